@@ -1,0 +1,104 @@
+# How every folder of Lumora is built: three functions and the settings that they share.
+
+# -fPIC and -pthread stand here for libraries and programs alike: a precompiled header serves only equal flags.
+add_compile_options(-fPIC -pthread -Wall -Wextra -Wpedantic -Werror)
+add_link_options(-pthread)
+if(LUMORA_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+  # Paths below the project are hashed relative to it, so that several checkouts share one cache.
+  set(launcher ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# Adds each named folder that holds a CMakeLists.txt; without names, every such folder below the current one.
+function(add_folders)
+  set(folders ${ARGN})
+  if(NOT folders)
+    file(GLOB lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} */CMakeLists.txt)
+    list(TRANSFORM lists REPLACE "/CMakeLists.txt" "" OUTPUT_VARIABLE folders)
+  endif()
+  foreach(folder IN LISTS folders)
+    if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/CMakeLists.txt)
+      add_subdirectory(${folder})
+    endif()
+  endforeach()
+endfunction()
+
+# The standard headers that nearly every file includes, compiled once for all libraries and programs, and once more
+# with GoogleTest for all tests.
+function(lumora_precompiled_headers)
+  set(headers <algorithm> <array> <cmath> <cstdint> <cstring> <functional> <map> <memory> <optional> <set> <span>
+      <sstream> <string> <string_view> <unordered_map> <utility> <vector>)
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/pch.cpp CONTENT "")
+  foreach(kind IN ITEMS lumora_pch lumora_tests_pch)
+    add_library(${kind} OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
+    if(kind STREQUAL lumora_tests_pch)
+      list(APPEND headers <gtest/gtest.h>)
+      target_link_libraries(${kind} PRIVATE GTest::gtest)
+    endif()
+    target_precompile_headers(${kind} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:${CMAKE_BINARY_DIR}/${kind}.h>")
+    list(TRANSFORM headers PREPEND "#include " OUTPUT_VARIABLE lines)
+    list(JOIN lines "\n" text)
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/${kind}.h CONTENT "${text}\n" @ONLY)
+  endforeach()
+endfunction()
+
+# lumora_library(NAME [SHARED] [PUBLIC targets...] [PRIVATE targets...])
+# The library made of all sources of the current folder, and its tests: every tests/*.cpp goes into the program
+# NAME_tests. Headers are included by their path from src (yol/Utilities/ZAQPath.h) or from the project (ogl/core/...).
+function(lumora_library name)
+  cmake_parse_arguments(arg "SHARED" "" "PUBLIC;PRIVATE" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.c *.h)
+  set(kind STATIC)
+  if(arg_SHARED)
+    set(kind SHARED)
+  endif()
+  add_library(${name} ${kind} ${sources})
+  target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
+  target_link_libraries(${name} PUBLIC ${arg_PUBLIC} PRIVATE ${arg_PRIVATE})
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_precompile_headers(${name} REUSE_FROM lumora_pch)
+  lumora_tests(${name})
+endfunction()
+
+# lumora_program(NAME targets...): the program made of all sources of the current folder, in build/bin.
+function(lumora_program name)
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+  add_executable(${name} ${sources})
+  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
+  target_link_libraries(${name} PRIVATE ${ARGN})
+  target_precompile_headers(${name} REUSE_FROM lumora_pch)
+endfunction()
+
+# lumora_tests(NAME [targets...]): the program NAME_tests of tests/*.cpp, linked with NAME and the targets.
+# The tests find the folder of their fixtures as LUMORA_TEST_DATA and the built programs in LUMORA_BIN.
+function(lumora_tests name)
+  file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
+  if(NOT tests)
+    return()
+  endif()
+  add_executable(${name}_tests ${tests})
+  target_include_directories(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
+  target_compile_definitions(${name}_tests PRIVATE
+    LUMORA_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests" LUMORA_BIN="${CMAKE_BINARY_DIR}/bin")
+  if(TARGET ${name})
+    target_link_libraries(${name}_tests PRIVATE ${name})
+  endif()
+  target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gtest_main)
+  target_precompile_headers(${name}_tests REUSE_FROM lumora_tests_pch)
+  set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+  add_test(NAME ${name} COMMAND ${name}_tests)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+endfunction()
