@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/Error/ProgressReporting.h" // holds ProgressAbortMode

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/Error/Messages.h" // holds UserMsg
