@@ -1,0 +1,89 @@
+#include "TripletYOLVector.h"
+
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+namespace {
+
+constexpr size_t grain = 1 << 16;
+
+void requireWholeTriplets(size_t count) {
+    if (count % 3 != 0)
+        throw data::invalid("TripletYOLVector", "redefine",
+                            "A list of " + std::to_string(count) + " coordinates does not consist of points.");
+}
+
+ValueSummary summariseLengths(const TripletYOLVector& list) {
+    FloatYOLVectorConcrete lengths(list.size());
+    parallelFor(list.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            lengths[i] = list[i].length();
+    });
+    return summarise(lengths);
+}
+
+} // namespace
+
+TripletYOLVector::TripletYOLVector(size_t size, const Triplet& value) : values_(size) {
+    std::fill(begin(), end(), value);
+}
+
+void TripletYOLVector::redefine(const std::vector<float>& coordinates) {
+    requireWholeTriplets(coordinates.size());
+    values_.assign(reinterpret_cast<const Triplet*>(coordinates.data()), coordinates.size() / 3);
+}
+
+void TripletYOLVector::redefine(std::vector<float>&& coordinates) {
+    requireWholeTriplets(coordinates.size());
+    values_.adopt(std::move(coordinates));
+}
+
+float TripletYOLVector::getMin() const {
+    return summariseLengths(*this).min;
+}
+
+float TripletYOLVector::getMax() const {
+    return summariseLengths(*this).max;
+}
+
+Triplet TripletYOLVector::getMinExtents() const {
+    return getExtents(*this).min;
+}
+
+Triplet TripletYOLVector::getMaxExtents() const {
+    return getExtents(*this).max;
+}
+
+Extents getExtents(const TripletYOLVector& points) {
+    const auto widen = [](Extents& e, const Triplet& low, const Triplet& high) {
+        for (size_t c = 0; c < 3; ++c) {
+            e.min[c] = std::min(e.min[c], low[c]);
+            e.max[c] = std::max(e.max[c], high[c]);
+        }
+    };
+    const Extents none{Triplet(FLT_MAX), Triplet(-FLT_MAX)};
+    std::vector<Extents> parts((points.size() + grain - 1) / grain, none);
+    parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+        Extents part = none;
+        for (size_t i = begin; i < end; ++i)
+            if (!points[i].hasInvalidComponent())
+                widen(part, points[i], points[i]);
+        parts[begin / grain] = part;
+    });
+    Extents all = none;
+    for (const Extents& part : parts)
+        widen(all, part.min, part.max);
+    return all.min.x() > all.max.x() ? Extents{} : all;
+}
+
+FloatYOLVectorComponent::FloatYOLVectorComponent(const TripletYOLVector& list, int component) : memory_(list.memory()) {
+    if (component < 0 || component > 2)
+        throw internal::badParam("FloatYOLVectorComponent", "constructor",
+                                 "A vector has no component " + std::to_string(component) + ".");
+    data_ = reinterpret_cast<float*>(memory_.get()) + component;
+    size_ = list.size();
+    stride_ = 3;
+}
+
+} // namespace yol

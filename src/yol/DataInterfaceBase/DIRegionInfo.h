@@ -1,0 +1,115 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DITypes.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace trovdi {
+
+// Numbers of face sets, or other integers, per domain in order of appearance.
+using DIDomainLists = std::vector<std::pair<std::string, std::vector<int>>>;
+
+// `timesteps` in the records below is empty for what exists at all timesteps; `partiallyAvailable` tells that it isn't.
+
+struct DIDomainInfo {
+    std::string path;
+    std::string solverName; // "ZN1"
+    bool isImmersed = false;
+    std::string resultsFile;
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    int ownTimestep = -1; // shown by the domain where domains have timesteps of their own
+    std::vector<std::string> regions;
+};
+
+struct DISubDomainInfo {
+    std::string path;
+    std::string domain;
+    std::set<std::string> domains;
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    std::vector<std::string> regions;
+};
+
+struct DISubDomainGeometryInfo {
+    std::string name;
+    std::string domain;
+    std::vector<int> elementSets; // from 1
+};
+
+struct DIBoundaryInfo {
+    std::string path;
+    std::string solverName; // "BCP1"
+    std::string type;       // "INLET", "WALL", "SYMMETRY", "INTERFACE", "PERIODIC" …
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    bool isPermeable = false;
+    std::vector<std::string> regions;
+};
+
+struct DIBoundaryGeometryInfo {
+    std::string name;
+    std::set<std::string> domains;
+    DIDomainLists faceSets; // positions from 1 in DIDomainGeometry::faceSets
+    bool skipScatter = false;
+};
+
+// A region of the mesh as it was made: a surface (dimension 2) or a volume (dimension 3).
+struct DIPrimitiveInfo {
+    std::string path;
+    std::string internalName;
+    std::string domain;
+    std::set<std::string> domains;
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    int dimension = 2;
+    std::set<int> setNumbers; // face sets or element sets of the domain, from 1
+    bool createObject = true;
+    DIRegionType type = DIRegionType::none;
+};
+
+// A named group of primitives, or of faces and elements.
+struct DICompositeInfo {
+    std::string path;
+    std::string internalName;
+    std::set<std::string> domains, allDomains;
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    bool hasPrimitives = false;
+    std::vector<std::string> primitives; // keys of the primitive map
+    std::set<int> dimensions;
+    std::string kind; // "", "PERIODIC", "INTER BLOCK"
+    DIRegionType type = DIRegionType::none;
+    DIDomainLists faceLists;
+    std::map<std::string, std::vector<int>> elementLists;
+};
+
+// A surface that the solver wrote with the results.
+struct DIResultsSurfaceInfo {
+    std::string path;
+    std::string internalName;
+    std::string source; // the case path
+    std::set<std::string> domains, allDomains;
+    std::set<int> timesteps;
+    bool partiallyAvailable = false;
+    bool isTimeVarying = false;
+    std::set<int> changeTimesteps;
+    bool updatesGlobalRange = false;
+};
+
+// Two groups of boundaries that face each other.
+struct DIDomainInterfaceInfo {
+    std::vector<std::string> side1, side2; // boundary keys
+    int periodicKind = 0;                  // 2 rotational, else translational
+    int interfaceKind =
+        1; // 1 fluid-fluid, 2 fluid-porous, 3 fluid-solid, 4 porous-porous, 5 solid-porous, 6 solid-solid
+    bool isPeriodic = false;
+    float axisFrom[3] = {}, axisTo[3] = {};
+    bool oldPeriodicity = false;
+};
+
+} // namespace trovdi

@@ -1,0 +1,281 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/DataInterfaceBase/DIMotionInfo.h"
+#include "yol/DataInterfaceBase/DIParticleInfo.h"
+#include "yol/DataInterfaceBase/DIRegionInfo.h"
+#include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/DataInterfaceBase/DITurboInfo.h"
+#include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+#include "yol/DataInterfaceBase/EdgeMap.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace yol {
+
+// One open case: what its results files hold. TROVDI owns it and keeps its address until the case is unloaded.
+//
+//     TROVDIImp* case = TROVDI::instance()->getImp("", "duct");
+//     case->setCurrentTimestep(-1);                     // the final state
+//     trovdi::DIDomainGeometry mesh;
+//     case->getDomainGeometry(domain, mesh, -1);        // 0 or an error code
+//     trovdi::DIFieldData pressure;
+//     case->readVertexVariable("Pressure", domain, pressure, case->getCurrentTimestep(), nullptr);
+//
+// Domains, boundaries and other regions are named by the keys of the maps (object paths); variables by the names that
+// users see. Reads return 0 or an error code and change no output when they fail. A timestep of -1 means the current
+// one. Maps stay valid until the case is unloaded, its timestep changes, or a timestep is added or removed.
+// Every operation has an answer here (nothing, or "not found" for reads): a file format overrides what its files hold.
+// Used from one thread at a time.
+class TROVDIImp {
+  public:
+    // Kinds of names that go through the user-name generator.
+    enum STR_IDX {
+        domainName = 0,
+        subdomainName = 1,
+        boundaryName = 2,
+        regionName = 3,
+        variableName = 4,
+        particleTrackName = 5,
+        compositeName = 6,
+        primitive2DName = 7,
+        primitive3DName = 8,
+        compositeInterBlockName = 9,
+        compositePeriodicName = 10,
+        particleCloudName = 11,
+        resultsSurfaceName = 12
+    };
+    // What is put behind a name that a region of another kind has already taken: " Domain", " Boundary" …
+    static std::string getNameSuffixTag(int kind);
+
+    virtual ~TROVDIImp() = default;
+
+    // --- The case and its timesteps
+
+    virtual std::string getCaseName() const { return {}; }
+    virtual std::string getFileName() const { return {}; }
+    virtual int getFileVersion() const { return 0; } // major * 10000 + minor * 100 + point
+    virtual trovdi::DIInterfaceType getInterfaceType() const { return trovdi::DIInterfaceType::unknown; }
+
+    // Ascending; empty for a file without results, one entry for a steady run.
+    virtual const std::map<int, trovdi::DITransientInfo>& getTransientInfoMap() const;
+    // False, and nothing changes, for an unknown timestep. -1 is the final state, -999 shows no timestep.
+    virtual bool setCurrentTimestep(int timestep);
+    virtual int getCurrentTimestep() const { return -1; }
+    virtual bool isCurrentTimestepValid() const { return getCurrentTimestep() != noTimestep; }
+    virtual int getTimestepOfFinalState() const { return -1; } // -1 for a file without results
+    static constexpr int noTimestep = -999;
+
+    virtual bool isTransientCase() const { return false; } // more than one instant of a time-accurate run
+    virtual bool isFileTurbo() const { return false; }
+    virtual bool hasMultiConfigurations() const { return false; }
+
+    // Two timesteps share a mesh exactly when this text is equal.
+    virtual std::string getCurrentMeshFile() const { return getFileName(); }
+    virtual bool mustRereadMesh() const { return false; }
+    virtual bool configurationChangedSince(int /*timestep*/) const { return false; }
+    virtual bool domainsHaveOwnTimesteps() const { return false; }
+    virtual void setGeometryOnDemand(bool) {}
+    virtual void notifyMeshChanged(const std::set<std::string>& /*domains*/) {} // forget cached topology
+    virtual void notifyDataLoaded() {}                                          // release transient buffers
+    virtual void endDataStep() {}                                               // close idle files
+
+    // A text setting of the run, empty when absent.
+    virtual std::string getSetting(const std::string& /*name*/) const { return {}; }
+    // Has a message of its own for codes from 40; for others callers take trovdi::getDIIOError.
+    virtual trovdi::DIError getErrorMessage(int code) const;
+    virtual bool isResObject(const std::string& path) const; // a region, surface, track, cloud or domain of this case
+
+    // --- Domains and regions
+
+    virtual const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const;
+    virtual std::vector<std::string> getDomainNames() const;                  // the map's keys in the file's order
+    virtual std::string getDomainSolverName(const std::string& domain) const; // "ZN1"; empty when unknown
+    virtual const std::map<std::string, trovdi::DISubDomainInfo>& getSubDomainInfoMap() const;
+    virtual const std::map<std::string, trovdi::DISubDomainGeometryInfo>& getSubDomainGeometryInfoMap() const;
+    // These two hold the same keys.
+    virtual const std::map<std::string, trovdi::DIBoundaryInfo>& getBoundaryInfoMap() const;
+    virtual const std::map<std::string, trovdi::DIBoundaryGeometryInfo>& getBoundaryGeometryInfoMap(bool refresh);
+    // Empty with the preference "Disable Region Load".
+    virtual const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const;
+    virtual const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const;
+    virtual void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>&) {}
+    // Full face-set names of a boundary's face values, the k-th for the k-th face set of its first domain; for
+    // element- and face-based results only.
+    virtual void getBoundaryFaceSetTypes(const std::string& /*boundary*/, std::vector<std::string>& names) const {
+        names.clear();
+    }
+
+    // The whole mesh, in the solver's node and face order, every number in it checked.
+    virtual int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep);
+    // Counts without reading the mesh.
+    virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements, std::set<int>& elementSets);
+    // The vertices valid at the current timestep; hasData only for a domain with moving vertices.
+    virtual int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData);
+    // Null when there is none. Stays until the mesh changes.
+    virtual const trovdi::EdgeMap* getEdgeMap(const std::string& /*domain*/) { return nullptr; }
+    virtual bool isTwoDimensional() const { return false; } // the vertices hold two copies of the plane
+    virtual bool isSecondForceComponentZero(const std::string& /*domain*/) const { return false; }
+
+    // --- Variables
+
+    virtual const std::map<std::string, trovdi::DIVariableInfo>& getVariableInfoMap() const;
+    virtual bool hasVariable(const std::string& name, const std::string& domain) const;
+    // Bits: 1 vertex, 4 face, 8 element; 0 unknown.
+    virtual int getVariableLocationFlags(const std::string& name) const;
+
+    // A variable that the domain lacks gives 0 and a single undefined value.
+    virtual int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&,
+                                   int timestep, trovdi::DIVarRanges*);
+    // Keys: full face-set names (faceSetName(boundary, "TRI")).
+    virtual int readFaceVariable(const std::string& name, const std::string& domain,
+                                 std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+    // Keys: trovdi::getDIElementSetName.
+    virtual int readElementVariable(const std::string& name, const std::string& domain,
+                                    std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+    virtual int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&,
+                                   int timestep, trovdi::DIVarRanges*);
+
+    // "X", "Y", "Z", "Length", "Area" …: names that the engine fills itself; positions are fixed.
+    static const std::vector<std::string>& getSystemVarNameList();
+    // Names made of `baseName` for the flows that the file holds; empty when it has none of this type.
+    virtual std::vector<std::string> getFlowVariableNames(trovdi::DIFlowType, const std::string& baseName) const;
+    virtual const std::set<std::string>& getStationaryFrameVariables(const std::string& domain) const;
+    virtual bool needsValuesPerUnitArea(const std::string& /*variable*/) const { return false; }
+
+    // For element- and face-based results, whose values the engine scatters to vertices.
+    virtual bool variableScatteringNeeded(const std::string& /*domain*/) const { return false; }
+    virtual bool getBoundaryTypePriorities(const std::string& variable, std::map<std::string, int>& priorities) const;
+    // Rows of one vertex (from 1, or 0) per domain, columns in byte order of the domains' solver names.
+    virtual std::vector<int> getSharedVertexTable() { return {}; }
+    virtual bool needsWallNormalRemoval(const std::string& /*domain*/) const { return false; }
+    virtual bool getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>& pairs);
+
+    // --- Phases, flows, frames of reference
+
+    // Kinds as a bit set: 1 fluids (together the mixture), 2 solids, 4 particles. No domain: all, each name once.
+    virtual std::vector<std::string> getPhases(int kind, const std::string& domain) const;
+    virtual bool hasPhase(const std::string& domain, const std::string& phase) const;
+    virtual bool isMultiphase(const std::string& domain) const;
+    virtual std::string getPhaseType(const std::string& phase) const; // "FLUID", "SOLID", "PARTICLE"
+    // Per domain, further phases whose flows carry the phase's name in front.
+    virtual std::map<std::string, std::set<std::string>> getFlowPhaseNames(const std::string& domain,
+                                                                           const std::string& phase) const;
+
+    // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume
+    // fractions (one a vertex) it is the phase's share, taken at the upwind vertex.
+    virtual int readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
+                             const std::vector<float>& volumeFraction, std::vector<float>& perEdge);
+    // 18: no data for this face set. No phase: the mixture. coefficient: -1 ordinary data, 1 … 2N+2 Fourier parts.
+    virtual int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
+                                 const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);
+
+    virtual int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&);
+    virtual bool isSwirlOnly() const { return false; }
+    virtual bool isPlanar() const { return false; }
+    virtual bool isRotationOff() const { return false; }
+    virtual bool isAxisymmetric() const { return false; }
+    virtual int getRotationAxis(const std::string& domain, trovdi::DIRotationAxis&);
+
+    virtual int getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo&);
+    // The domain's angle follows from the current time: a new timestep needs no read.
+    virtual bool hasStateRotationAngle(const std::string& /*domain*/) const { return false; }
+    virtual float getStateRotationAngle(const std::string& /*domain*/) const { return 0; } // radians
+
+    // --- Turbomachinery and blade rows
+
+    virtual const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const;
+    // Those candidates that touch the component's element sets.
+    virtual int getTurboRegionDefinition(const std::string& domain, const std::string& component,
+                                         const std::vector<std::string>& candidates, std::vector<std::string>& regions,
+                                         bool wholeRegions, const std::string& level);
+    virtual const std::map<std::string, trovdi::DITBRInfo>& getTBRInfoMap() const;
+    virtual bool isTBRCase() const { return !getTBRInfoMap().empty(); }
+    virtual bool isTBRDomain(const std::string& domain) const { return getTBRInfoMap().count(domain) > 0; }
+    virtual trovdi::DITBRTimeInfo getTBRTimeInfo() const { return {}; }
+    // Replaces the transient map by steps at these phases of the period.
+    virtual void setTBRTimesteps(const std::vector<float>& /*phases*/) {}
+    virtual bool hasPhaseValue() const { return false; }
+    virtual float getCurrentPhase() const { return 0; }
+    virtual float getMeshPhase() const { return 0; } // the phase at which the stored vertices stand
+
+    // --- Results surfaces
+
+    virtual const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const;
+    virtual bool isSurfaceAvailable(const std::string& /*surface*/) const { return false; } // at the current timestep
+    virtual int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep);
+    virtual int getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo&);
+    virtual int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
+                                   int& components, bool& isUndefined, bool& isConstant, int timestep);
+
+    // --- Particle tracks and clouds
+
+    virtual const std::map<std::string, trovdi::DIParticleTrackInfo>& getParticleTrackInfoMap() const;
+    virtual bool hasParticleTracks() const { return !getParticleTrackInfoMap().empty(); }
+    // Reads by the solver name of a track variable, or a record's coordinate name with 3 components. Nodes count from
+    // 1: the scalar of node k stands at [k], its vector at [3k-2 … 3k]; entry 0 is unused.
+    virtual int readParticleTrackVariable(const std::string& domain, const std::string& solverName, int components,
+                                          std::vector<float>& values);
+
+    virtual const std::map<std::string, trovdi::DIParticleSetInfo>& getParticleSetInfoMap() const;
+    virtual bool hasParticleClouds() const { return !getParticleSetInfoMap().empty(); }
+    // Both at the current timestep.
+    virtual int getParticleSetCoordinates(const std::string& set, std::vector<float>& xyz);
+    virtual int getParticleSetVariable(const std::string& set, const std::string& variable, int& components,
+                                       std::vector<float>& values);
+
+    // --- Texts of the run
+
+    virtual const std::vector<std::string>& getExpressions() const; // lines; "name = value" defines an expression
+    virtual const std::set<std::string>& getExpressionNames() const;
+    virtual std::string getExpressionDefinition(const std::string& /*name*/) const { return {}; }
+    virtual int getSurfaceGroupsZAQ(std::string& commandText);
+    // Keyword and value pairs: CONFIGURATION, DOMAIN, BOUNDARY …, FLUIDS, SETTINGS, each closed by END.
+    virtual int getDomainPhysics(std::vector<std::pair<std::string, std::string>>&);
+    virtual int getBoundaryPhysics(std::vector<std::pair<std::string, std::string>>&);
+
+    // --- Writing variables back. Values are in base units. A failed write leaves the old data.
+
+    virtual bool canWriteFile(const std::string& /*path*/) const { return false; }
+    virtual bool hasBackup(const std::string& prefix, const std::string& variable, const std::string& domain) const;
+    // Puts the solver's data back and removes the backup.
+    virtual bool restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain);
+    virtual int createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
+                             const std::vector<std::string>& expressions);
+    virtual bool getBackupExpressions(const std::string& prefix, const std::string& variable, const std::string& domain,
+                                      std::vector<std::string>& expressions) const;
+    virtual int getHybridVertexIndices(const std::string& domain, std::vector<int>& vertices); // from 0
+    virtual int writeVariableData(const std::string& variable, const std::string& domain,
+                                  const std::vector<float>& values, bool isConstant, int components, int timestep,
+                                  const std::string& expression);
+    // No vertices: the file's own list of hybrid vertices.
+    virtual int writeHybridVariableData(const std::string& variable, const std::string& domain,
+                                        const std::vector<float>& values, const std::vector<int>& vertices,
+                                        bool isConstant, int components, int timestep, bool updateRanges,
+                                        const std::string& expression);
+    virtual int writeTextList(const std::string& path, const std::vector<std::string>& lines);
+
+    // --- A running solver
+
+    virtual void startSolutionMonitoring() {}
+    virtual void stopSolutionMonitoring() {}
+    // Takes one more results file of the run into the case; true only when it was complete and readable.
+    virtual bool updateFromResultsFile(const std::string& /*path*/) { return false; }
+
+    // --- For TROVDI, which owns the case
+
+    virtual int addTimestep(const trovdi::DITransientInfo&);
+    virtual int removeTimestep(int timestep);
+    // The units in which the file is written, by quantity number; empty texts leave the file's own.
+    virtual void setBaseUnitNames(const std::vector<std::string>& /*tenNames*/) {}
+    virtual std::map<int, std::string> getFileUnits() const { return {}; }
+    virtual void systemBaseUnitsChanged() {}
+    virtual void setLoadVarsFromNearestFullTimestep(bool) {}
+};
+
+} // namespace yol

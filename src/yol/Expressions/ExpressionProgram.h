@@ -1,0 +1,46 @@
+#pragma once
+
+#include "yol/Units/UnitDimensions.h"
+
+#include <cstddef>
+#include <limits>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// An expression made ready for evaluation: names resolved, units checked, constants folded. Cheap to copy. It holds
+// until a definition, a variable or a base unit changes.
+class ExpressionProgram {
+  public:
+    struct Code;
+    explicit ExpressionProgram(std::shared_ptr<const Code> code) : code_(std::move(code)) {}
+    const Code& code() const { return *code_; }
+
+    size_t resultCount() const; // one for each text compiled
+    const UnitDimensions& dimensions(size_t result = 0) const;
+    // True when the results are single values, the same at every point.
+    bool isUniform() const;
+    // The variables whose values it reads.
+    std::vector<std::string> variables() const;
+
+  private:
+    std::shared_ptr<const Code> code_;
+};
+
+// Sums over all points of a value and its weight, for averages, integrals and extremes. Points where either is
+// undefined do not count.
+struct ExpressionTotals {
+    size_t count = 0;
+    size_t nonZeroCount = 0; // points where the value is not 0
+    double sum = 0;
+    double weightSum = 0;
+    double weightedSum = 0;
+    double minimum = std::numeric_limits<double>::infinity();
+    double maximum = -std::numeric_limits<double>::infinity();
+
+    ExpressionTotals& operator+=(const ExpressionTotals& other);
+};
+
+} // namespace yol

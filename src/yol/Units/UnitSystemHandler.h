@@ -1,0 +1,37 @@
+#pragma once
+
+#include "yol/Units/UnitDimensions.h"
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// Tells in which units a user wants to read quantities. The engine and the GUI each derive one that knows where the
+// user's choice is kept. Unknown units are never an error here: they come back unchanged.
+class UnitSystemHandler {
+  public:
+    virtual ~UnitSystemHandler() = default;
+
+    virtual std::string getCurrentSystem() const = 0; // one of getUnitSystemNames
+    // The user's own system: "quantity type,unit,quantity type,unit,..."; quantities not named there are in SI units.
+    virtual std::string getCustomSetting() const = 0;
+
+    // "SI", "CGS", "US Customary", "English Engineering", "British Technical", "Custom"
+    std::vector<std::string> getUnitSystemNames() const;
+    // The unit of a quantity type in a system; empty for an unknown type.
+    std::string getUnitsFor(const std::string& system, const std::string& type) const;
+    std::string getPreferredUnitFor(const std::string& type) const;
+    // The choices offered for a quantity type, joined by ",".
+    std::string getMasterUnitsFor(const std::string& type) const;
+
+    // The quantity type that has these units' dimensions; empty for none.
+    std::string getQuantityTypeFromUnits(const std::string& units) const;
+    // The preferred unit for values in these units; the dimensions decide when the type is empty.
+    std::string getPreferredUnitsFromUnits(const std::string& units, const std::string& type = "") const;
+    std::string getUnitsFromSystemAndUnits(const std::string& system, const std::string& units) const;
+    // Converts a value and names its new units.
+    void convertToUserUnits(float& value, std::string& units, const std::string& type = "") const;
+};
+
+} // namespace yol

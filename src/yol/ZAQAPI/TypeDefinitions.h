@@ -1,0 +1,93 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <memory>
+#include <unordered_map>
+
+namespace yol {
+
+// What is known of a parameter apart from its value.
+struct ParameterFacets {
+    enum class Internal {
+        no,   // written to state files, read with the plain getters
+        yes,  // computed by the engine, read with the internal getters, never stored
+        both, // an ordinary parameter that the internal getters return too
+    };
+
+    std::string name;
+    std::string type = "String"; // "String", "Logical", "Integer", "Real", each also with " List"
+    std::string category;        // "Position", "Direction", "Quaternion", "RGBColour", "Timestep": steers interpolation
+    std::string defaultValue;
+    std::string quantity; // quantity type of a number ("Length"), or its units in brackets ("[degree]")
+    Names allowedValues;  // empty: any
+    std::string event;    // pending when the parameter changes
+    std::string refersTo; // category of the objects that the value names: a dependency
+    std::string refersToEvent = "geometry"; // event of the named object that this one follows
+    Internal internal = Internal::no;
+
+    bool isNumeric() const { return type.starts_with("Real") || type.starts_with("Integer"); }
+    bool isList() const { return type.ends_with(" List"); }
+};
+
+// An object type of the command language: PLANE, VIEW, DATA READER …
+struct TypeDefinition {
+    std::string name;
+    std::string className;    // the prototype that the object factory copies
+    std::string calcFunction; // module that computes the object; empty: the class does it itself
+    Names categories;         // sorted
+    Names events;             // in the order in which they run
+    std::vector<std::shared_ptr<const ParameterFacets>> parameters;
+    bool isOpen = false; // takes any parameter (expressions, table cells)
+    int outputPriority = 0;
+
+    bool isA(const std::string& category) const;
+    int indexOf(const std::string& parameter) const; // into parameters, -1 when not declared
+    int eventIndex(const std::string& event) const;  // into events, -1 when the type has no such event
+
+    std::unordered_map<std::string, int> parameterIndex;
+};
+
+// All object types, read from data files at start-up.
+//
+//     RULES:
+//       OBJECT: PLANE
+//         Class = PlaneZAQObject
+//         Calc Function = PlaneCalcFunc
+//         Categories = geometry, surface, plane, deletable
+//         Events = top, geometry, colour, symbol, render
+//         Parameters = Option, X, Y, Z, @Colour, @Faces
+//       END
+//       GROUP: Faces
+//         Parameters = Draw Faces, Transparency
+//       END
+//       PARAMETER: Draw Faces
+//         Parameter Type = Logical
+//         Default Value = On
+//         Event = render
+//       END
+//     END
+//
+// A PARAMETER inside an OBJECT holds what differs there from the common definition. "Same As = PLANE" starts from
+// another type. The files may define things in any order.
+class TypeDefinitions {
+  public:
+    static TypeDefinitions& instance();
+
+    // Adds the definitions of the texts (name of the source -> text), all or none of them.
+    // yol::zaq::invalid with source and line for a bad one.
+    void load(const std::vector<std::pair<std::string, std::string>>& sources);
+    void clear();
+
+    std::shared_ptr<const TypeDefinition> find(const std::string& type) const;           // null when unknown
+    std::shared_ptr<const ParameterFacets> findParameter(const std::string& name) const; // common definition, or null
+    Names getTypes() const;                                                              // sorted
+    Names getTypesByCategory(const std::string& category) const;                         // sorted
+
+  private:
+    std::map<std::string, std::shared_ptr<const TypeDefinition>> types_;
+    std::map<std::string, std::shared_ptr<const ParameterFacets>> parameters_;
+    std::map<std::string, Names> groups_;
+};
+
+} // namespace yol

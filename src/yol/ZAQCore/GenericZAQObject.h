@@ -1,0 +1,86 @@
+#pragma once
+
+#include "yol/ZAQCore/DataZAQObject.h"
+
+#include <set>
+
+namespace yol {
+
+class SchedulerObject;
+
+// An object that is computed: a changed parameter makes its events pending, and those of the objects that depend on it.
+// Base of all object classes of the engine. A class usually overrides clone() and calculate():
+//
+//     ZAQObject* SlicerZAQObject::clone() const {
+//         auto* copy = new SlicerZAQObject;
+//         copy->setType(getType(), getTypeFlag());
+//         copyInternals(*copy);
+//         return copy;
+//     }
+class GenericZAQObject : public DataZAQObject {
+  public:
+    GenericZAQObject();
+    ~GenericZAQObject() override;
+
+    static void registerBaseType(); // as "GenericZAQObject"
+
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
+    std::string setValue(const std::string& name, const std::string& value) override;
+    void paramChanged(const ParamDefinition& parameter) override;
+
+    // --- Objects that a parameter names
+    struct RelatedObjectFinderIF {
+        virtual ~RelatedObjectFinderIF() = default;
+        // Appends what the name means for this object; false when that is nothing.
+        virtual bool getRelatedObjectsByName(const std::string& name, ZAQObject* object, const std::string& pathPrefix,
+                                             std::vector<ZAQObject*>& found) = 0;
+    };
+    static void setObjectFinder(RelatedObjectFinderIF* finder); // not owned; null: look names up in the database
+    std::vector<ZAQObject*> getValueAsObjects(const std::string& parameter, Names& notFound) const;
+    ZAQObject* getValueAsObject(const std::string& parameter) const; // the first, or null
+
+    // --- Events
+    SchedulerObject* findScheduler(const std::string& event) const; // null when the type has no such event
+    SchedulerObject* getSchedulerObject(const std::string& event) const { return findScheduler(event); }
+    const std::vector<std::unique_ptr<SchedulerObject>>& getSchedulers() const { return schedulers_; }
+    std::set<ZAQObject*> getSchedulerParentObjects() const; // the objects that this one depends on
+    void setPending();                                      // the first event, and with it all others
+    void update() override;
+
+    enum UpdateMode { automatic = 0, suspended = 4 }; // 1 to 3 are free for callers
+    int getUpdateMode() const { return updateMode_; }
+    void setUpdateMode(int mode);
+
+  protected:
+    void typeChanged() override;
+
+    // Gives the parameter its new value and makes pending what follows from it; an equal value does nothing.
+    // Throws yol::zaq::invalid, and keeps the old value, when the new one would make objects depend on each other.
+    std::string setValueInternal(ParamDefinition* parameter, const std::string& value);
+
+    // Parameters and update mode; not name, place, links or pending state.
+    void copyInternals(GenericZAQObject& target) const;
+
+    // Events beyond those of the type (the expression library has one per expression).
+    SchedulerObject* addScheduler(const std::string& event);
+    void removeScheduler(const std::string& event);
+
+    // The events that must run before those of this object because of a parameter's value.
+    struct Dependency {
+        SchedulerObject* dependent = nullptr;
+        SchedulerObject* parent = nullptr;
+    };
+    // `mentioned` receives every object name in the value: when one appears later, the links are made again.
+    virtual void findDependencies(const ParameterFacets& facets, const std::string& value,
+                                  std::vector<Dependency>& found, std::set<std::string>& mentioned) const;
+
+  private:
+    friend class ObjectDB;
+    friend class DependencyLinks;
+
+    std::vector<std::unique_ptr<SchedulerObject>> schedulers_; // in the type's order
+    int updateMode_ = automatic;
+};
+
+} // namespace yol

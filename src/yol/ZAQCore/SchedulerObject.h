@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class GenericZAQObject;
+
+// One event of one object: knows whether it is pending, which events it waits for and which wait for it.
+// A pending event runs once, after all pending events that it depends on. Events of a suspended object stay pending,
+// and those that depend on them wait too. An event that is running is passed over, which cuts circles.
+class SchedulerObject {
+  public:
+    SchedulerObject(GenericZAQObject* owner, std::string type);
+    ~SchedulerObject();
+    SchedulerObject(const SchedulerObject&) = delete;
+    SchedulerObject& operator=(const SchedulerObject&) = delete;
+
+    const std::string& getPath() const;                  // the owner's
+    const std::string& getType() const { return type_; } // the event; for an expression its name
+    GenericZAQObject* getOwner() const { return owner_; }
+    // Links between objects; the order of events within an object is not among them.
+    const std::vector<SchedulerObject*>& getDependents() const { return dependents_; }
+    const std::vector<SchedulerObject*>& getParents() const { return parents_; }
+
+    void setPending(); // with the later events of the object, and everything that depends on them
+    bool isPending() const { return pending_; }
+    bool isBusy() const { return busy_; }
+    // Runs this event if it is pending, after those that it depends on; then, unless told otherwise, what depends on
+    // it.
+    void update(bool dependentsToo = true);
+
+    // While on, a failing calculation is reported and the others go on; off, its exception ends the update.
+    // Returns the previous setting.
+    static bool setCatchExceptions(bool on);
+
+  private:
+    friend class Scheduler;
+
+    GenericZAQObject* owner_;
+    std::string type_;
+    std::vector<SchedulerObject*> parents_;
+    std::vector<SchedulerObject*> dependents_;
+    SchedulerObject* previous_ = nullptr; // events of the same object, in their order
+    SchedulerObject* next_ = nullptr;
+    std::size_t queueSlot_ = 0;
+    bool pending_ = false;
+    bool busy_ = false;
+};
+
+} // namespace yol

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "yol/Utilities/ObserverSubject.h"
+#include "yol/ZAQCore/ZAQUpdateInfo.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+class ZAQObject;
+
+// How processZAQ brings objects up to date. The numbers are fixed: callers pass them.
+enum zaqUpdateMode {
+    zaqUpdateWholeState = 0, // one pass at the end; errors are reported per object and the others go on
+    zaqUpdateNormal = 1,     // one pass at the end; the first error leaves as exception
+    zaqUpdateLater = 2,      // marks only; the caller or the text around it updates
+};
+
+// What observers of the core are told, after the update, once per text.
+namespace zaqNotify {
+enum Type : int {
+    objectsCreated = 3,
+    objectsDeleted = 5,
+    fileReadingBegins = 6, // a state or session file
+    fileReadingEnded = 7,  // with the changes of all its texts
+    textProcessed = 18,    // not between 6 and 7
+};
+}
+
+// The face of the command language: every change of the object model is a text given to processZAQ.
+// One instance; all calls on the command thread. Look-ups give null for what is missing, never an exception.
+class ZAQCoreAPI : public ObserverSubject {
+  public:
+    using ZAQObjects = std::vector<ZAQObject*>;
+
+    static ZAQCoreAPI* instance();
+
+    // Runs command text: object blocks and actions, in order. A block with a syntax error, or one that an object
+    // refuses, changes nothing; what stood before it stays. Failures leave as exceptions; getErrorLine() then tells
+    // where.
+    void processZAQ(const std::string& text, int updateMode);
+    int getErrorLine() const { return errorLine_; } // from 1, in the text that failed last; 0 when no line is to blame
+
+    // --- One object
+    ZAQObject* getObjectByPath(const std::string& path) const;
+    ZAQObject* getTopObjectByName(const std::string& name) const;
+    ZAQObject* getOneObjectByName(const std::string& name) const; // any level; the search interface chooses
+    bool hasObject(const std::string& nameOrPath) const;
+    bool hasObjectGotParam(const std::string& path, const std::string& parameter) const;
+    // Puts the object path in the place of a variable's name; false when there is no such variable.
+    bool toValidatedPath(std::string& name) const;
+
+    // --- Lists, in order of creation. Only "Top" restricts to the top level
+    ZAQObjects getAllObjectsByType(const std::string& type) const;
+    ZAQObjects getObjectsByType(const std::string& type) const { return getAllObjectsByType(type); }
+    ZAQObjects getTopObjectsByType(const std::string& type) const;
+    Names getObjectPathsByType(const std::string& type) const;
+    Names getTopObjectPathsByType(const std::string& type) const;
+    ZAQObjects getObjectsByCategory(const std::string& category) const;
+    ZAQObjects getTopObjectsByCategory(const std::string& category) const;
+    Names getObjectPathsByCategory(const std::string& category) const;
+    Names getTypesByCategory(const std::string& category) const; // sorted
+    ZAQObjects getChildObjectsByType(const std::string& parentPath, const std::string& type) const;
+    Names getChildObjectPathsByType(const std::string& parentPath, const std::string& type) const;
+    Names getChildObjectNamesByType(const std::string& parentPath, const std::string& type) const;
+    Names getChildObjectPathsByCategory(const std::string& parentPath, const std::string& category) const;
+    std::vector<std::pair<std::string, std::string>> getObjectsWithParameter(const std::string& parameter) const;
+
+    // --- Parameters; unitsType: 0 base units, 1 the user's preferred units, 2 as stored
+    ParamMap getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const;
+    ParamMap getObjectInternalParamsByPath(const std::string& path, int unitsType, bool activeOnly) const;
+    ParamMap getParamsForObjectType(const std::string& type, int unitsType) const; // defaults; empty when unknown
+    bool isParameterKnown(const std::string& pathOrType, const std::string& parameter) const;
+    std::string getUniqueObjectName(const std::string& type, const std::string& base) const; // "base 1", "base 2" …
+
+    // --- Control
+    void forceUpdate(const Names& paths); // everything of these objects, and what depends on them
+    // Off: undeclared parameters and unknown values pass without a warning. Set during loads.
+    void setValidationEnabled(bool on) { validationEnabled_ = on; }
+    bool isValidationEnabled() const { return validationEnabled_; }
+    const ZAQUpdateInfo* getUpdateInfo() const; // null outside a notification
+
+    // Between the two, texts notify nobody; the end brings all their changes. Calls don't nest.
+    void beginFileReading();
+    void endFileReading();
+
+  private:
+    friend class TextRun;
+    ZAQCoreAPI() = default;
+
+    int errorLine_ = 0;
+    bool validationEnabled_ = true;
+};
+
+} // namespace yol
