@@ -1,8 +1,9 @@
 #include "io/Compression.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <climits>
-#include <zlib.h>
 
 namespace solverfile {
 
@@ -64,8 +65,8 @@ int io_gunzip(const ErrorCallback& callback, std::span<const char> source, std::
         break;
     case Z_BUF_ERROR:
         return written == destination.size()
-                   ? report(callback, IO_COMPRESSION_ERR,
-                            "io_gunzip: decompressed too much data: expected %I64d bytes", written)
+                   ? report(callback, IO_COMPRESSION_ERR, "io_gunzip: decompressed too much data: expected %I64d bytes",
+                            written)
                    : report(callback, IO_COMPRESSION_ERR, "io_gunzip: Terminated before end");
     case Z_MEM_ERROR:
         return report(callback, IO_COMPRESSION_ERR, "io_gunzip: Out of memory error");

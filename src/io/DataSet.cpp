@@ -5,11 +5,12 @@
 #include "io/Structure.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cstring>
-#include <unistd.h>
 
 namespace solverfile {
 
@@ -29,7 +30,9 @@ int64_t elementBytes(const Structure::Item& item) {
 }
 
 // Tags are lines in formatted data sets and bare characters in binary ones.
-int writeTag(const Channel& channel, std::string_view tag) { return trovwriteString(channel, tag); }
+int writeTag(const Channel& channel, std::string_view tag) {
+    return trovwriteString(channel, tag);
+}
 
 int readTag(const Channel& channel, std::string& tag, size_t length) {
     tag.resize(length);
@@ -560,8 +563,8 @@ int copy_dataset(std::string_view what, std::string_view where, int32_t when, Ii
         return IO_OK;
     if (!format.isValid())
         return report(source.callback, IO_READ_ERR,
-                      "copy_dataset: the source data set location is incorrect: bad format type in %c%c",
-                      format.letter, format.level);
+                      "copy_dataset: the source data set location is incorrect: bad format type in %c%c", format.letter,
+                      format.level);
     const Channel from = source.channel(format);
     const Channel to = destination.channel(format);
     int64_t length = 0;

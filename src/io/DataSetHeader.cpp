@@ -175,8 +175,7 @@ int read_header(const Channel& channel, IO_header& header) {
     HeaderReader reader(channel, header);
     std::string text;
     if (trovreadHdrString(channel, text, recordWidth))
-        return report(channel.callback, IO_READ_ERR, "read_header: fail to read header tag for %s\n",
-                      reader.dataSet());
+        return report(channel.callback, IO_READ_ERR, "read_header: fail to read header tag for %s\n", reader.dataSet());
     if (!text.starts_with(headerTag))
         return report(channel.callback, IO_READ_ERR, "read_header: bad header tag %s in %s\n", text, reader.dataSet());
 

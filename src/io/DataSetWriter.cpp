@@ -96,7 +96,8 @@ void DataSetWriter::close() {
 }
 
 void DataSetWriter::fail(const std::string& action) {
-    throw yol::file::error("DataSetWriter", "write", "The file " + fileName_ + " could not be " + action + ".\n" + messages_);
+    throw yol::file::error("DataSetWriter", "write",
+                           "The file " + fileName_ + " could not be " + action + ".\n" + messages_);
 }
 
 } // namespace solverfile

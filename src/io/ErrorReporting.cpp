@@ -66,7 +66,8 @@ std::string formatMessage(std::string_view format, std::initializer_list<Message
         if (rest.starts_with('%')) {
             message += '%';
             ++i;
-        } else if (next != arguments.end() && (rest.starts_with('c') || rest.starts_with('d') || rest.starts_with('s'))) {
+        } else if (next != arguments.end() &&
+                   (rest.starts_with('c') || rest.starts_with('d') || rest.starts_with('s'))) {
             (next++)->appendTo(message);
             ++i;
         } else if (next != arguments.end() && rest.starts_with("I64d")) {

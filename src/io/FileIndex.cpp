@@ -2,9 +2,10 @@
 
 #include "io/DataSetHeader.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
-#include <unistd.h>
 
 namespace solverfile {
 
@@ -329,7 +330,9 @@ int locate_dataset(const IO_header& name, IO_data& found, IifHandle& file) {
     std::erase_if(slots, [&](size_t slot) { return !file.index[slot].isValid; });
 
     const size_t count = slots.size();
-    const auto has = [](const int32_t* room, size_t needed) { return *room >= 0 && static_cast<size_t>(*room) >= needed; };
+    const auto has = [](const int32_t* room, size_t needed) {
+        return *room >= 0 && static_cast<size_t>(*room) >= needed;
+    };
     if (!has(found.numstring, 2 * count) || !has(found.numintr, count) || !has(found.numoffset, 2 * count)) {
         setCounts(count);
         return IO_MEMORY_ERR;
@@ -367,6 +370,8 @@ int delete_ds(const IO_header& name, IifHandle& file) {
     return IO_OK;
 }
 
-void update_index(IifHandle& file) { file.index.invalidateSuperseded(); }
+void update_index(IifHandle& file) {
+    file.index.invalidateSuperseded();
+}
 
 } // namespace solverfile

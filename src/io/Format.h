@@ -25,9 +25,7 @@ struct Format {
     bool isNative() const { return letter == 'F' || letter == 'l' || letter == 'u'; }
     bool hasWideLengths() const { return letter == 'L' || letter == 'l'; }
     bool hasNarrowLengths() const { return letter == 'U' || letter == 'u'; }
-    bool isCompressible() const {
-        return (hasWideLengths() || hasNarrowLengths()) && level >= '0' && level <= '9';
-    }
+    bool isCompressible() const { return (hasWideLengths() || hasNarrowLengths()) && level >= '0' && level <= '9'; }
     int compressionLevel() const { return level - '0'; }
     bool operator==(const Format&) const = default;
 };

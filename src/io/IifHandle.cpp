@@ -3,9 +3,10 @@
 #include "io/FileIndex.h"
 #include "io/LockFile.h"
 
+#include <unistd.h>
+
 #include <chrono>
 #include <thread>
-#include <unistd.h>
 
 namespace solverfile {
 
@@ -17,7 +18,9 @@ constexpr int newOffsetWidth = 20;
 constexpr int oldOffsetWidth = 10;
 constexpr size_t bufferSize = 65536;
 
-std::string lockFileOf(const IifHandle& file) { return file.fileName + ".lck"; }
+std::string lockFileOf(const IifHandle& file) {
+    return file.fileName + ".lck";
+}
 
 struct FileCloser {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -209,8 +212,8 @@ IifHandle::~IifHandle() {
 }
 
 int iif_set_lock(IifHandle& file, LockMode mode) {
-    const bool isDone = (mode == LockMode::write && file.state == 'w') ||
-                        (mode == LockMode::read && file.state != 0) || (mode == LockMode::unlock && file.state == 0);
+    const bool isDone = (mode == LockMode::write && file.state == 'w') || (mode == LockMode::read && file.state != 0) ||
+                        (mode == LockMode::unlock && file.state == 0);
     if (isDone)
         return IO_OK;
     const LockFileGuard guard(lockFileOf(file));

@@ -45,12 +45,18 @@ bool matchOne(std::string_view pattern, size_t& position, char c) {
     return p == c;
 }
 
-auto byName(const DatasetLocation& entry) { return std::tie(entry.what, entry.where, entry.when, entry.location); }
-auto byPlace(const DatasetLocation& entry) { return std::tie(entry.where, entry.when, entry.what, entry.location); }
+auto byName(const DatasetLocation& entry) {
+    return std::tie(entry.what, entry.where, entry.when, entry.location);
+}
+auto byPlace(const DatasetLocation& entry) {
+    return std::tie(entry.where, entry.when, entry.what, entry.location);
+}
 
 } // namespace
 
-bool isPattern(std::string_view name) { return name.find_first_of(wildcards) != std::string_view::npos; }
+bool isPattern(std::string_view name) {
+    return name.find_first_of(wildcards) != std::string_view::npos;
+}
 
 bool wildmatch(std::string_view pattern, std::string_view text) {
     size_t p = 0;
@@ -115,7 +121,9 @@ std::string indexLine(const DatasetLocation& entry) {
     return line;
 }
 
-void IndexTable::clear() { *this = IndexTable(); }
+void IndexTable::clear() {
+    *this = IndexTable();
+}
 
 void IndexTable::insert(DatasetLocation entry) {
     isSorted_ = isSorted_ && (entries_.empty() || byName(entries_.back()) <= byName(entry));
@@ -188,6 +196,8 @@ std::vector<size_t> IndexTable::invalidateSuperseded(const std::vector<size_t>& 
     return superseded;
 }
 
-std::vector<size_t> IndexTable::invalidateSuperseded() { return invalidateSuperseded(find("*", "*", everyTimeLevel)); }
+std::vector<size_t> IndexTable::invalidateSuperseded() {
+    return invalidateSuperseded(find("*", "*", everyTimeLevel));
+}
 
 } // namespace solverfile

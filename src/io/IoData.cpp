@@ -23,9 +23,9 @@ void* resizeArray(void* array, int64_t count, size_t size) {
 } // namespace
 
 char* IO_data::array(ElementType type) const {
-    char* const arrays[elementTypes] = {
-        reinterpret_cast<char*>(stringarray), chararray, reinterpret_cast<char*>(intrarray),
-        reinterpret_cast<char*>(realarray),   reinterpret_cast<char*>(dblearray), loglarray};
+    char* const arrays[elementTypes] = {reinterpret_cast<char*>(stringarray), chararray,
+                                        reinterpret_cast<char*>(intrarray),   reinterpret_cast<char*>(realarray),
+                                        reinterpret_cast<char*>(dblearray),   loglarray};
     return arrays[static_cast<int>(type)];
 }
 
@@ -57,7 +57,9 @@ int32_t* IO_data::count(ElementType type) const {
     return counts[static_cast<int>(type)];
 }
 
-IO_header::IO_header(std::string_view what, std::string_view where, int32_t when) { setName(what, where, when); }
+IO_header::IO_header(std::string_view what, std::string_view where, int32_t when) {
+    setName(what, where, when);
+}
 
 void IO_header::setName(std::string_view newWhat, std::string_view newWhere, int32_t newWhen) {
     copyText(newWhat, what, slotLength);

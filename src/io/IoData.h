@@ -58,8 +58,8 @@ struct IO_header {
     int32_t* when = &when_;
     int32_t* nattrb = &nattrb_; // number of attributes
     TextSlot* attrbs = attrbs_;
-    int32_t* nstrct = &nstrct_; // number of records
-    char* istrct = istrct_;     // data type of one record, such as "INTR" or "STRC{REAL:3}"
+    int32_t* nstrct = &nstrct_;           // number of records
+    char* istrct = istrct_;               // data type of one record, such as "INTR" or "STRC{REAL:3}"
     int32_t* blockfactor = &blockfactor_; // records in each compressed unit
 
     IO_header() = default;

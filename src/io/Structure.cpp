@@ -189,7 +189,8 @@ int convert_data(const ErrorCallback& callback, int64_t records, std::string_vie
         sourcePerRecord[type] = stored.perRecord(name.type);
         destinationPerRecord[type] = wanted.perRecord(name.type);
         const int32_t* const count = source.count(name.type);
-        if (sourcePerRecord[type] > 0 && (!source.array(name.type) || !count || *count < records * sourcePerRecord[type]))
+        if (sourcePerRecord[type] > 0 &&
+            (!source.array(name.type) || !count || *count < records * sourcePerRecord[type]))
             return report(callback, IO_MEMORY_ERR, "convert_data: not enough %s input data", lowerNames[type]);
     }
 

@@ -1,10 +1,11 @@
 #include "io/TypedIo.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cstring>
-#include <sys/stat.h>
 #include <type_traits>
 #include <vector>
 
@@ -16,7 +17,9 @@ constexpr int realWidth = 20;
 constexpr int logicalWidth = 5;
 constexpr int emptyFile = 5;
 
-bool isBlank(int c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+bool isBlank(int c) {
+    return c == ' ' || c == '\t' || c == '\r' || c == '\n';
+}
 
 int checkArguments(const Channel& channel, size_t count, int perLine, int width, const char* routine) {
     if (channel.stream && count > 0 && perLine > 0 && width > 0)
@@ -37,8 +40,8 @@ std::string_view asText(T value, std::span<char> buffer) {
 
 std::string_view realText(double value, std::span<char> buffer) {
     constexpr int decimals = 11;
-    const auto result = std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, std::chars_format::scientific,
-                                      decimals);
+    const auto result =
+        std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, std::chars_format::scientific, decimals);
     std::replace(buffer.data(), result.ptr, 'e', 'E');
     return {buffer.data(), static_cast<size_t>(result.ptr - buffer.data())};
 }
@@ -311,10 +314,11 @@ int trovwriteOffset(const Channel& channel, int64_t offset) {
                       format.level);
     const auto narrow = static_cast<int32_t>(offset);
     if (narrow != offset)
-        return report(channel.callback, IO_FORMAT_ERR,
-                      "writeOffset: offset %I64d too large for integer,\nwould be written as %I64d.  Possibly a dataset "
-                      ">2Gb.",
-                      offset, narrow);
+        return report(
+            channel.callback, IO_FORMAT_ERR,
+            "writeOffset: offset %I64d too large for integer,\nwould be written as %I64d.  Possibly a dataset "
+            ">2Gb.",
+            offset, narrow);
     return writeBinary<int32_t>(channel, {&narrow, 1}, "trovwriteOffset");
 }
 
@@ -375,11 +379,17 @@ bool readLine(std::FILE* stream, std::string& line, size_t limit) {
     return true;
 }
 
-int64_t tellPosition(std::FILE* stream) { return ftello(stream); }
+int64_t tellPosition(std::FILE* stream) {
+    return ftello(stream);
+}
 
-bool seekTo(std::FILE* stream, int64_t position) { return position >= 0 && fseeko(stream, position, SEEK_SET) == 0; }
+bool seekTo(std::FILE* stream, int64_t position) {
+    return position >= 0 && fseeko(stream, position, SEEK_SET) == 0;
+}
 
-bool seekBy(std::FILE* stream, int64_t distance) { return fseeko(stream, distance, SEEK_CUR) == 0; }
+bool seekBy(std::FILE* stream, int64_t distance) {
+    return fseeko(stream, distance, SEEK_CUR) == 0;
+}
 
 int64_t fileSize(std::FILE* stream) {
     struct stat status;
@@ -402,13 +412,13 @@ int trovgotoIndexLocation(const Channel& channel, int64_t& position) {
         return emptyFile;
     const int lineLength = channel.offsetWidth + 1;
     if (!seekTo(channel.stream, size - lineLength))
-        return trovsystemErr(channel.callback, IO_SEEK_ERR, "trovgotoIndexLocation: (fseek rel %d failed) syserr:",
-                             -lineLength);
+        return trovsystemErr(channel.callback, IO_SEEK_ERR,
+                             "trovgotoIndexLocation: (fseek rel %d failed) syserr:", -lineLength);
     if (trovreadOffset({channel.callback, 'F', channel.stream, channel.offsetWidth}, position))
         return trovsystemErr(channel.callback, IO_READ_ERR, "trovgotoIndexLocation: (fgets failed) syserr:");
     if (!seekTo(channel.stream, position))
-        return trovsystemErr(channel.callback, IO_SEEK_ERR, "trovgotoIndexLocation: (fseek to %I64d failed) syserr:",
-                             position);
+        return trovsystemErr(channel.callback, IO_SEEK_ERR,
+                             "trovgotoIndexLocation: (fseek to %I64d failed) syserr:", position);
     return IO_OK;
 }
 

@@ -46,8 +46,8 @@ class Builder {
         zone_.vertices.resize(layer * (nk + 1));
         yol::parallelFor(zone_.vertices.size(), 10000, [&, ni = ni, nj = nj, nk = nk](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)
-                zone_.vertices[v] = mesh_.position(double(v % row) / ni, double(v % layer / row) / nj,
-                                                   double(v / layer) / nk);
+                zone_.vertices[v] =
+                    mesh_.position(double(v % row) / ni, double(v % layer / row) / nj, double(v / layer) / nk);
         });
     }
 
@@ -176,7 +176,8 @@ Zone BlockMesh::makeZone(const std::string& name, const std::string& volume) con
 }
 
 std::array<int, 3> cellsAlong(const std::array<double, 3>& lengths, int64_t cells) {
-    const double size = std::cbrt(lengths[0] * lengths[1] * lengths[2] / static_cast<double>(std::max<int64_t>(cells, 1)));
+    const double size =
+        std::cbrt(lengths[0] * lengths[1] * lengths[2] / static_cast<double>(std::max<int64_t>(cells, 1)));
     std::array<int, 3> counts;
     std::transform(lengths.begin(), lengths.end(), counts.begin(),
                    [&](double length) { return std::max(1, static_cast<int>(std::lround(length / size))); });

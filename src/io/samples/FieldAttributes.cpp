@@ -60,8 +60,12 @@ void FieldRange::include(const FieldRange& other) {
     }
 }
 
-FieldRange rangeOf(std::span<const float> values, int components) { return findRange(values, components); }
-FieldRange rangeOf(std::span<const double> values, int components) { return findRange(values, components); }
+FieldRange rangeOf(std::span<const float> values, int components) {
+    return findRange(values, components);
+}
+FieldRange rangeOf(std::span<const double> values, int components) {
+    return findRange(values, components);
+}
 
 std::vector<std::string> fieldAttributes(const FieldDescription& field, const FieldRange& range) {
     std::vector<std::string> attributes;

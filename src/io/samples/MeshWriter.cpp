@@ -225,7 +225,9 @@ void writeInterfaces(DataSetWriter& file, const Model& model) {
 
 } // namespace
 
-std::string zoneTag(size_t zoneIndex) { return "ZN" + std::to_string(zoneIndex + 1); }
+std::string zoneTag(size_t zoneIndex) {
+    return "ZN" + std::to_string(zoneIndex + 1);
+}
 
 void writeDefinition(DataSetWriter& file, const Model& model) {
     const Topology topology = numberRegions(model);

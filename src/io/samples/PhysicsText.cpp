@@ -24,7 +24,7 @@ class TextWriter {
     void line(std::string text) {
         text.insert(0, depth_, ' ');
         while (text.size() > longestLine) {
-            lines_.push_back(text.substr(0, longestLine - 1) + "\\");
+            lines_.emplace_back(text, 0, longestLine - 1) += '\\';
             text.erase(0, longestLine - 1);
         }
         lines_.push_back(text);

@@ -62,7 +62,9 @@ ResultsWriter::ResultsWriter(const std::string& fileName, Model model, Contents 
 
 ResultsWriter::~ResultsWriter() = default;
 
-size_t ResultsWriter::zone(const std::string& name) const { return zoneNumber(model_, name) - 1; }
+size_t ResultsWriter::zone(const std::string& name) const {
+    return zoneNumber(model_, name) - 1;
+}
 
 void ResultsWriter::setSetting(const std::string& name, const std::string& value) {
     const auto found = std::find_if(settings_.begin(), settings_.end(), [&](const auto& s) { return s.first == name; });
@@ -223,8 +225,7 @@ void ResultsWriter::writeCatalogue() {
     file_.writeStrings({"R/VAR/GROUP"}, column(entries_, [](const Entry& entry) { return entry.variable.group; }));
     file_.writeStrings({"R/VAR/QUANTITY"},
                        column(entries_, [](const Entry& entry) { return entry.variable.quantity; }));
-    file_.writeStrings({"R/VAR/TEXT"},
-                       column(entries_, [](const Entry& entry) { return entry.variable.description; }));
+    file_.writeStrings({"R/VAR/TEXT"}, column(entries_, [](const Entry& entry) { return entry.variable.description; }));
 }
 
 void ResultsWriter::close() {

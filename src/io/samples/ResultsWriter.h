@@ -13,7 +13,7 @@ struct Variable : FieldDescription {
     bool isBoundaryOnly = false;
     bool isRebuilt = false; // from Fourier coefficients: it has no field of its own
     std::string group = "Solution";
-    std::string description;
+    std::string description = {};
 };
 
 // One entry of the transient map.
@@ -22,7 +22,7 @@ struct Timestep {
     double time = 0;
     int32_t accumulated = -1; // solver steps
     bool isFull = true;
-    std::string file; // that holds the fields; empty: the file itself
+    std::string file = {}; // that holds the fields; empty: the file itself
 };
 
 // Writes a results file: the definition first, then fields, and at close the catalogues that describe them.

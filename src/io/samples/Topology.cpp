@@ -36,10 +36,16 @@ int32_t volumeOfElement(const Zone& zone, int32_t element) {
 
 } // namespace
 
-int32_t Topology::volumeNumber(const std::string& name) const { return numberOf(volumes, name, "volume"); }
-int32_t Topology::surfaceNumber(const std::string& name) const { return numberOf(surfaces, name, "surface"); }
+int32_t Topology::volumeNumber(const std::string& name) const {
+    return numberOf(volumes, name, "volume");
+}
+int32_t Topology::surfaceNumber(const std::string& name) const {
+    return numberOf(surfaces, name, "surface");
+}
 
-int32_t zoneNumber(const Model& model, const std::string& name) { return numberOf(model.zones, name, "domain"); }
+int32_t zoneNumber(const Model& model, const std::string& name) {
+    return numberOf(model.zones, name, "domain");
+}
 int32_t boundaryNumber(const Model& model, const std::string& name) {
     return numberOf(model.boundaries, name, "boundary");
 }

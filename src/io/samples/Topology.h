@@ -9,10 +9,10 @@ namespace resultswriter {
 struct Topology {
     struct Region {
         std::string name;
-        int32_t zone;         // from 1
-        int32_t indexInZone;  // from 1, in the order of names
-        int32_t volume = 0;   // that a surface bounds
-        int32_t partner = 0;  // the surface that lies on this one, 0 for none
+        int32_t zone;        // from 1
+        int32_t indexInZone; // from 1, in the order of names
+        int32_t volume = 0;  // that a surface bounds
+        int32_t partner = 0; // the surface that lies on this one, 0 for none
     };
     std::vector<Region> volumes;
     std::vector<Region> surfaces;

@@ -44,7 +44,8 @@ int main(int argc, char** argv) {
     try {
         if (std::filesystem::exists(fileName + ".lck"))
             throw yol::file::error("makeresults", "main",
-                                   fileName + " is in use by another program. If it isn't, remove " + fileName + ".lck.");
+                                   fileName + " is in use by another program. If it isn't, remove " + fileName +
+                                       ".lck.");
         std::filesystem::remove(fileName);
         const std::string expected = sample->write(fileName, cells);
         std::ofstream(fileName + ".expected.txt") << expected;
