@@ -70,6 +70,10 @@ std::string TROVDIImp5::getFileName() const {
 int TROVDIImp5::getFileVersion() const {
     return open_->run().version;
 }
+std::string TROVDIImp5::getReleaseText() const {
+    return open_->run().releaseText;
+}
+
 bool TROVDIImp5::isFileTurbo() const {
     return open_->run().settings.flag("Turbo");
 }
