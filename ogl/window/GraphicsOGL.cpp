@@ -1,8 +1,7 @@
 #include "ogl/window/GraphicsOGL.h"
 
 #include "ogl/window/Shaders.h"
-
-#include <tbb/parallel_for.h>
+#include "yol/Utilities/parallelFor.h"
 
 #include <iostream>
 #include <numbers>
@@ -71,12 +70,7 @@ uint32_t packNormal(Vec3f n) {
     return part(n.x) | part(n.y) << 10 | part(n.z) << 20;
 }
 
-template <class F>
-void forEachBlock(size_t count, const F& fn) {
-    constexpr size_t block = 1 << 15;
-    tbb::parallel_for(size_t{0}, (count + block - 1) / block,
-                      [&](size_t i) { fn(i * block, std::min(count, (i + 1) * block)); });
-}
+constexpr size_t blockSize = 1 << 15;
 
 struct Chunk {
     size_t first, count; // indices
@@ -91,7 +85,8 @@ struct MeshBuffers {
     std::array<GLuint, 3> textures{}; // buffer textures: face numbers, face normals, face colours
     std::vector<Chunk> chunks;
     size_t indexCount = 0, outlineCount = 0;
-    Vec3f origin; // of the positions: coordinates far from zero would tremble
+    std::weak_ptr<const void> life; // of the scene's mesh
+    Vec3f origin;                   // of the positions: coordinates far from zero would tremble
     unsigned features = 0;
     Rgba colour; // of all, when there is only one; else of the first face
 
@@ -312,7 +307,7 @@ struct GraphicsOGL::Impl {
             return uploadAttribute(mesh, position, positions, 3, GL_FLOAT, false);
         mesh.origin = centre;
         std::vector<Vec3f> shifted(positions.size());
-        forEachBlock(shifted.size(), [&](size_t begin, size_t end) {
+        yol::parallelFor(shifted.size(), blockSize, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 shifted[i] = positions[i] - centre;
         });
@@ -338,18 +333,27 @@ struct GraphicsOGL::Impl {
     }
     // A new entry for the mesh, its vertex array current; or the known one.
     template <class Fill>
-    MeshBuffers& find(uint64_t id, const Fill& fill) {
+    MeshBuffers& find(const Mesh& source, const Fill& fill) {
         // A mesh without an id may be another one the next time.
-        if (id == 0)
+        if (source.id == 0)
             erase(0);
-        const auto [entry, isNew] = meshes.try_emplace(id);
+        const auto [entry, isNew] = meshes.try_emplace(source.id);
         MeshBuffers& mesh = entry->second;
         if (isNew) {
             gl->glGenVertexArrays(1, &mesh.vertexArray);
             gl->glBindVertexArray(mesh.vertexArray);
+            mesh.life = source.life;
             fill(mesh);
         }
         return mesh;
+    }
+    void dropExpired() {
+        std::vector<uint64_t> expired;
+        for (const auto& [id, mesh] : meshes)
+            if (id != 0 && mesh.life.expired())
+                expired.push_back(id);
+        for (const uint64_t id : expired)
+            erase(id);
     }
     void erase(uint64_t id) {
         const auto found = meshes.find(id);
@@ -364,12 +368,12 @@ struct GraphicsOGL::Impl {
     }
 
     MeshBuffers& facesOf(const FaceMesh& source) {
-        return find(source.id, [&](MeshBuffers& mesh) {
+        return find(source, [&](MeshBuffers& mesh) {
             uploadPositions(mesh, source.positions, source.bounds);
             uploadColours(mesh, source.colours, source.faceColours);
             if (!source.normals.empty()) {
                 std::vector<uint32_t> packed(source.normals.size());
-                forEachBlock(packed.size(), [&](size_t begin, size_t end) {
+                yol::parallelFor(packed.size(), blockSize, [&](size_t begin, size_t end) {
                     for (size_t i = begin; i < end; ++i)
                         packed[i] = packNormal(source.normals[i]);
                 });
@@ -377,7 +381,7 @@ struct GraphicsOGL::Impl {
             } else if (!source.faceNormals.empty()) {
                 mesh.features |= faceNormals;
                 std::vector<std::array<int16_t, 4>> packed(source.faceNormals.size());
-                forEachBlock(packed.size(), [&](size_t begin, size_t end) {
+                yol::parallelFor(packed.size(), blockSize, [&](size_t begin, size_t end) {
                     for (size_t i = begin; i < end; ++i) {
                         const Vec3f n = normalised(source.faceNormals[i]);
                         const auto part = [](float f) { return static_cast<int16_t>(f * 32767); };
@@ -398,7 +402,7 @@ struct GraphicsOGL::Impl {
     void cutIntoChunks(MeshBuffers& mesh, const FaceMesh& source) {
         constexpr size_t step = 3 * trianglesPerChunk;
         mesh.chunks.resize((mesh.indexCount + step - 1) / step);
-        tbb::parallel_for(size_t{0}, mesh.chunks.size(), [&](size_t i) {
+        yol::parallelFor(mesh.chunks.size(), 1, [&](size_t i, size_t) {
             Chunk& chunk = mesh.chunks[i];
             chunk.first = i * step;
             chunk.count = std::min(step, mesh.indexCount - chunk.first);
@@ -637,8 +641,7 @@ bool GraphicsOGL::BeginFrame() {
     QOpenGLContext* context = surface_.MakeCurrent();
     if (!context || !impl_->useContext(context))
         return false;
-    for (const uint64_t id : std::exchange(released_, {}))
-        impl_->erase(id);
+    impl_->dropExpired();
     return impl_->makeTargets(settings.width, settings.height);
 }
 
@@ -706,7 +709,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
-        d.gl->glVertexAttrib1f(size, 1);
+        d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "hasSizes"), false);
         d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"), style.pointSize * settings.pixelScale);
         d.gl->glDrawArrays(GL_POINTS, 0, static_cast<GLsizei>(mesh.positions.size()));
     } else {
@@ -724,7 +727,7 @@ void GraphicsOGL::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
     if (mesh.segments.empty())
         return;
     Impl& d = *impl_;
-    const MeshBuffers& buffers = d.find(mesh.id, [&](MeshBuffers& target) {
+    const MeshBuffers& buffers = d.find(mesh, [&](MeshBuffers& target) {
         d.uploadPositions(target, mesh.positions, mesh.bounds);
         d.uploadColours(target, mesh.colours, mesh.segmentColours);
         d.upload(target, GL_ELEMENT_ARRAY_BUFFER, mesh.segments);
@@ -737,7 +740,7 @@ void GraphicsOGL::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
     if (mesh.positions.empty())
         return;
     Impl& d = *impl_;
-    const MeshBuffers& buffers = d.find(mesh.id, [&](MeshBuffers& target) {
+    const MeshBuffers& buffers = d.find(mesh, [&](MeshBuffers& target) {
         d.uploadPositions(target, mesh.positions, mesh.bounds);
         const bool perPoint = mesh.colours.size() > 1;
         d.uploadColours(target, perPoint ? mesh.colours : std::span<const Rgba>(),
@@ -747,9 +750,9 @@ void GraphicsOGL::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
     const GLuint program = d.prepare(
         *this, buffers, (buffers.features & oneColour) | points | (style.transparent ? transparent : 0u), style);
     d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
-    if (mesh.sizes.empty())
-        d.gl->glVertexAttrib1f(size, style.pointSize);
-    d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"), settings.pixelScale);
+    d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "hasSizes"), !mesh.sizes.empty());
+    d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"),
+                      (mesh.sizes.empty() ? style.pointSize : 1) * settings.pixelScale);
     d.gl->glBindVertexArray(buffers.vertexArray);
     d.gl->glDrawArrays(GL_POINTS, 0, static_cast<GLsizei>(mesh.positions.size()));
 }
@@ -786,10 +789,6 @@ void GraphicsOGL::EndOverlays() {
     d.gl->glDisable(GL_DEPTH_TEST);
     d.drawPicture(d.overlay, GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
     d.overlay = {};
-}
-
-void GraphicsOGL::ReleaseMesh(uint64_t id) {
-    released_.push_back(id);
 }
 
 bool GraphicsOGL::Present(unsigned framebuffer, int width, int height) {

@@ -37,11 +37,9 @@ class GraphicsOGL : public Graphics {
     void DrawSprite(const QImage&, Vec3f window, const SurfaceStyle&) override;
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
-    void ReleaseMesh(uint64_t id) override;
 
   private:
     struct Impl;
     Surface& surface_;
     std::unique_ptr<Impl> impl_;
-    std::vector<uint64_t> released_; // their buffers go when the context is current again
 };

@@ -16,6 +16,7 @@ uniform mat3 normalMatrix;
 uniform vec4 clipPlane0;
 uniform vec4 clipPlane1;
 uniform float pointSize;
+uniform bool hasSizes;
 out vec3 vEye;
 centroid out vec3 vNormal;
 centroid out vec4 vColour;
@@ -29,7 +30,7 @@ void main() {
     vNormal = normalMatrix * normal.xyz;
     vColour = colour;
     vCoordinates = coordinates;
-    gl_PointSize = pointSize * size;
+    gl_PointSize = hasSizes ? pointSize * size : pointSize;
 }
 )";
 
