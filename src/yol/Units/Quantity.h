@@ -33,6 +33,10 @@ class Quantity {
     // The shortest text that reads back to the same float when the value is one, else ten digits.
     static std::string valueToString(double value);
 
+    // Tells the base units of a variable; installed by the store of variable definitions.
+    using VariableUnitsFunction = std::string (*)(const std::string& variable);
+    static void setVariableUnitsFunction(VariableUnitsFunction function);
+
   private:
     double value_ = 0;
     std::string units_;

@@ -35,6 +35,9 @@ class UnitDimensions {
     std::string commaString() const; // "0,1,-1,0,0,0,0,0,0,0"
     std::string toString() const;    // "[0 1 -1 0 0 0 0 0 0 0]"
 
+    // The unit made of these base units, one for each quantity: "kg m^-1 s^-2".
+    std::string composeUnits(const std::array<std::string, count>& baseUnits) const;
+
     // "Mass", "Length", "Time", "Temperature", "Angle", "Amount", ...
     static std::string getQuantityFor(int quantity);
 

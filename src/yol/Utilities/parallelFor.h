@@ -1,7 +1,8 @@
 #pragma once
 
-#include <cstddef>
 #include <tbb/parallel_for.h>
+
+#include <cstddef>
 
 namespace yol {
 

@@ -10,9 +10,6 @@ namespace unitcore {
 
 // A table lists at most this many base units.
 constexpr int maximumBaseUnits = 16;
-// The exponents of a unit, one for each base unit of its table.
-using Exponents = std::array<double, maximumBaseUnits>;
-
 struct Prefix {
     std::string name;
     std::string symbol;
@@ -39,6 +36,8 @@ class UnitTable {
 
     // The base units come first in `units`.
     UnitTable(std::vector<Prefix> prefixes, std::vector<Unit> units);
+    UnitTable(const UnitTable&) = delete;
+    UnitTable& operator=(const UnitTable&) = delete;
 
     const std::vector<Prefix>& prefixes() const { return prefixes_; }
     const Unit& unit(int index) const { return units_[index]; }

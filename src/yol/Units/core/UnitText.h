@@ -52,7 +52,7 @@ struct ConversionRules {
 // How values in one unit become values in another.
 Conversion convert(const UnitTable& table, std::string_view from, std::string_view to, const ConversionRules& rules);
 
-// Exponents of the ten dimensions of a unit text; returns a status.
+// Exponents of the ten dimensions of a unit text, each word taken in its first meaning; returns a status.
 int dimensions(const UnitTable& table, std::string_view text, std::array<float, dimensionCount>& exponents);
 
 } // namespace unitcore

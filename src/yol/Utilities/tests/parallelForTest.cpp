@@ -1,6 +1,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <gtest/gtest.h>
+
 #include <numeric>
 #include <stdexcept>
 

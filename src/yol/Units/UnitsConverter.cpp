@@ -1,0 +1,230 @@
+#include "yol/Units/UnitsConverter.h"
+
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Units/core/UnitText.h"
+#include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <cfloat>
+#include <cmath>
+#include <unordered_map>
+
+namespace yol {
+
+namespace {
+
+constexpr std::array<const char*, UnitDimensions::count> siBaseUnits = {"kg",  "m",  "s", "K",         "radian",
+                                                                        "mol", "cd", "A", "steradian", "GBP"};
+
+// Sound levels; a plain number that converts to nothing else.
+constexpr std::string_view decibel = "dB";
+
+struct Factors {
+    double scale;
+    double offset;
+};
+
+std::string_view strip(std::string_view text) {
+    const auto trim = [&] {
+        const size_t first = text.find_first_not_of(" \t\r\n\v\f");
+        text = first == std::string_view::npos ? std::string_view()
+                                               : text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1);
+    };
+    trim();
+    if (text.size() >= 2 && text.front() == '[' && text.back() == ']') {
+        text = text.substr(1, text.size() - 2);
+        trim();
+    }
+    return text;
+}
+
+[[noreturn]] void refuse(const char* method, const UserMsg& message) {
+    throw data::invalid("UnitsConverter", method, message);
+}
+
+[[noreturn]] void refuseUnits(const char* method, std::string_view units) {
+    refuse(method, UserMsg("'%1' is not a unit.").arg(units));
+}
+
+// The texts come stripped.
+Factors findFactors(std::string_view from, std::string_view to) {
+    const unitcore::UnitTable& table = unitcore::UnitTable::exact();
+    unitcore::ConversionRules rules;
+    rules.acceptEqualReadings = true;
+    unitcore::Conversion conversion = unitcore::convert(table, from, to, rules);
+    if (conversion.status == unitcore::status::dimensionsDiffer) {
+        rules.ignoreAngles = true;
+        conversion = unitcore::convert(table, from, to, rules);
+    }
+    switch (conversion.status) {
+    case unitcore::status::converted:
+        return {conversion.factor, conversion.offset};
+    case unitcore::status::dimensionsDiffer:
+        refuse("getConversionFactors", UserMsg("Units [%1] cannot be converted to [%2].").arg(from).arg(to));
+    case unitcore::status::ambiguous:
+        refuse("getConversionFactors",
+               UserMsg("Units [%1] can be converted to [%2] in more than one way.").arg(from).arg(to));
+    default:
+        const bool isDestination = conversion.status == unitcore::status::unknownDestinationUnit ||
+                                   conversion.status < unitcore::status::badDestinationCharacter;
+        refuseUnits("getConversionFactors", isDestination ? to : from);
+    }
+}
+
+bool isUndefined(float value) {
+    return !(std::abs(value) < FLT_MAX);
+}
+
+float apply(float value, double scale, double offset) {
+    if (isUndefined(value))
+        return value;
+    const double result = value * scale + offset;
+    return std::abs(result) < FLT_MAX ? static_cast<float>(result) : FLT_MAX;
+}
+
+} // namespace
+
+struct UnitsConverter::State {
+    std::array<std::string, UnitDimensions::count> baseUnits;
+    // Names such as "Pa" stand only for the SI units from which they are made.
+    bool isSI = true;
+    unsigned generation = 0;
+    std::unordered_map<std::string, Factors> factors; // by "from\nto"
+    std::unordered_map<std::string, UnitDimensions> dimensions;
+};
+
+UnitsConverter& UnitsConverter::instance() {
+    static UnitsConverter converter;
+    return converter;
+}
+
+UnitsConverter::UnitsConverter() : state_(std::make_unique<State>()) {
+    std::copy(siBaseUnits.begin(), siBaseUnits.end(), state_->baseUnits.begin());
+}
+
+UnitsConverter::~UnitsConverter() = default;
+
+UnitDimensions UnitsConverter::dimsFromUnits(const std::string& units) const {
+    if (const auto known = state_->dimensions.find(units); known != state_->dimensions.end())
+        return known->second;
+    const std::string_view text = strip(units);
+    std::array<float, unitcore::dimensionCount> exponents{};
+    if (text != decibel && unitcore::dimensions(unitcore::UnitTable::exact(), text, exponents) != 0)
+        refuseUnits("dimsFromUnits", text);
+    return state_->dimensions[units] = UnitDimensions(exponents.data());
+}
+
+std::string UnitsConverter::dimsStringFromUnits(const std::string& units) const {
+    return dimsFromUnits(units).toString();
+}
+
+void UnitsConverter::getConversionFactors(const std::string& from, const std::string& to, double& scale,
+                                          double& offset) const {
+    const std::string_view source = strip(from), destination = strip(to);
+    if (source == destination) {
+        scale = 1;
+        offset = 0;
+        return;
+    }
+    std::string key(source);
+    key.append("\n").append(destination);
+    auto known = state_->factors.find(key);
+    if (known == state_->factors.end()) {
+        if (source == decibel || destination == decibel)
+            refuse("getConversionFactors",
+                   UserMsg("Units [%1] cannot be converted to [%2].").arg(source).arg(destination));
+        known = state_->factors.emplace(std::move(key), findFactors(source, destination)).first;
+    }
+    scale = known->second.scale;
+    offset = known->second.offset;
+}
+
+void UnitsConverter::getConversionFactors(const std::string& from, const std::string& to, float& scale,
+                                          float& offset) const {
+    double exactScale = 1, exactOffset = 0;
+    getConversionFactors(from, to, exactScale, exactOffset);
+    scale = static_cast<float>(exactScale);
+    offset = static_cast<float>(exactOffset);
+}
+
+float UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value) const {
+    double scale = 1, offset = 0;
+    getConversionFactors(from, to, scale, offset);
+    return apply(value, scale, offset);
+}
+
+float UnitsConverter::convertDifferenceUnits(const std::string& from, const std::string& to, float value) const {
+    double scale = 1, offset = 0;
+    getConversionFactors(from, to, scale, offset);
+    return apply(value, scale, 0);
+}
+
+bool UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value, float& result,
+                                  bool difference) const {
+    try {
+        result = difference ? convertDifferenceUnits(from, to, value) : convertUnits(from, to, value);
+        return true;
+    } catch (const data::invalid&) {
+        result = value;
+        return false;
+    }
+}
+
+void UnitsConverter::convertUnits(const std::string& from, const std::string& to, std::vector<float>& values,
+                                  bool difference) const {
+    double scale = 1, offset = 0;
+    getConversionFactors(from, to, scale, offset);
+    convertArray(values.data(), values.size(), scale, difference ? 0 : offset);
+}
+
+std::string UnitsConverter::getBaseUnitName(const UnitDimensions& dimensions) const {
+    if (dimensions.isDimensionless())
+        return "";
+    if (state_->isSI)
+        if (const int type = UnitSystemTypes::quantityIndex(dimensions); type >= 0)
+            return UnitSystemTypes::siUnits(type);
+    return dimensions.composeUnits(state_->baseUnits);
+}
+
+std::string UnitsConverter::getBaseUnitsFromQuant(const std::string& quantityType) const {
+    const int type = UnitSystemTypes::quantityIndex(quantityType);
+    if (type < 0)
+        return "";
+    if (state_->isSI && UnitSystemTypes::all()[type].reading == UnitSystemTypes::Reading::ownUnits)
+        return UnitSystemTypes::siUnits(type);
+    return getBaseUnitName(UnitSystemTypes::dimensions(type));
+}
+
+void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
+    if (quantity < 0 || quantity >= UnitDimensions::count)
+        throw internal::badParam("UnitsConverter", "setBaseUnitFor",
+                                 SystemMsg("There is no base quantity %1.").arg(quantity));
+    if (quantity == UnitDimensions::ANGLE)
+        return;
+    const std::string name(strip(unit));
+    double scale = 1, offset = 0;
+    getConversionFactors(name, siBaseUnits[quantity], scale, offset);
+    if (offset != 0)
+        refuse("setBaseUnitFor", UserMsg("Values cannot be held in units with an offset [%1].").arg(name));
+    if (name == state_->baseUnits[quantity])
+        return;
+    state_->baseUnits[quantity] = scale == 1 ? siBaseUnits[quantity] : name;
+    state_->isSI = std::equal(siBaseUnits.begin(), siBaseUnits.end(), state_->baseUnits.begin());
+    ++state_->generation;
+}
+
+unsigned UnitsConverter::baseUnitsGeneration() const {
+    return state_->generation;
+}
+
+void convertArray(float* values, size_t count, double scale, double offset) {
+    if (scale == 1 && offset == 0)
+        return;
+    parallelFor(count, 1 << 18, [=](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            values[i] = apply(values[i], scale, offset);
+    });
+}
+
+} // namespace yol

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace yol {
+
+// The text as HTML that shows each of its characters; fits into attribute values and XML too.
+std::string escapedHtml(std::string_view text);
+
+// HTML reduced to what a text of a report may hold: formatting, lists, tables, pictures, links to web pages and within
+// the page. Scripts, event attributes and other tags are left out; line breaks become <br>.
+std::string harmlessHtml(std::string_view html);
+
+} // namespace yol

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/Utilities/ZAQPathUtilities.h" // holds PathUtils

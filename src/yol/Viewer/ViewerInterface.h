@@ -1,0 +1,82 @@
+#pragma once
+
+#include "yol/Viewer/ViewerObjectInfo.h"
+#include "yol/Viewer/ViewportState.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class FrameConverterIF;
+class GraphicObject;
+class RedrawClientIF;
+class ViewportClientIF;
+
+// The engine's only way to the 3-D viewer: it sends graphic objects and views, asks for cameras and prints pictures.
+// All calls come from the command thread.
+//
+// The viewer is that of a GUI, or a program without a window that starts when the first picture is asked for. Until
+// then drawing costs next to nothing: only the record of the object is kept.
+class ViewerInterface {
+  public:
+    static ViewerInterface* instance(); // never null
+
+    // Connection. Each throws comm::error when it fails.
+    void connectToGui(const std::string& host, uint16_t graphicsPort); // the GUI listens there
+    void listenForViewer(uint16_t port);                               // waits for a viewer that is told this port
+    // The program that prints pictures where no viewer is connected. Default: YOL_VIEWER_PROGRAM, else Pallix beside
+    // the running program.
+    void setPrintServer(const std::string& program);
+    bool isConnected() const;
+    void shutdown(); // ends the print server, leaves a GUI alone
+
+    void setViewportClient(ViewportClientIF* client);
+    void setFrameConverter(FrameConverterIF* converter);
+    void setRedrawClient(RedrawClientIF* client);
+
+    // Objects. Everything is read during the call. Without a viewport client an object is shown in viewport 1.
+    void draw(GraphicObject& object);
+    // "__ALL DOMAINS__" means every domain, sub-object -1 every sub-object. Unknown objects: nothing happens.
+    void deleteFromViewer(const std::string& objectPath, const std::string& domain, int subObject, bool highlightsToo);
+    std::vector<ViewerObjectInfo> getObjects(const std::string& objectPath) const; // "" gives all
+    std::set<std::string> getObjectPaths() const;
+
+    // Views. What was applied last is remembered for a viewer that connects later.
+    void applyLayout(const ViewerLayout& layout);
+    void centerView(int viewport); // from 1
+    void centerView(bool allViewports);
+    void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
+    CameraState getCamera(const std::string& viewName, int viewport);
+    // The area that objects cover, seen along a direction; without names that of all that is shown.
+    float getProjectedArea(const std::array<float, 3>& direction, const std::vector<std::string>& viewerNames);
+    void getViewerSize(int& width, int& height); // 700 by 700 without a viewer
+
+    // Off while an animation runs, so that no simplified copies are made. Nests.
+    void enableLOD(bool on);
+    const Colour& getOutlineColour() const;
+    void setOutlineColour(const Colour& colour);
+
+    // Writes a picture; width and height 0 mean the viewer's size, scale is in percent. The file is name + "." + format
+    // in lower case, and is complete on return when `wait` is set. Throws file::error or comm::error.
+    void print(const std::string& name, const std::string& format, const std::string& tolerance, int scale, int width,
+               int height, int quality, bool whiteBackground, bool antialias, bool screenCapture, bool wait);
+
+    ViewerInterface(const ViewerInterface&) = delete;
+    ViewerInterface& operator=(const ViewerInterface&) = delete;
+
+  private:
+    friend class ViewerUpdateSentry;
+
+    ViewerInterface();
+    ~ViewerInterface();
+
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+};
+
+} // namespace yol
