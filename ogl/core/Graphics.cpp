@@ -1,0 +1,152 @@
+#include "ogl/core/Graphics.h"
+
+#include <numbers>
+
+namespace {
+
+float luminance(Vec3f c) {
+    return 0.299f * c.x + 0.587f * c.y + 0.114f * c.z;
+}
+
+Vec3f clampedColour(Vec3f c) {
+    return {std::clamp(c.x, 0.f, 1.f), std::clamp(c.y, 0.f, 1.f), std::clamp(c.z, 0.f, 1.f)};
+}
+
+// Planes are equations: they follow the transposed inverse of the matrix that the points follow.
+std::optional<std::array<double, 4>> planeInEyeSpace(const float points[9], const Matrix4& modelView) {
+    const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
+        c{points[6], points[7], points[8]};
+    const Vec3f n = normalised(cross(b - a, c - a));
+    Matrix4 inverse;
+    if (n == Vec3f{} || !modelView.invert(inverse))
+        return std::nullopt;
+    const std::array<double, 4> plane{n.x, n.y, n.z, -dot(n, a)};
+    std::array<double, 4> result{};
+    for (int column = 0; column < 4; ++column)
+        for (int row = 0; row < 4; ++row)
+            result[column] += plane[row] * inverse.m[4 * column + row];
+    return result;
+}
+
+} // namespace
+
+void Graphics::SetBackground(int gradient, Vec3f colour1, Vec3f colour2) {
+    settings.backgroundGradient = gradient;
+    settings.background1 = clampedColour(colour1);
+    settings.background2 = gradient == GraphicsSettings::solid ? settings.background1 : clampedColour(colour2);
+}
+
+void Graphics::SetViewport(float x, float y, float width, float height) {
+    const auto pixels = [](float fraction, int size, int most) {
+        return std::clamp(static_cast<int>(fraction * static_cast<float>(size) + 0.5f), 0, std::max(most, 0));
+    };
+    const int w = settings.width, h = settings.height;
+    viewport_.x = pixels(x, w, w - 1);
+    viewport_.y = pixels(y, h, h - 1);
+    viewport_.width = pixels(width, w, w - viewport_.x);
+    viewport_.height = pixels(height, h, h - viewport_.y);
+}
+
+void Graphics::SetProjection(Projection projection) {
+    if (viewport_.width < 1 || viewport_.height < 1)
+        return;
+    matrices.MatrixMode(MatrixStack::projection);
+    matrices.LoadIdentity();
+    if (projection == overlay) {
+        matrices.Ortho(-1, 1, -1, 1, -1000, 1000);
+        matrices.Translate(0, 0, 998); // before everything in the scene
+    } else {
+        const double aspect = static_cast<double>(viewport_.width) / viewport_.height;
+        double right = std::max(aspect, 1.0), top = std::max(1 / aspect, 1.0), left = -right, bottom = -top;
+        const auto [ex, ey, ez] = settings.viewOffset;
+        if (projection == perspective) {
+            // The window lies in the plane z = 0; seen from the eye its edges meet the near plane closer together.
+            const double near = 0.1, k = ez != 0 ? (ez + near) / ez : -near;
+            left += (ex - left) * k, right += (ex - right) * k;
+            bottom += (ey - bottom) * k, top += (ey - top) * k;
+            matrices.Frustum(left - ex, right - ex, bottom - ey, top - ey, near, 100000);
+        } else {
+            matrices.Ortho(left - ex, right - ex, bottom - ey, top - ey, -1000, 1000);
+        }
+        matrices.Translate(-ex, -ey, ez);
+    }
+    matrices.MatrixMode(MatrixStack::modelView);
+}
+
+bool Graphics::Project(Vec3f model, Vec3f& window) const {
+    const auto eye = matrices.GetMatrix(MatrixStack::modelView).transform({model.x, model.y, model.z, 1});
+    const auto clip = matrices.GetMatrix(MatrixStack::projection).transform(eye);
+    const double w = clip[3] > 0 ? clip[3] : 1e-6;
+    window = {static_cast<float>((clip[0] / w + 1) * 0.5 * viewport_.width + viewport_.x),
+              static_cast<float>((clip[1] / w + 1) * 0.5 * viewport_.height + viewport_.y),
+              static_cast<float>((clip[2] / w + 1) * 0.5)};
+    return clip[3] > 0;
+}
+
+bool Graphics::UnProject(Vec3f window, Vec3f& model) const {
+    Matrix4 inverse;
+    if (viewport_.width < 1 || viewport_.height < 1 ||
+        !(matrices.GetMatrix(MatrixStack::projection) * matrices.GetMatrix(MatrixStack::modelView)).invert(inverse))
+        return false;
+    const auto p = inverse.transform({(window.x - viewport_.x) * 2.0 / viewport_.width - 1,
+                                      (window.y - viewport_.y) * 2.0 / viewport_.height - 1, 2.0 * window.z - 1, 1});
+    if (p[3] == 0)
+        return false;
+    model = {static_cast<float>(p[0] / p[3]), static_cast<float>(p[1] / p[3]), static_cast<float>(p[2] / p[3])};
+    return true;
+}
+
+void Graphics::ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre,
+                                    const float* scale) {
+    if (angle != 0 && axis) {
+        matrices.Translate(axis[0], axis[1], axis[2]);
+        matrices.Rotate(angle, axis[3] - axis[0], axis[4] - axis[1], axis[5] - axis[2]);
+        matrices.Translate(-axis[0], -axis[1], -axis[2]);
+    }
+    if (centre && scale) {
+        matrices.Translate(centre->x, centre->y, centre->z);
+        matrices.Scale(scale[0], scale[1], scale[2]);
+        matrices.Translate(-centre->x, -centre->y, -centre->z);
+    }
+    if (shift)
+        matrices.Translate(shift[0], shift[1], shift[2]);
+}
+
+bool Graphics::ReflectInPlane(const float points[9]) {
+    const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
+        c{points[6], points[7], points[8]};
+    const Vec3f n = normalised(cross(b - a, c - a));
+    if (n == Vec3f{})
+        return false;
+    // p - 2 n (n . (p - a))
+    const double x = n.x, y = n.y, z = n.z, d = 2 * dot(n, a);
+    matrices.MultMatrix({{1 - 2 * x * x, -2 * x * y, -2 * x * z, 0, -2 * x * y, 1 - 2 * y * y, -2 * y * z, 0,
+                          -2 * x * z, -2 * y * z, 1 - 2 * z * z, 0, d * x, d * y, d * z, 1}});
+    return true;
+}
+
+void Graphics::SetClipPlane(int index, const float points[9]) {
+    clipPlanes_[index] = planeInEyeSpace(points, matrices.GetMatrix(MatrixStack::modelView));
+}
+
+Vec3f Graphics::LightDirection() const {
+    constexpr float radians = std::numbers::pi_v<float> / 180;
+    const float a = settings.lightAngles[0] * radians, e = (settings.lightAngles[1] - 90) * radians;
+    return {std::cos(a) * std::cos(e), std::sin(e), std::sin(a) * std::cos(e)};
+}
+
+Rgba Graphics::ConvertColor(Rgba c) const {
+    const bool whitePaper = luminance(settings.background2) > 0.998f;
+    if (settings.whiteToBlack && whitePaper && c.r == 255 && c.g == 255 && c.b == 255)
+        return {0, 0, 0, c.a};
+    if (settings.colourMode == GraphicsSettings::colour)
+        return c;
+    uint8_t level = static_cast<uint8_t>(0.299f * c.r + 0.587f * c.g + 0.114f * c.b + 0.5f);
+    if (settings.colourMode == GraphicsSettings::blackAndWhite)
+        level = level > 0 && !whitePaper ? 255 : 0;
+    return {level, level, level, c.a};
+}
+
+Rgba Graphics::FurnitureColour() const {
+    return luminance(settings.background1) + luminance(settings.background2) > 1 ? Rgba{0, 0, 0, 255} : Rgba{};
+}

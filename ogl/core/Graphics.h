@@ -1,0 +1,126 @@
+#pragma once
+
+#include "ogl/core/Matrix.h"
+#include "ogl/core/Mesh.h"
+
+#include <array>
+#include <optional>
+#include <string>
+
+class QImage;
+class QPainter;
+
+// What every back end knows about the output; a back end made for one picture takes it over from the screen's.
+struct GraphicsSettings {
+    enum Gradient { solid = 0, topToBottom = 1, leftToRight = 2, diagonal = 3 };
+    enum ColourMode { colour = 0, blackAndWhite = 1, grey = 2 };
+
+    int width = -1, height = -1; // pixels
+    float pixelScale = 1;        // pixels per pixel of the screen: line widths and point sizes grow with it
+    int backgroundGradient = solid;
+    Vec3f background1{0, 0, 0};
+    Vec3f background2{0, 0, 0}; // as background1 when solid
+    int colourMode = colour;
+    bool whiteToBlack = false; // white lines and texts turn black: output on white paper
+    // Two angles in degrees, 0 to 180: from x to z, and from z to y.
+    float lightAngles[2] = {63.434948f, 114.09484f};
+    Vec3f viewOffset{0, 0, -5}; // of the eye sideways, for stereo, and its distance
+    std::string rulerUnits = "m";
+    float rulerScale = 1;
+};
+
+// The back end that draws the scene: the screen's OpenGL, a picture in memory, a file.
+//
+// A frame runs like this: BeginFrame; per viewport SetViewport, BeginPass, the backdrop, SetProjection and the matrices
+// with the Draw... operations in between, the overlays, EndPass; then EndFrame. Matrices, viewport and projection are
+// kept here for all back ends; a back end reads them when it is told to draw.
+//
+// Light is the same everywhere, so that pictures agree: with the colour k of a point, its unit normal n turned to the
+// eye, l = LightDirection() and h = l + (0, 0, 1) normalised, all in eye coordinates, the point shows
+// 0.3 k + k max(0, n.l) + specular max(0, n.h)^100, worked out for every pixel.
+class Graphics {
+  public:
+    enum Projection { perspective = 0, orthographic = 1, overlay = 2 };
+
+    Graphics() = default;
+    // Starts with the settings of another back end, and with matrices of its own.
+    explicit Graphics(const GraphicsSettings& settings) : settings(settings) {}
+    virtual ~Graphics() = default;
+    Graphics(const Graphics&) = delete;
+    Graphics& operator=(const Graphics&) = delete;
+
+    GraphicsSettings settings;
+    MatrixStack matrices;
+
+    // --- What a back end does ---
+
+    // False: the back end can't draw now.
+    virtual bool BeginFrame() { return true; }
+    virtual void EndFrame() {}
+    // Starts drawing into the viewport last set; `clear` paints it with background1 and forgets the depths there.
+    virtual bool BeginPass(bool /*clear*/) { return true; }
+    virtual void EndPass() {}
+
+    // Fills the viewport behind the scene. The image has the viewport's size in pixels.
+    virtual void DrawBackdrop(const QImage&) {}
+    virtual void DrawFaces(const FaceMesh&, const SurfaceStyle&) {}
+    virtual void DrawLines(const LineMesh&, const SurfaceStyle&) {}
+    virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
+    // An upright picture whose lower left corner lies at a window point (pixels, depth): a text within the scene.
+    virtual void DrawSprite(const QImage&, Vec3f /*window*/, const SurfaceStyle&) {}
+
+    // A painter for everything flat that lies over the scene of the viewport. Its device has the viewport's size, its
+    // origin is the upper left corner. Null: this back end shows no overlays.
+    virtual QPainter* BeginOverlays() { return nullptr; }
+    virtual void EndOverlays() {}
+
+    // --- What all back ends share ---
+
+    // Stops a drawing that can't be finished; the scene draws no further object.
+    void Abort() { drawing_ = false; }
+    bool IsDrawing() const { return drawing_; }
+
+    void SetSize(int width, int height) {
+        settings.width = width;
+        settings.height = height;
+    }
+    void SetBackground(int gradient, Vec3f colour1, Vec3f colour2);
+    // Where the viewport lies, in fractions of the output from its lower left corner.
+    void SetViewport(float x, float y, float width, float height);
+    struct PixelRect {
+        int x = 0, y = 0, width = 0, height = 0; // from the lower left corner
+    };
+    const PixelRect& viewport() const { return viewport_; }
+    // The volume that the viewport shows: 2 units across its shorter side at the pivot's distance.
+    void SetProjection(Projection);
+
+    // Between model coordinates and the window (pixels from the lower left, depth 0 near to 1 far). False for a point
+    // behind the eye, respectively for matrices that can't be turned round.
+    bool Project(Vec3f model, Vec3f& window) const;
+    bool UnProject(Vec3f window, Vec3f& model) const;
+
+    // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
+    void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
+                              const float* scale = nullptr);
+    // The mirror image in the plane through three points; false, and nothing changed, when they lie on a line.
+    bool ReflectInPlane(const float points[9]);
+
+    // Cuts away what lies behind the plane through three model points, seen from the side of (b - a) x (c - a).
+    // Plane 0 belongs to the viewport, plane 1 to the object being drawn.
+    void SetClipPlane(int index, const float points[9]);
+    void DisableClipPlane(int index) { clipPlanes_[index].reset(); }
+    // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
+    const std::array<std::optional<std::array<double, 4>>, 2>& clipPlanes() const { return clipPlanes_; }
+
+    // Unit vector to the light in eye coordinates.
+    Vec3f LightDirection() const;
+    // The colour as the output shows it: in grey or black and white, white lines black on white paper.
+    Rgba ConvertColor(Rgba) const;
+    // For frames, rulers and other furniture: white or black, whichever is seen on the background.
+    Rgba FurnitureColour() const;
+
+  private:
+    bool drawing_ = true;
+    PixelRect viewport_;
+    std::array<std::optional<std::array<double, 4>>, 2> clipPlanes_;
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "ogl/core/Vector.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+class QImage;
+
+// What the scene hands to a back end: flat arrays, ready to be drawn. They belong to the scene and stay as they are for
+// the mesh's life, so that a back end may keep buffers of its own for them: under the mesh's id, which is never given
+// again, and until `life` has expired.
+struct Mesh {
+    uint64_t id = 0; // 0: made for this drawing only
+    std::weak_ptr<const void> life;
+    std::span<const Vec3f> positions;
+    Box bounds;
+};
+
+// Colours come per vertex (interpolated) or per face; normals likewise. Alpha 255 is opaque.
+struct FaceMesh : Mesh {
+    std::span<const Vec3f> normals;            // per vertex, or none: the face's
+    std::span<const Rgba> colours;             // per vertex, or none: the face's
+    std::span<const float> textureCoordinates; // two per vertex, or none
+    std::span<const uint32_t> triangles;       // three vertices each
+    std::span<const uint32_t> triangleFaces;   // the face that a triangle is part of; none: every triangle is a face
+    std::span<const Vec3f> faceNormals;        // per face
+    std::span<const Rgba> faceColours;         // per face; one for all when it holds one
+    std::span<const uint32_t> outlines;        // vertex pairs: the faces' own edges, for drawing them as lines
+
+    uint32_t faceOf(size_t triangle) const {
+        return triangleFaces.empty() ? static_cast<uint32_t>(triangle) : triangleFaces[triangle];
+    }
+};
+
+struct LineMesh : Mesh {
+    std::span<const uint32_t> segments;   // vertex pairs
+    std::span<const Rgba> colours;        // per vertex, or none: the segment's
+    std::span<const Rgba> segmentColours; // per segment; one for all when it holds one
+};
+
+struct PointMesh : Mesh {
+    std::span<const Rgba> colours; // per point; one for all when it holds one
+    std::span<const float> sizes;  // pixels per point; none: SurfaceStyle::pointSize
+};
+
+// How a mesh is drawn.
+struct SurfaceStyle {
+    enum Culling { noCulling = 0, backFaces = 1, frontFaces = 2 };
+    enum PolygonMode { fill = 0, line = 1, point = 2 };
+
+    int objectId = -1; // the graphic object, for picking
+    int instance = -1; // its copy or symbol, -1 for the only one
+    bool lit = false;
+    bool specular = false;
+    // Alpha counts. Whoever can't sort what lies behind one another draws the back faces first.
+    bool transparent = false;
+    Culling culling = noCulling;
+    PolygonMode polygonMode = fill;
+    // How far faces step back so that lines on them are seen: 0 not at all, 1 under contours, 2 under everything.
+    int polygonOffset = 0;
+    float pointSize = 5; // pixels of a picture at scale 1, as the line width
+    float lineWidth = 1;
+    const QImage* texture = nullptr; // multiplied with or laid over the colours, at the mesh's texture coordinates
+    bool textureOverlay = false;     // laid over instead of multiplied
+    bool textureReflects = false;    // the coordinates follow from the normals, as in a mirror
+    bool textureRepeats = false;
+};

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "ogl/core/ColorMap.h"
+#include "ogl/core/Mesh.h"
+#include "ogl/proto/ViewerIF.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <QImage>
+#include <string>
+#include <vector>
+
+class SimplifiedCopy;
+
+// Vertices with the lines and faces between them. Points are packed floats, three each. Faces are a list of polygons:
+// for each its vertex count, then its vertices. A value per vertex, segment or face is turned into a colour by the
+// colour map; a single value stands for all.
+struct Shapes {
+    std::vector<float> vertices;
+    std::vector<float> vertexValues;
+    float vertexValue = unsetValue;
+    std::vector<float> vertexTransparencies; // looked up in the transparency map
+    std::vector<float> vertexNormals;        // only when received
+
+    std::vector<int32_t> lineSegs; // vertex pairs
+    std::vector<float> lineValues;
+    float lineValue = unsetValue;
+
+    std::vector<int32_t> faces;
+    int numFaces = 0;
+    std::vector<float> faceValues;
+    float faceValue = unsetValue;
+    std::vector<float> faceNormals; // only when received
+
+    int numVertices() const { return static_cast<int>(vertices.size() / 3); }
+    int numLineSegs() const { return static_cast<int>(lineSegs.size() / 2); }
+};
+
+// Lines along which pulses travel: consecutive runs of the vertices.
+struct StreakLines {
+    int dimension = 1; // 1 lines, 2 ribbons, 3 or more tubes with that many sides
+    std::vector<int32_t> lengths;
+    std::vector<float> times;        // per vertex, as all below
+    std::vector<float> dimensions;   // tube radii, symbol sizes
+    std::vector<float> orientations; // up vectors of ribbons and tubes
+    std::vector<float> directions;
+};
+
+// Everything that one graphic object shows, as it was received, and the meshes made from it for drawing.
+class ObjectGeometry : public Shapes {
+  public:
+    ObjectGeometry();
+    ~ObjectGeometry();
+
+    std::optional<StreakLines> streakLines;
+    std::optional<SymbolRecord> streakSymbol;     // travels along the streak lines
+    std::optional<SymbolInstancesRecord> symbols; // "Point2D" only: other symbols become faces and lines
+    std::optional<FaceSetsRecord> faceSets;
+    std::optional<TextsRecord> texts;
+    std::optional<LabelRecord> label; // never together with a legend
+    std::optional<LegendRecord> legend;
+    std::optional<ImageRecord> image;
+    std::optional<TextureRecord> texture;
+    QImage imagePixels;   // decoded, premultiplied
+    QImage texturePixels; // decoded, premultiplied
+    ColorMap colorMap;
+    TransparencyMap transparencyMap;
+
+    Box bounds; // of the vertices
+
+    bool Has2DTexts() const { return texts && texts->kind == 0 && !texts->strings.empty(); }
+    bool Has3DTexts() const { return texts && texts->kind != 0 && !texts->strings.empty(); }
+    bool HasFaceSets() const { return faceSets && !faceSets->faceCounts.empty(); }
+    // A panorama around the scene or a picture behind it.
+    bool IsBackground() const { return texture && (texture->mode == 3 || texture->mode == 4); }
+
+    // Reads the data of one token, or of all tokens up to DONE, and works out what follows from them. Data that don't
+    // fit together are refused token by token: `report` gets a message and the rest stays usable. False when the stream
+    // ended before DONE.
+    using Reporter = std::function<void(const std::string&)>;
+    bool Load(ViewerIF&, const Reporter& report);
+    bool LoadData(ViewerIF&, ViewerToken, const Reporter& report);
+    // Writes the data in the same form, without DONE.
+    bool Save(ViewerIF&) const;
+    // After a load, and after arrays were set by hand.
+    void FinishLoad();
+
+    // A single screen-space text in red.
+    void SetText(float x, float y, float height, std::string text);
+};

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "ogl/core/Transform.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+class jeqGraphicObj;
+class jeqViewer;
+
+// The numbers of a viewport's parameters.
+namespace viewportParameter {
+enum Id : unsigned {
+    autoFit = 0,
+    axisVisible = 1,
+    axisType = 2, // 0 X Y Z, 1 A theta R, 2 theta M' S
+    borderVisible = 3,
+    showBoundingBoxes = 4,
+    eyePoint = 5,
+    fitView = 6, // action
+    cuttingPlaneVisible = 7,
+    cuttingPlane = 8, // three points
+    dirty = 9,
+    hasLabels = 10, // query, as the next four
+    needsTransparency = 11,
+    hasTexts = 12,
+    hasTextures = 13,
+    hasVolumes = 14,
+    lightAngles = 15, // two, in degrees
+    name = 16,
+    orthographic = 17,
+    showPivot = 18,
+    showPivot2 = 19,
+    resetView = 20, // action
+    rotationEnabled = 21,
+    rulerVisible = 22,
+    rulerScale = 23,
+    rulerUnits = 24,
+    shadow = 25,
+    sparse = 26,
+    view = 27,
+    viewChanged = 28,
+    rectangle = 29, // left, bottom, width, height in fractions of the window
+    visible = 30,   // part of the layout
+    centred = 31
+};
+}
+
+// One pane of the viewer's window: the objects it shows and the view it shows them in.
+class Viewport {
+  public:
+    Viewport(jeqViewer& viewer, std::string name);
+
+    int GetIntParameter(unsigned id) const;
+    const float* GetParameterPointer(unsigned id) const; // of floats
+    bool SetIntParameter(unsigned id, int value);
+    bool SetFloatParameter(unsigned id, float value);
+    bool SetArrayParameter(unsigned id, const float* values); // null resets
+    bool ToggleParameter(unsigned id);
+
+    const std::string& name() const { return name_; }
+    void SetName(std::string name) { name_ = std::move(name); }
+    const std::string& rulerUnits() const { return rulerUnits_; }
+    void SetRulerUnits(std::string units);
+
+    const Transform& view() const { return view_; }
+    // Its rotation is taken only while rotating is enabled.
+    void SetView(const Transform&);
+
+    // Shown objects, sorted by name. Adding an unknown name and removing one that isn't listed do nothing.
+    const std::vector<jeqGraphicObj*>& objects() const { return objects_; }
+    void AddObject(const std::string& name);
+    void RemoveObject(const std::string& name);
+    int CountObjects(bool excludeDecorations) const;
+    bool Contains(const std::string& name) const;
+    Box GetSceneBounds(Graphics&, bool litOnly = false) const;
+
+    // Puts viewport, projection and view into the back end.
+    void SetupView(Graphics&) const;
+    bool FitToObjects();
+    // Transform::Operation, with remembering, undoing and redoing among the last 50 views.
+    void ModifyTransform(int operation, float a, float b, float c, float d);
+
+    // A polygon of window points, entered one by one, that must not cross itself; false for a point that is refused.
+    bool AddPickPoint(int x, int y, bool closing);
+    bool RemoveLastPickPoint(); // true when none is left
+    void ClearPickPoints();
+    void SetRubberPoint(int x, int y);
+    const std::vector<std::array<int, 2>>& pickPoints() const { return pickPoints_; }
+    struct PixelRect {
+        int x0, y0, x1, y1; // both ends belong to it
+    };
+    PixelRect GetPixelRect() const;
+
+    bool NeedsDrawing() const;
+    bool Draw(Graphics&);
+
+    void Save(int file) const;
+    bool Restore(int file);
+    void Dump(std::FILE* file, int indent) const;
+
+  private:
+    jeqViewer& viewer_;
+    std::string name_;
+    std::string rulerUnits_ = "m";
+    Transform view_{"main"};
+    std::vector<jeqGraphicObj*> objects_;
+    std::vector<std::array<int, 2>> pickPoints_;
+};

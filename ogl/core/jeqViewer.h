@@ -1,0 +1,179 @@
+#pragma once
+
+#include "ogl/core/jeqGraphicObj.h"
+#include "ogl/core/ViewerHost.h"
+#include "ogl/core/Viewport.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+class ViewerIFSocket;
+
+// The numbers of the viewer's parameters.
+namespace viewerParameter {
+enum Id : unsigned {
+    askOutputName = 0,
+    printPending = 1,
+    outlineFrameRate = 2,
+    backGroundColor = 3, // six floats: two colours
+    backGroundType = 4,  // 0 solid, 1 top to bottom, 2 left to right, 3 diagonal
+    eyeSeparation = 5,
+    eyeDistance = 6,
+    inputIsSocket = 7,
+    doubleBuffering = 8,
+    dragMovesObject = 9,
+    reportDragContinuously = 10,
+    moveMode = 11,
+    stereoMode = 12,
+    cameraName = 14,
+    viewportLayout = 15, // 1 to 8
+    maximizeViewport = 16,
+    limitZoom = 17,
+    lodError = 18,
+    logoState = 19,
+    outlineMode = 20, // 0 never, 1 while moving, 2 when drawing is slow
+    pickMode = 21,
+    pickTolerance = 22,
+    antialias = 23,
+    colourMode = 24,
+    outputFileName = 25,
+    outputType = 26, // PNG, WQS, JPG, BMP, PPM, PS, EPS, VRML, GLTF, QZV
+    oversampling = 27,
+    jpegQuality = 28,
+    printScreen = 29,
+    printRasterSize = 30,
+    scaleFactor = 31,
+    printTolerance = 32,
+    reverseVideo = 33,
+    respondAfterUpdate = 34,
+    moving = 35,
+    windowSize = 36,
+    socketDriven = 37,
+    holdDrawing = 38,
+    currentViewport = 39,
+    numViewports = 40,
+    viewportOrder = 41,
+    syncViewports = 42,
+    syncSource = 43,
+    xSplit = 44,
+    ySplit = 45
+};
+}
+
+struct ViewerOptions {
+    bool socketDriven = false; // the viewer owns its process and leaves it when the engine goes
+    bool askOutputName = false;
+    bool stereo = false;
+    bool noScreenCapture = false;
+};
+
+// A viewer: its graphic objects, viewports, named views and settings. The engine drives it through the socket
+// interface, the window through the operations below; every change ends in one Redraw.
+class jeqViewer {
+  public:
+    // Without a host the viewer is headless: it draws only when an output is asked for.
+    explicit jeqViewer(ViewerHost* host = nullptr, const ViewerOptions& options = {});
+    ~jeqViewer();
+
+    // --- Host callbacks, each called when set ---
+    std::function<void(const std::string& name, bool started)> objectPickedCallback;
+    std::function<void(const std::string& name)> objectChangedCallback;
+    std::function<void(int objectId, int kind, const float* positions)> objectMovedCallback;
+    std::function<void()> afterCommandCallback;
+    std::function<void()> viewChangedCallback;
+    std::function<void(const std::string& viewport, const float angles[2])> lightChangedCallback;
+    std::function<void(jeqViewer&)> pickDoneCallback;
+
+    // --- The engine ---
+    ViewerIFSocket& socket() { return *socket_; }
+    // Reads and carries out commands while there are any; waits up to so many seconds for the first.
+    void CheckForCommand(int waitSeconds);
+
+    // --- Settings ---
+    int GetIntParameter(unsigned id) const;
+    float GetFloatParameter(unsigned id) const;
+    bool SetIntParameter(unsigned id, int value, bool redraw = false);
+    bool SetFloatParameter(unsigned id, float value, bool redraw = false);
+    bool ToggleParameter(unsigned id, bool redraw = false);
+    void SetBackground(int type, Vec3f colour1, Vec3f colour2, bool redraw = false);
+    void SetWindowSize(int width, int height);
+    int windowWidth() const { return windowWidth_; }
+    int windowHeight() const { return windowHeight_; }
+
+    // --- Graphic objects ---
+    bool CreateObject(const std::string& name); // false when the name is taken
+    void DeleteObject(const std::string& name);
+    bool SelectObject(const std::string& name); // an unknown name leaves no object current
+    jeqGraphicObj* GetObjectByName(const std::string& name) const;
+    jeqGraphicObj* GetObjectById(int id) const;
+    jeqGraphicObj* currentObject() const { return currentObject_; }
+    const std::map<int, std::unique_ptr<jeqGraphicObj>>& objects() const { return objects_; }
+    // On the given object, else on the current one.
+    bool SetObjectAttribute(unsigned id, int value, bool redraw, jeqGraphicObj* = nullptr);
+    bool SetObjectFloatAttribute(unsigned id, float value, bool redraw, jeqGraphicObj* = nullptr);
+    bool SetObjectArrayAttribute(unsigned id, const float* values, bool redraw, jeqGraphicObj* = nullptr);
+    void SetAllObjectsAttribute(unsigned id, int value, bool redraw);
+
+    // --- Viewports ---
+    const std::vector<std::unique_ptr<Viewport>>& viewports() const { return viewports_; }
+    Viewport* currentViewport() const { return currentViewport_; }
+    void SetCurrentViewport(Viewport*);
+    Viewport* GetViewportByNumber(int n) const; // from 1; null when there is none
+    Viewport* ViewportAt(int x, int y) const;   // window pixels from the lower left; null outside the layout
+    const std::vector<int>& viewportOrder() const { return viewportOrder_; }
+    void SetLayout(int layout);
+    void MaximizeViewport(bool on);
+    // A band above each pane and a gap between panes that the host uses, in pixels.
+    void SetMargins(int topBand, int paneGap);
+    // On the given viewport, else on the current one.
+    bool SetViewportParameter(unsigned id, int value, bool redraw, Viewport* = nullptr);
+    void MarkDirty(); // every viewport
+
+    // --- Views ---
+    Transform* FindSavedView(const std::string& name);
+    void AddSavedView(const Transform&); // replaces one of the same name
+    void RemoveSavedView(const std::string& name);
+    void StoreCurrentView(const std::string& name);
+    void ApplySavedView(const std::string& name);
+    void SyncViewports(Viewport*);
+    void ModifyTransform(int operation, float a, float b, float c, float d, bool redraw = true);
+    void LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale);
+
+    // --- Drawing ---
+    // Draws what changed, or writes the output file when one is due. False when the back end refused.
+    bool Redraw();
+    Graphics& graphics() const { return *graphics_; } // the back end that draws now
+    // Lets another back end draw the whole scene once, at its size, and puts everything back.
+    bool DrawWith(Graphics&);
+    // Area that the named objects (none: all shown) cover, seen along a direction; in model units squared.
+    float ProjectedArea(Vec3f direction, const std::vector<std::string>& names);
+
+    // --- Files ---
+    bool WriteOutputFile(bool toFile, bool screenCapture, int width = -1, int height = -1);
+    bool SaveState(const std::string& path);
+    bool LoadStateFile(const std::string& path);
+    bool ReadViewsFile(const std::string& path);
+    void DumpState(const std::string& path);
+
+    // Shown once no command is being read any more.
+    void Report(ViewerHost::Message, const std::string& text);
+    std::string messageText; // for the user, shown by the window after a key
+
+    void Clear();
+    void Reset();
+
+  private:
+    ViewerHost* host_;
+    ViewerOptions options_;
+    std::unique_ptr<ViewerIFSocket> socket_;
+    std::unique_ptr<Graphics> graphics_;
+    std::map<int, std::unique_ptr<jeqGraphicObj>> objects_;
+    jeqGraphicObj* currentObject_ = nullptr;
+    std::vector<std::unique_ptr<Viewport>> viewports_;
+    Viewport* currentViewport_ = nullptr;
+    std::vector<int> viewportOrder_;
+    int windowWidth_ = -1, windowHeight_ = -1;
+};
