@@ -53,6 +53,12 @@ class GenericZAQObject : public DataZAQObject {
     void setUpdateMode(int mode);
     bool isBeingCalculated() const { return running_ > 0; }
 
+    // One event that waits for another.
+    struct Dependency {
+        SchedulerObject* dependent = nullptr;
+        SchedulerObject* parent = nullptr;
+    };
+
   protected:
     void typeChanged() override;
 
@@ -72,10 +78,6 @@ class GenericZAQObject : public DataZAQObject {
     SchedulerObject* followingEventOf(const ParameterFacets& facets) const;
 
     // The events that must run before those of this object because of a parameter's value.
-    struct Dependency {
-        SchedulerObject* dependent = nullptr;
-        SchedulerObject* parent = nullptr;
-    };
     // `mentioned` receives every object name in the value: when one appears later, the links are made again.
     virtual void findDependencies(const ParameterFacets& facets, const std::string& value,
                                   std::vector<Dependency>& found, std::set<std::string>& mentioned) const;
