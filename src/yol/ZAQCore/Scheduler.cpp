@@ -25,16 +25,14 @@ SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
 
 void Scheduler::mark(SchedulerObject& event) {
     std::vector<SchedulerObject*> toMark{&event};
-    while (!toMark.empty()) {
-        SchedulerObject* marked = firstEventToMark(*toMark.back());
-        toMark.pop_back();
-        for (; marked && !marked->pending_; marked = marked->next_) {
+    for (std::size_t i = 0; i < toMark.size(); ++i)
+        for (SchedulerObject* marked = firstEventToMark(*toMark[i]); marked && !marked->pending_;
+             marked = marked->next_) {
             marked->pending_ = true;
             if (marked->owner_->isInDatabase())
                 enqueue(*marked);
             toMark.insert(toMark.end(), marked->dependents_.begin(), marked->dependents_.end());
         }
-    }
 }
 
 void Scheduler::enqueue(SchedulerObject& event) {
@@ -52,8 +50,10 @@ void Scheduler::dequeue(SchedulerObject& event) {
 
 void Scheduler::forget(SchedulerObject& event) {
     dequeue(event);
-    if (event.waiting_)
+    if (event.waiting_) {
         std::erase(waiting_, &event);
+        mayResume_ = true; // others may have waited for this one
+    }
     for (Visit& visit : visits_)
         if (visit.event == &event)
             visit.event = nullptr;

@@ -13,8 +13,6 @@
 
 namespace yol {
 
-TextRun::TextRun(int updateMode) : updateMode_(updateMode), firstPending_(Scheduler::instance().queueLength()) {}
-
 void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
     while (reader.next()) {

@@ -9,7 +9,8 @@ class ZAQObject;
 // One text on its way through the core.
 class TextRun {
   public:
-    explicit TextRun(int updateMode);
+    // Events from this place in the queue on are the text's to update.
+    TextRun(int updateMode, std::size_t firstPending) : updateMode_(updateMode), firstPending_(firstPending) {}
 
     void run(const std::string& text);
     void update();                        // what became pending since the run began

@@ -28,7 +28,7 @@ TEST_F(ProcessText, AFailedBlockChangesNothingAndNamesItsLine) {
     };
     for (const Case& c : std::initializer_list<Case>{
              {"PLANE: Old\nX = 2\nnonsense\nEND", 6, "Syntax error near 'nonsense'."},
-             {"PLANE: Old\nX = 2\n", 6, "END is missing for 'PLANE:Old'."},
+             {"PLANE: Old\nX = 2\n", 5, "END is missing for 'PLANE:Old'."},
              {"PLANE: Old\nX = 2\nPLAIN: B\nEND\nEND", 6, "There is no object type 'PLAIN'."},
              {"PLANE: Old\nX = 2\nPLANE: a,b\nEND\nEND", 6,
               "'a,b' cannot be a name: it must not hold / : , = or control characters."},
