@@ -12,4 +12,7 @@ std::vector<float> readVertices(const OpenCase&, const OpenCase::DomainPlace&, i
 // can index with them.
 trovdi::DIDomainGeometry readMesh(const OpenCase&, const OpenCase::DomainPlace&, int timestep);
 
+// Vertices of the first face of a face set (from 1); 0 for an empty set.
+int faceVertexCount(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
+
 } // namespace yol

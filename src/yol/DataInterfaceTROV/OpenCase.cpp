@@ -42,7 +42,6 @@ OpenCase::OpenCase(const std::string& path, bool lastConfigurationOnly, std::uni
         takeSteps(files[i]);
     }
     variables_.updateUnits(units_);
-    findMovingMeshes();
     currentTimestep_ = finalTimestep();
 }
 
@@ -131,17 +130,23 @@ void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunIn
     timesteps_[info.timestep] = info;
 }
 
-// The last state of the run itself, whatever was added.
 int OpenCase::finalTimestep() const {
-    const auto last =
-        std::find_if(timesteps_.rbegin(), timesteps_.rend(), [](const auto& entry) { return !entry.second.isAdded; });
-    return last != timesteps_.rend() ? last->first : timesteps_.empty() ? -1 : timesteps_.rbegin()->first;
+    for (const auto& [number, info] : timesteps_)
+        if (info.isFinalState)
+            return number;
+    return timesteps_.empty() ? -1 : timesteps_.rbegin()->first;
 }
 
+// The last state of the run itself, whatever was added.
 void OpenCase::markFinalState() {
-    const int last = finalTimestep();
-    for (auto& [number, info] : timesteps_)
-        info.isFinalState = number == last;
+    trovdi::DITransientInfo* last = nullptr;
+    for (auto& [number, info] : timesteps_) {
+        info.isFinalState = false;
+        if (!last || !info.isAdded)
+            last = &info;
+    }
+    if (last)
+        last->isFinalState = true;
 }
 
 void OpenCase::removeTimestep(int timestep) {
@@ -152,18 +157,20 @@ void OpenCase::removeTimestep(int timestep) {
     markFinalState();
 }
 
-void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps, int referenceTimestep) {
-    const Step* reference = step(referenceTimestep);
-    if (!reference || timesteps.empty())
+void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps) {
+    if (steps_.empty() || timesteps.empty())
         return;
-    const Step stored = *reference;
+    if (!storedStep_)
+        storedStep_ = steps_.at(finalTimestep());
     steps_.clear();
     for (auto& [number, info] : timesteps) {
-        info.fileName = stored.file;
-        steps_[number] = stored;
-        meshes_[stored.mesh]->timesteps.insert(number);
+        info.fileName = storedStep_->file;
+        steps_[number] = *storedStep_;
+        meshes_[storedStep_->mesh]->timesteps.insert(number);
     }
     timesteps_ = std::move(timesteps);
+    if (!step(-1))
+        currentTimestep_ = finalTimestep();
 }
 
 const OpenCase::Step* OpenCase::step(int timestep) const {
@@ -182,37 +189,33 @@ OpenCase::DomainPlace OpenCase::domain(const std::string& path, int timestep) co
     return {&mesh, found == mesh.domains.end() ? 0 : found->second};
 }
 
-// Looks into the last timestep of each mesh alone: a run has thousands of step files.
-void OpenCase::findMovingMeshes() {
-    for (const auto& mesh : meshes_) {
-        if (mesh->timesteps.empty())
-            continue;
-        const Step& last = steps_.at(*mesh->timesteps.rbegin());
-        mesh->movesInStepFiles = last.file != mesh->path && !file(last.file).file().sets("G/CRDVX").empty();
-    }
-}
-
-OpenCase::Field OpenCase::vertices(const DomainPlace& place, int timestep) const {
-    const std::string where = zoneTag(place.number, "VX");
-    const int number = timestep == -1 ? currentTimestep_ : timestep;
-    if (place.mesh->movesInStepFiles)
-        for (auto at = steps_.upper_bound(number); at != steps_.begin();) {
-            const Step& earlier = (--at)->second;
-            if (meshes_[earlier.mesh].get() != place.mesh || earlier.file == place.mesh->path)
-                continue;
-            const ResultsFile& source = file(earlier.file);
-            if (const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, earlier.when))
-                return {&source, set};
-        }
-    const ResultsFile& source = file(place.mesh->path);
-    const Step* at = step(timestep);
-    const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, at ? at->when : 0);
-    return {&source, set ? set : source.file().latest("G/CRDVX", where)};
+// Looks into the last timestep alone: a run has thousands of step files.
+bool OpenCase::isInStepFiles(const Mesh& mesh, const std::string& what) const {
+    if (mesh.timesteps.empty())
+        return false;
+    const Step& last = steps_.at(*mesh.timesteps.rbegin());
+    return last.file != mesh.path && !file(last.file).file().sets(what).empty();
 }
 
 bool OpenCase::hasMovingVertices(const DomainPlace& place) const {
-    return place.mesh->movesInStepFiles ||
+    return isInStepFiles(*place.mesh, "G/CRDVX") ||
            file(place.mesh->path).file().sets("G/CRDVX", zoneTag(place.number, "VX")).size() > 1;
+}
+
+OpenCase::Field OpenCase::latest(const std::string& what, const std::string& where, int timestep) const {
+    const Mesh& mesh = *meshes_[meshOf(timestep)];
+    const Step* now = step(timestep);
+    if (now && isInStepFiles(mesh, what))
+        for (auto at = steps_.upper_bound(timestep == -1 ? currentTimestep_ : timestep); at != steps_.begin();) {
+            const Step& earlier = (--at)->second;
+            const ResultsFile& source = file(earlier.file);
+            const trovfile::DataSet* set = source.file().latest(what, where, earlier.when);
+            if (set && meshes_[earlier.mesh].get() == &mesh)
+                return {&source, set};
+        }
+    const ResultsFile& source = file(mesh.path);
+    const trovfile::DataSet* set = source.file().latest(what, where, now ? now->when : INT_MAX);
+    return {&source, set};
 }
 
 const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) const {
