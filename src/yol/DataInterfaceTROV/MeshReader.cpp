@@ -186,4 +186,66 @@ int faceVertexCount(const OpenCase& open, const OpenCase::DomainPlace& place, in
     return int(trovdi::faceNodes(place.zone().elementSetShapes[size_t(set) - 1], first[1]).size());
 }
 
+bool touchesElementSets(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet,
+                        const std::set<int>& elementSets) {
+    const ResultsFile& file = open.file(place.mesh->path);
+    const std::vector<int> faces = file.integers("G/KELPF", zoneTag(place.number, "FS" + std::to_string(faceSet)));
+    const ElementNumbers numbers(file, place.zone(), place.number);
+    int set = 0, element = 0;
+    for (size_t i = 0; i + 1 < faces.size(); i += 2)
+        if (numbers.find(faces[i], set, element) && elementSets.count(set))
+            return true;
+    return false;
+}
+
+std::vector<int> readSharedVertices(const OpenCase& open) {
+    const OpenCase::Mesh& mesh = open.currentMesh();
+    const ResultsFile& file = open.file(mesh.path);
+    const size_t zones = mesh.topology.zones.size();
+    std::vector<std::string> tags;
+    for (size_t z = 1; z <= zones; ++z)
+        tags.push_back(zoneTag(int(z)));
+    std::sort(tags.begin(), tags.end());
+    const auto column = [&](int zone) {
+        return size_t(std::lower_bound(tags.begin(), tags.end(), zoneTag(zone)) - tags.begin());
+    };
+
+    std::vector<std::vector<int>> rows;
+    std::map<std::pair<size_t, int>, size_t> rowOf; // by column and vertex
+    const auto join = [&](size_t columnA, int a, size_t columnB, int b) {
+        const auto rowA = rowOf.try_emplace({columnA, a}, rows.size());
+        if (rowA.second)
+            rows.emplace_back(zones, 0)[columnA] = a;
+        const size_t row = rowA.first->second;
+        const auto [rowB, isNew] = rowOf.try_emplace({columnB, b}, row);
+        if (isNew) {
+            rows[row][columnB] = b;
+        } else if (const size_t other = rowB->second; other != row) {
+            for (size_t c = 0; c < zones; ++c)
+                if (rows[other][c] > 0) {
+                    rows[row][c] = rows[other][c];
+                    rowOf[{c, rows[other][c]}] = row;
+                }
+            rows[other].assign(zones, 0);
+        }
+    };
+    for (size_t i = 1; i <= mesh.topology.interfaces.size(); ++i) {
+        const std::string where = "ZIF" + std::to_string(i);
+        const std::vector<int> faces = file.integers("G/KZFCZFC", where); // zones, faces, four vertices on each side
+        for (size_t f = 0; f + 12 <= faces.size(); f += 12) {
+            const int* face = &faces[f];
+            if (face[0] < 1 || size_t(face[0]) > zones || face[1] < 1 || size_t(face[1]) > zones)
+                inconsistent("G/KZFCZFC", where);
+            for (int corner = 4; corner < 8 && face[0] != face[1]; ++corner)
+                if (face[corner] > 0 && face[corner + 4] > 0)
+                    join(column(face[0]), face[corner], column(face[1]), face[corner + 4]);
+        }
+    }
+    std::vector<int> table;
+    for (const std::vector<int>& row : rows)
+        if (std::any_of(row.begin(), row.end(), [](int vertex) { return vertex > 0; }))
+            table.insert(table.end(), row.begin(), row.end());
+    return table;
+}
+
 } // namespace yol

@@ -80,11 +80,12 @@ void OpenCase::takeSteps(const std::string& path) {
     int shift = 0;
     if (!timesteps_.empty() && !run.steps.empty() && run.steps[0].number <= timesteps_.rbegin()->first)
         shift = timesteps_.rbegin()->first + 1 - run.steps[0].number;
+    const size_t mesh = meshes_.size() - 1;
     for (const RunInfo::Step& step : run.steps) {
         trovdi::DITransientInfo info;
         info.timestep = step.number + shift;
-        info.configurationName = step.configuration.empty() ? meshes_.back()->configuration : step.configuration;
-        takeStep(path, run, step, info);
+        info.configurationName = step.configuration.empty() ? meshes_[mesh]->configuration : step.configuration;
+        takeStep(path, run, step, mesh, info);
     }
     markFinalState();
 }
@@ -101,11 +102,29 @@ void OpenCase::addTimestep(const std::string& path) {
     removeTimestep(info.timestep);
     variables_.add(file(path));
     variables_.updateUnits(units_);
-    takeStep(path, run, run.steps.back(), info);
+    takeStep(path, run, run.steps.back(), 0, info);
     markFinalState();
 }
 
-void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source,
+void OpenCase::takeResults(const std::string& path) {
+    forgetFile(path);
+    if (file(path).file().isRecovered())
+        throw trovdi::DIFailure(trovdi::errorCode::notClosed, path + " is still being written.");
+    const RunInfo run(file(path));
+    if (run.steps.empty())
+        throw trovdi::DIFailure(trovdi::errorCode::notFound, path + " holds no results.");
+    variables_.add(file(path));
+    variables_.updateUnits(units_);
+    for (const RunInfo::Step& step : run.steps) {
+        trovdi::DITransientInfo info;
+        info.timestep = step.number;
+        info.configurationName = step.configuration;
+        takeStep(path, run, step, 0, info);
+    }
+    markFinalState();
+}
+
+void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source, size_t mesh,
                         trovdi::DITransientInfo info) {
     UnitDimensions angle;
     angle.setValue(UnitDimensions::ANGLE, 1);
@@ -117,7 +136,7 @@ void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunIn
     info.fileName = source.file.empty() ? path : source.file;
     info.hasMeshChange = source.hasOwnMesh;
 
-    Step step{info.fileName, source.number, info.isAdded ? 0 : meshes_.size() - 1};
+    Step step{info.fileName, source.number, mesh};
     if (source.hasOwnMesh) {
         const auto known =
             std::find_if(meshes_.begin(), meshes_.end(), [&](const auto& mesh) { return mesh->path == info.fileName; });

@@ -82,6 +82,8 @@ class OpenCase {
     const Step* step(int timestep) const;
     // The final state of a further file, under the next free number where its own is taken.
     void addTimestep(const std::string& path);
+    // All steps of a results file that a running solver has written for this mesh; known ones are taken anew.
+    void takeResults(const std::string& path);
     void removeTimestep(int timestep);
     // Replaces the list, for steps that are computed from one stored state.
     void replaceTimesteps(std::map<int, trovdi::DITransientInfo>);
@@ -107,7 +109,8 @@ class OpenCase {
   private:
     void addMesh(const std::string& path, const std::string& configuration);
     void takeSteps(const std::string& path);
-    void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, trovdi::DITransientInfo);
+    // `mesh` is that of steps without a mesh of their own.
+    void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, size_t mesh, trovdi::DITransientInfo);
     void markFinalState();
     bool isInStepFiles(const Mesh&, const std::string& what) const;
 

@@ -15,26 +15,15 @@ void addBlock(PhysicsListing& listing, const std::string& keyword, const std::st
     listing.emplace_back("END", keyword);
 }
 
-// A child object: its type with its name or option first, then its parameters, then those of the objects in it.
-void addSubBlock(PhysicsListing& listing, const CommandObject& object) {
+// An object's type with its name or option, its parameters, and the same of all objects in it.
+void addSettings(PhysicsListing& listing, const CommandObject& object) {
     const std::string option = object.parameter("Option");
     listing.emplace_back(object.type, object.name.empty() ? option : object.name);
-    const std::function<void(const CommandObject&, bool)> addParameters = [&](const CommandObject& at, bool isTop) {
-        for (const auto& [name, value] : at.parameters)
-            if (!(isTop && at.name.empty() && name == "Option"))
-                listing.emplace_back(name, value);
-        for (const CommandObject& child : at.children) {
-            if (!child.parameter("Option").empty() || !child.name.empty())
-                listing.emplace_back(child.type, child.name.empty() ? child.parameter("Option") : child.name);
-            for (const auto& [name, value] : child.parameters)
-                if (name != "Option")
-                    listing.emplace_back(name, value);
-            for (const CommandObject& deeper : child.children)
-                addParameters(deeper, false);
-        }
-    };
-    addParameters(object, true);
-    listing.emplace_back("END", object.type);
+    for (const auto& [name, value] : object.parameters)
+        if (name != "Option" || !object.name.empty())
+            listing.emplace_back(name, value);
+    for (const CommandObject& child : object.children)
+        addSettings(listing, child);
 }
 
 void addObject(PhysicsListing& listing, const std::string& keyword, const CommandObject& object) {
@@ -54,8 +43,10 @@ void addObject(PhysicsListing& listing, const std::string& keyword, const Comman
         for (const auto& [name, blocks] : {std::pair("FLUIDS", &materials), std::pair("SETTINGS", &settings)})
             if (!blocks->empty())
                 addBlock(listing, name, "", [&] {
-                    for (const CommandObject* block : *blocks)
-                        addSubBlock(listing, *block);
+                    for (const CommandObject* block : *blocks) {
+                        addSettings(listing, *block);
+                        listing.emplace_back("END", block->type);
+                    }
                 });
     });
 }

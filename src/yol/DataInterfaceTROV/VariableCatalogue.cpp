@@ -190,6 +190,13 @@ void VariableCatalogue::updateUnits(const FileUnits& units) {
     }
 }
 
+std::array<float, 24> VariableCatalogue::refreshRanges(const ResultsFile& file, const std::string& userName) {
+    Entry& entry = entries_.at(userName);
+    entry.ranges = unknownRanges();
+    addStoredRanges(file, ResultsFile::everywhere, entry);
+    return entry.ranges;
+}
+
 const VariableCatalogue::Entry* VariableCatalogue::find(const std::string& userName) const {
     const auto entry = entries_.find(userName);
     return entry == entries_.end() ? nullptr : &entry->second;
