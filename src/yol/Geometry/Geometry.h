@@ -1,0 +1,240 @@
+#pragma once
+
+#include "yol/DataHandling/YOLVector.h"
+#include "yol/Geometry/Edge.h"
+#include "yol/Geometry/GeometryInterfaces.h"
+#include "yol/Geometry/GeometrySearch.h"
+#include "yol/Geometry/GeomTransformer.h"
+#include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/ShapeSet.h"
+#include "yol/Geometry/Variable.h"
+
+#include <map>
+#include <set>
+
+namespace yol {
+
+// A mesh part in one domain: a domain itself, a region, a cut, a line or a cloud of points. It holds vertices, lines,
+// faces and elements, knows how its points come from the nodes of domains, and keeps the variables asked for.
+//
+//     GeometryAutoPtr plane = GeometryAPI::instance()->newGeometry();
+//     GeometryIntersector::intersectWithGeometry(plane.get(), domain->getName(), domain, normal, distance);
+//     const Variable* pressure = plane->getVariable("Pressure", false);
+//
+// Everything counts from 0. One thread, the command thread, changes a geometry; finished ones may be searched by many.
+class Geometry {
+  public:
+    Geometry();
+    // Vertices, lines, sets and interpolants; neither variables nor anything computed.
+    Geometry(const Geometry& o);
+    Geometry& operator=(const Geometry&) = delete;
+    virtual ~Geometry();
+    virtual std::unique_ptr<Geometry> newGeometry() const; // an empty one of the same class
+
+    const std::string& getName() const { return name_; } // path of the object that it belongs to
+    void setName(const std::string& name) { name_ = name; }
+    const std::string& getDomain() const { return domain_; } // path of its domain, may be empty
+    void setDomain(const std::string& domain) { domain_ = domain; }
+    std::vector<std::string> getParentDomains() const; // the domains that its values come from
+
+    // A number of the process, new for each geometry and after each clearCache(): tells who must draw or cut again.
+    uint64_t getRevision() const { return revision_; }
+    // To be called after vertices, lines or sets changed: drops all that was computed from them.
+    void clearCache();
+
+    // --- Vertices, lines, faces, elements
+
+    TripletYOLVector& getVertices() { return vertices_; }
+    const TripletYOLVector& getVertices() const { return vertices_; }
+    int getNumVertices() const { return static_cast<int>(vertices_.size()); }
+    IntYOLVector& getLines() { return lines_; } // pairs of vertices, one for each segment
+    const IntYOLVector& getLines() const { return lines_; }
+
+    // Face sets keep the order in which they were added: "TRI", "QUAD", then others; face values follow it. All faces
+    // of a set have the same number of nodes, except in "POLYGON". Missing sets are null; an equal name is replaced.
+    ShapeSet* addFaceSet(const std::string& name, ShapeType type, size_t count);
+    ShapeSet* addFaceSet(const std::string& name, std::unique_ptr<ShapeSet> set);
+    ShapeSet* getFaceSet(const std::string& name);
+    const ShapeSet* getFaceSet(const std::string& name) const;
+    std::vector<std::string> getFaceSetNames() const;
+    int getNumFaceSets() const { return static_cast<int>(faceSets_.size()); }
+    int getNumFaces() const;
+    virtual void getSurfaceFaceNames(std::map<FaceType, std::string>& names) const; // "TRI", "QUAD", "POLYGON"
+
+    // Element sets go by their index and the name that follows from it.
+    ShapeSet* addElementSet(int index, ShapeType type, size_t count);
+    void insertElementSet(const std::string& name, std::unique_ptr<ShapeSet> set);
+    ShapeSet* getElementSet(int index) { return getElementSet(getElementSetName(index)); }
+    ShapeSet* getElementSet(const std::string& name);
+    const ShapeSet* getElementSet(const std::string& name) const;
+    std::vector<std::string> getElementSetNames() const;
+    int getNumElementSets() const { return static_cast<int>(elementSets_.size()); }
+    size_t getNumElements() const;
+    std::vector<const ShapeSet*> getElementSets() const; // in index order
+    std::vector<const ShapeSet*> getFaceSets() const;    // in order
+    Shape getElement(int set, int element) const;        // none when it doesn't exist
+    static std::string getElementSetName(int index);
+
+    // Puts the outer faces of the elements into "TRI", "QUAD" and "POLYGON"; false when there are none.
+    bool calculateFaces();
+    // Copies element sets of a domain, with their vertices only and a vertex interpolant.
+    void constructSubdomain(const Geometry& domain, const std::vector<std::string>& elementSets);
+    // The sides that only one face has, running as in that face.
+    void getFreeEdges(YOLVector<Edge>& edges) const;
+    void getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) const;
+
+    // --- Computed at the first request, kept until clearCache()
+
+    const TripletYOLVector& getFaceCenters() const;
+    const TripletYOLVector& getFaceNormals() const;
+    const TripletYOLVector& getFaceAreaVectors() const;
+    const FloatYOLVector& getFaceAreas() const;
+    const TripletYOLVector& getVertexNormals() const;
+    const TripletYOLVector& getVertexAreaVectors() const;
+    const FloatYOLVector& getVertexAreas() const;
+    const FloatYOLVector& getVertexLengths() const; // half the length of the lines that meet there
+    const TripletYOLVector& getElementCenters() const;
+    const FloatYOLVector& getElementVolumes() const;
+    const Extents& getExtents() const;
+    void setFlatSurface(bool flat) { flatSurface_ = flat; } // one normal for all vertices
+
+    // --- Places
+
+    // The element that holds the point, with a weight for each of its nodes. In a layer beside a surface: the face.
+    shapeIndex findElement(const Triplet& point, std::vector<float>& weights, const GeometrySearchInfo& info) const;
+    std::vector<shapeIndex> findAllElementsNear(const Triplet& point) const; // nearest first
+    // The face nearest to the point, the nearest place on it and the weights there.
+    shapeIndex findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const;
+    // Makes the search tree now, before many threads search.
+    void prepareSearch() const;
+    // The way from the point along an unbounded line, or around an axis, to the nearest face that is not at the point.
+    bool intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const;
+    bool intersectFacesWithCircle(const Triplet& point, const Triplet& axisFrom, const Triplet& axisTo,
+                                  double& angle) const; // radian, from -pi to pi
+    void projectVerticesOnGeometry(const TripletYOLVector& points, std::vector<shapeIndex>& faces,
+                                   TripletYOLVector& projected) const;
+
+    // What came of a projection between meshes.
+    class ProjectionStatistics {
+      public:
+        bool getUsingOctreeMappingAlgorithm() const { return useLayer_; }
+        void setUsingOctreeMappingAlgorithm(bool use) { useLayer_ = use; }
+        float getOctreeMappingTolerance() const { return tolerance_; }
+        void setOctreeMappingTolerance(float percent) { tolerance_ = percent; }
+        void incFace() { ++faces_; } // a point that found a face
+        void incNode() { ++nodes_; } // one that took the nearest node
+        int getSuccessPercentage() const;
+
+      private:
+        bool useLayer_ = false;
+        float tolerance_ = 0;
+        size_t faces_ = 0;
+        size_t nodes_ = 0;
+    };
+    // Appends one entry for each point: weights on the face it belongs to, else the nearest node.
+    void projectOnGeometry(const TripletYOLVector& points, HybridInterpolant& interpolant,
+                           ProjectionStatistics& statistics) const;
+    void registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer);
+
+    // --- Moved copies. A dependent one shares its master's sets and scalar values; only vertices and vectors are its
+    // own.
+
+    void setMasterGeom(Geometry* master, bool dependent);
+    Geometry* getMasterGeom() const { return master_; }
+    bool isDependentSupplementaryGeom() const { return master_ && dependent_; }
+    bool isIndependentSupplementaryGeom() const { return master_ && !dependent_; }
+    void setUpGeometryTransformer(const GeomTransformer& transformer, bool applyNow = false);
+    GeomTransformer& getTransformer() { return transformer_; }
+    const GeomTransformer& getTransformer() const { return transformer_; }
+    void recomputeVerticesFromMasterGeometry();
+
+    // For domains that belong to several turbo components: the element set in which each vertex lies. Cuts fill it when
+    // the flag is set.
+    void setVertESNumFlag(bool has) { hasElementSetNumbers_ = has; }
+    bool hasVertDomainESNum() const { return hasElementSetNumbers_; }
+    std::vector<int>& getVertDomainESNumVec() { return elementSetNumbers_; }
+    const std::vector<int>& getVertDomainESNumVec() const { return elementSetNumbers_; }
+
+    // --- Variables
+
+    // A variable on this geometry: stored, its own ("X", "Area", "Normal", …), provided by the engine, interpolated
+    // from its domains, or an expression. Null when there is none. Making one may run commands and replace others: hold
+    // no values across this call. The flag says that the name is known to be an expression, and never read from a file.
+    virtual Variable* getVariable(const std::string& name, bool isExpression = false,
+                                  VarLocation location = VarLocation::Vertex);
+    VectorVariable* getVectorVariable(const std::string& name, bool isExpression = false,
+                                      VarLocation location = VarLocation::Vertex);
+    Variable* findVariable(const std::string& name, VarLocation location = VarLocation::Vertex) const; // stored ones
+    bool hasVariable(const std::string& name, VarLocation location = VarLocation::Vertex) const;
+    // Replaces one of the same name at that location.
+    Variable* addVariable(std::unique_ptr<Variable> variable, VarLocation location = VarLocation::Own);
+    void deleteVariable(const std::string& name);
+    void deleteAllVariables();
+    virtual void deleteAllExpressions();
+    ScalarVariable* makeComponentVariable(const VectorVariable& vector, const std::string& name, int component,
+                                          VarLocation location);
+    Variable* makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location);
+    Variable* makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location);
+    virtual VarLocation getVariableSearchLocation() const { return VarLocation::Vertex; }
+    void setHasFaceData(bool has) { hasFaceData_ = has; }
+    bool hasFaceData() const { return hasFaceData_; }
+
+    static void setGeometryInfo(GeometryInfoInterface* info) { s_geometryInfo = info; } // not owned
+    static GeometryInfoInterface* getGeometryInfo() { return s_geometryInfo; }
+
+    // --- Where values come from
+
+    void setInterpolant(std::unique_ptr<Interpolant> interpolant); // replaces all
+    void addInterpolant(std::unique_ptr<Interpolant> interpolant);
+    void updateInterpolant(std::unique_ptr<Interpolant> interpolant); // replaces the one of the same name
+    // The one in force for vertices. When there is none, buildInterpolants() is asked once.
+    Interpolant* getInterpolant() const;
+    Interpolant* getInterpolant(const std::string& name) const;
+    bool hasInterpolant(const std::string& name) const { return getInterpolant(name) != nullptr; }
+    virtual bool buildInterpolants() { return false; }
+
+  protected:
+    // The quantities that this geometry computes itself, step 2 of getVariable. Null for other names.
+    virtual std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location);
+    // Domains answer with the data store's variable itself, which they neither copy nor own.
+    virtual bool isDomain() const { return false; }
+
+  private:
+    struct Cache;
+    struct NamedSet {
+        std::string name;
+        std::shared_ptr<ShapeSet> set;
+    };
+    Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
+    Variable* interpolateVariable(const std::string& name, VarLocation location);
+    Variable* evaluateExpression(const std::string& name);
+    Cache& cache() const;
+    const class ElementTree& elementTree() const;
+    const class FaceTree& faceTree() const;
+
+    std::string name_;
+    std::string domain_;
+    uint64_t revision_;
+    TripletYOLVector vertices_;
+    IntYOLVector lines_;
+    std::vector<NamedSet> faceSets_;
+    std::map<std::string, std::shared_ptr<ShapeSet>> elementSets_;
+    std::vector<std::unique_ptr<Interpolant>> interpolants_;
+    mutable bool triedToBuildInterpolants_ = false;
+    std::map<std::pair<std::string, VarLocation>, std::unique_ptr<Variable>> variables_;
+    std::set<std::string> beingMade_;
+
+    Geometry* master_ = nullptr;
+    bool dependent_ = false;
+    GeomTransformer transformer_;
+    std::unique_ptr<VirtualLayerBase> virtualLayer_;
+    std::vector<int> elementSetNumbers_;
+    bool hasElementSetNumbers_ = false;
+    bool flatSurface_ = false;
+    bool hasFaceData_ = false;
+    mutable std::unique_ptr<Cache> cache_;
+
+    static GeometryInfoInterface* s_geometryInfo;
+};
+
+} // namespace yol

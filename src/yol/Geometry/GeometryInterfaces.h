@@ -1,0 +1,72 @@
+#pragma once
+
+#include "yol/Geometry/GeometryTypes.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+// What geometry asks the engine for. All calls are made on the command thread.
+namespace yol {
+
+class ExternalInterpolant;
+class Geometry;
+class TripletYOLVector;
+class Variable;
+
+// Variables of domains, and what a variable's name stands for. See Geometry::setGeometryInfo.
+class GeometryInfoInterface {
+  public:
+    virtual ~GeometryInfoInterface() = default;
+
+    // One entry for each domain, null where it has no such variable. The list stays untouched for a variable that
+    // belongs to an object.
+    virtual void getDomainVariables(const std::string& name, std::vector<std::string> domains,
+                                    std::vector<Variable*>& variables) const = 0;
+    // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it.
+    virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const = 0;
+    virtual std::vector<std::string> getFluids(const std::string& domain) = 0;
+    // Of the user's own variable: one expression for a scalar, three for a vector. The second flag is always false.
+    virtual bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
+                                 std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
+                                 std::string& units) const = 0;
+    virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
+    virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
+    virtual bool getVariableBaseUnits(const std::string& name, std::string& units) const = 0;
+    virtual void getDomainGeometries(std::vector<Geometry*>& geometries) const = 0; // may hold null
+    virtual void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const = 0;
+    virtual std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
+                                                                         const std::vector<std::string>& domains,
+                                                                         bool useTolerance) = 0;
+    // The turbo coordinates of a transformed copy.
+    virtual void calculateTransformVariables(Geometry* geometry, const std::string& suffix) const = 0;
+    virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
+    virtual std::unique_ptr<Variable> getBoundaryFlow(const std::string& name, Geometry* geometry,
+                                                      VarLocation location) = 0;
+};
+
+// Makes variables that a geometry has neither itself nor from its domains: flows, forces. Null when it doesn't know the
+// name.
+class GeometryVariableProviderIF {
+  public:
+    virtual ~GeometryVariableProviderIF() = default;
+    virtual std::unique_ptr<Variable> getVariable(Geometry* geometry, const std::string& name,
+                                                  VarLocation location) = 0;
+};
+
+// Decides where the values of expressions lie on a geometry.
+class VariableLocationProviderIF {
+  public:
+    virtual ~VariableLocationProviderIF() = default;
+    virtual VarLocation getLocationForExpressions(const Geometry& geometry,
+                                                  const std::vector<std::string>& expressions) = 0;
+};
+
+// Appends one point for each face, in the order of the face sets. Without one: the mean of the vertices.
+class FaceCenterCalculator {
+  public:
+    virtual ~FaceCenterCalculator() = default;
+    virtual void calculate(const Geometry& geometry, TripletYOLVector& centres) const = 0;
+};
+
+} // namespace yol

@@ -1,0 +1,240 @@
+#pragma once
+
+#include "yol/DataHandling/YOLVector.h"
+#include "yol/Geometry/Shape.h"
+#include "yol/Geometry/Variable.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// The nodes of a mesh that make up one point, with their weights.
+struct HybridInterpolantData {
+    std::vector<int> nodes;
+    std::vector<float> weights;
+
+    HybridInterpolantData& operator+=(const HybridInterpolantData& other); // equal nodes are merged
+    HybridInterpolantData operator*(float weight) const;
+    void normalise(); // to the sum 1; a sum of 0 stays
+};
+
+// How each point of a geometry is made from the nodes of one or several domains. It outlives the colouring: each
+// variable asked for later is one pass over the points, without a search or a cut.
+//
+// A node with weight 0 doesn't count; an undefined node with another weight makes the point undefined.
+class Interpolant {
+  public:
+    virtual ~Interpolant() = default;
+    virtual std::unique_ptr<Interpolant> clone() const = 0;
+
+    const std::string& getName() const { return name_; }
+    const std::vector<std::string>& getDomains() const { return domains_; }
+    void setDomain(const std::string& domain) { domains_ = {domain}; }
+    virtual size_t size() const = 0;
+    // Of several interpolants the one with the highest rank is in force; 0 is the last choice.
+    int getQualityRank() const { return qualityRank_; }
+    void setQualityRank(int rank) { qualityRank_ = rank; }
+    virtual bool isForFaces() const { return false; }
+
+    // The variable on the points, with all kinds of values that the sources share. The sources stand in the order of
+    // getDomains(), or name their domains; null ones leave their points undefined. Null without any source.
+    std::unique_ptr<Variable> interpolate(const std::vector<const Variable*>& perDomain) const;
+    // One kind of values.
+    void interpolate(const std::vector<const Variable*>& perDomain, VarType type, FloatYOLVectorConcrete& out) const;
+    void interpolate(const std::vector<const Variable*>& perDomain, VarType type, TripletYOLVector& out) const;
+
+    // The nodes and weights of one point, and the domain that they belong to (empty: none).
+    virtual void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const = 0;
+
+  protected:
+    // The values of one domain; data is null when the domain has none.
+    struct Source {
+        const float* data = nullptr;
+        size_t stride = 1;
+        size_t size = 0;
+    };
+    explicit Interpolant(std::string name) : name_(std::move(name)) {}
+    Interpolant(std::string name, const std::string& domain) : name_(std::move(name)), domains_{domain} {}
+    Interpolant(const Interpolant&) = default;
+
+    // Writes `components` (1 or 3) floats for each point. The sources stand in the order of getDomains().
+    virtual void gather(const std::vector<Source>& sources, int components, float* out) const = 0;
+    // The values that gather() counts through. `memory` is there for those that must be put together first.
+    virtual Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const;
+
+    std::string name_;
+    std::vector<std::string> domains_;
+
+  private:
+    std::vector<const Variable*> inDomainOrder(const std::vector<const Variable*>& variables) const;
+
+    int qualityRank_ = 1;
+};
+
+// Each point is a node of the domain: regions, subdomains.
+class VertexInterpolant : public Interpolant {
+  public:
+    explicit VertexInterpolant(const std::string& domain) : Interpolant("Vertex Interpolant", domain) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<VertexInterpolant>(*this); }
+    size_t size() const override { return nodes_.size(); }
+
+    void reserve(size_t count) { nodes_.reserve(count); }
+    void pushVertex(int node) { nodes_.push_back(node); }
+    int getInternalData(size_t point) const { return nodes_[point]; }
+    const IntYOLVector& getNodes() const { return nodes_; }
+    void swapInternalData(IntYOLVector& nodes) { nodes_.swap(nodes); }
+    void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
+
+  private:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+
+    IntYOLVector nodes_;
+};
+
+// Each point lies on an edge of the domain's mesh: cuts. The first node lies behind the surface, the second in front,
+// so that the flow through the edges adds up to the flow through the surface.
+class EdgeInterpolant : public Interpolant {
+  public:
+    struct Entry {
+        int first = 0;
+        int second = 0;
+        float share = 0; // of the second node
+    };
+
+    explicit EdgeInterpolant(const std::string& domain) : Interpolant("Edge Interpolant", domain) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<EdgeInterpolant>(*this); }
+    size_t size() const override { return entries_.size(); }
+
+    void pushVertex(int first, int second, float share) { entries_.push_back({first, second, share}); }
+    void setEntries(std::vector<Entry> entries) { entries_ = std::move(entries); }
+    const Entry& getInternalData(size_t point) const { return entries_[point]; }
+    const std::vector<Entry>& getEntries() const { return entries_; }
+    void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
+
+  private:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+
+    std::vector<Entry> entries_;
+};
+
+// Each point has nodes and weights of its own, in one of several domains. One pass over all points may follow for each
+// domain: entry k belongs to point k modulo the number of points, and the first entry that is not empty wins.
+class HybridInterpolant : public Interpolant {
+  public:
+    explicit HybridInterpolant(const std::string& domain = "") : HybridInterpolant("Hybrid Interpolant", domain) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<HybridInterpolant>(*this); }
+    size_t size() const override;
+
+    void pushVertex(const HybridInterpolantData& data, const std::string& domain);
+    void getInternalData(size_t point, HybridInterpolantData& data) const;
+    void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
+
+  protected:
+    HybridInterpolant(std::string name, const std::string& domain);
+
+    // Entry i: nodes and weights from offsets_[i] to offsets_[i + 1], in domain number entryDomains_[i]; -1 for none.
+    std::vector<size_t> offsets_{0};
+    std::vector<int> nodes_;
+    std::vector<float> weights_;
+    std::vector<int> entryDomains_;
+
+  private:
+    size_t entryOf(size_t point) const;
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+};
+
+// Each point lies in an element of the domain, with weights for the element's nodes: streamlines.
+class GeneralInterpolant : public HybridInterpolant {
+  public:
+    explicit GeneralInterpolant(const std::string& domain) : HybridInterpolant("General Interpolant", domain) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<GeneralInterpolant>(*this); }
+    void pushVertex(const Shape& element, const std::vector<float>& weights);
+};
+
+class Geometry;
+
+// Points that were looked up in the elements of domains: sampled planes and lines, clouds, comparison of results.
+class ExternalInterpolant : public HybridInterpolant {
+  public:
+    enum class Outside { Undefined, NearestBoundary };
+
+    // Looks each point up in the domains, in their order; the first one that holds it counts. `tolerance` is how far
+    // outside a domain a point may lie, in percent of the domain's extent. Null when no domain holds any point.
+    static std::unique_ptr<ExternalInterpolant> make(const TripletYOLVector& points,
+                                                     const std::vector<const Geometry*>& domains,
+                                                     Outside outside = Outside::Undefined, float tolerance = 0);
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
+
+    int getDomainNumber(size_t point) const { return entryDomains_[point]; } // negative: in none
+
+  private:
+    ExternalInterpolant() : HybridInterpolant("External Interpolant", "") {}
+};
+
+// Each face of a cut shows the value of the element that it was cut from.
+class ElementToFaceInterpolant : public Interpolant {
+  public:
+    struct Entry {
+        int set;
+        int element;
+    };
+
+    explicit ElementToFaceInterpolant(const std::string& domain) : Interpolant("Element To Face Interpolant", domain) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ElementToFaceInterpolant>(*this); }
+    size_t size() const override;
+    bool isForFaces() const override { return true; }
+
+    // Face sets follow in the order in which they are first pushed, which must be that of the geometry.
+    void pushFace(const std::string& faceSet, int set, int element);
+    // The number of elements of each set of the domain, in order: where its values lie in the list of all elements.
+    void setElementCounts(const std::vector<size_t>& counts);
+    const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
+    void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+
+  private:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    size_t indexOf(const Entry& entry) const;
+
+    std::vector<std::pair<std::string, std::vector<Entry>>> faceSets_;
+    std::vector<size_t> offsets_; // of the element sets
+};
+
+// Each face of a region is a face of a boundary of the domain, named by element set, element and local face. Sets go by
+// their full names (GeometryUtilities::getFaceSetName); getFaceSetData also takes the plain name.
+class FaceToFaceInterpolant : public Interpolant {
+  public:
+    struct Entry {
+        int set;
+        int element;
+        int face;
+    };
+
+    FaceToFaceInterpolant(const std::string& domain, const std::string& boundary)
+        : Interpolant("Face To Face Interpolant", domain), boundary_(boundary) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<FaceToFaceInterpolant>(*this); }
+    size_t size() const override;
+    bool isForFaces() const override { return true; }
+
+    void reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts);
+    void pushFace(const std::string& faceSet, int set, int element, int face);
+    const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
+    const std::map<std::string, std::vector<Entry>>& getBoundaryData() const { return faceSets_; }
+    const std::string& getBoundary() const { return boundary_; }
+    const std::string& getBoundaryType() const { return boundaryType_; }
+    void setBoundaryType(const std::string& type) { boundaryType_ = type; }
+    void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+
+  private:
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+
+    std::string boundary_;
+    std::string boundaryType_;
+    std::map<std::string, std::vector<Entry>> faceSets_;
+    std::vector<std::string> order_; // in which the sets were reserved: that of the geometry
+};
+
+} // namespace yol

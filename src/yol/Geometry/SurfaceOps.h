@@ -1,0 +1,42 @@
+#pragma once
+
+#include "yol/Geometry/Geometry.h"
+
+#include <functional>
+
+namespace yol {
+
+// Operations on surfaces, lines and domains that give new geometries. Each result knows how its points come from the
+// domain, so any variable can be shown on it. Name and domain are those of the source.
+namespace SurfaceOps {
+
+enum class Side { AtLeast, AtMost, Equal };
+
+// The faces and lines where a value, given at the vertices, is on the wanted side of a limit. Equal gives lines on
+// faces. Points with an undefined value are left out.
+std::unique_ptr<Geometry> clip(const Geometry& surface, const FloatYOLVector& values, float limit, Side side);
+
+// The faces cut along ascending levels. Band 0 lies below the first level, band n above the last of n.
+std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
+                                std::vector<int>& bandOfFace);
+
+// Lines of equal value on the faces.
+std::unique_ptr<Geometry> levelLines(const Geometry& surface, const FloatYOLVector& values,
+                                     const std::vector<float>& levels, std::vector<int>& levelOfSegment);
+
+// The lines in which the faces meet a cutting surface.
+std::unique_ptr<Geometry> intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface);
+
+// The sides at which faces meet at a sharper angle than the cosine tells, and free ones; with `all`, every side.
+std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, bool all);
+
+// The points where a straight line passes from one element to the next, in order, joined by lines.
+std::unique_ptr<Geometry> intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to);
+
+// The chosen elements of a domain, with their vertices only.
+std::unique_ptr<Geometry> selectElements(const Geometry& domain,
+                                         const std::function<bool(int set, int element)>& isChosen);
+
+} // namespace SurfaceOps
+
+} // namespace yol
