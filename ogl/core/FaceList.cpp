@@ -59,9 +59,8 @@ VertexFaces::VertexFaces(const FaceList& faces, size_t numVertices) : starts_(nu
                     visit(static_cast<size_t>(vertex), static_cast<uint32_t>(face));
         });
     };
-    forEachCorner([&](size_t vertex, uint32_t) {
-        std::atomic_ref(starts_[vertex]).fetch_add(1, std::memory_order_relaxed);
-    });
+    forEachCorner(
+        [&](size_t vertex, uint32_t) { std::atomic_ref(starts_[vertex]).fetch_add(1, std::memory_order_relaxed); });
     // Each start stands at its list's end until the list is filled from there downwards.
     uint32_t sum = 0;
     for (uint32_t& start : starts_)

@@ -16,8 +16,12 @@ void checkSize(size_t entries) {
         throw std::length_error("The object has too many symbols or tubes to be shown.");
 }
 
-void addPoint(Shapes& s, Vec3f p) { s.vertices.insert(s.vertices.end(), {p.x, p.y, p.z}); }
-void addEdge(Shapes& s, int a, int b) { s.lineSegs.insert(s.lineSegs.end(), {a, b}); }
+void addPoint(Shapes& s, Vec3f p) {
+    s.vertices.insert(s.vertices.end(), {p.x, p.y, p.z});
+}
+void addEdge(Shapes& s, int a, int b) {
+    s.lineSegs.insert(s.lineSegs.end(), {a, b});
+}
 void addFace(Shapes& s, std::initializer_list<int> corners) {
     s.faces.push_back(static_cast<int32_t>(corners.size()));
     s.faces.insert(s.faces.end(), corners.begin(), corners.end());
@@ -66,25 +70,25 @@ Shapes coneShape(int resolution, float offset, float width, float length) {
 
 Shapes fishShape() {
     return makeShape(
-        {{0, .3f, -.05f},       {0, .04931f, .15f},    {0, .14605f, .3f},     {0, .1917f, .45f},    {0, .375f, .42f},
-         {0, .1917f, .65f},     {0, .14605f, .8f},     {0, .04931f, .95f},    {-.07017f, 0, .8f},   {0, -.04931f, .95f},
-         {0, -.14605f, .8f},    {0, -.1917f, .65f},    {0, -.1917f, .45f},    {0, -.14605f, .3f},   {0, -.04931f, .15f},
-         {0, -.16f, .05f},      {.07017f, 0, .8f},     {.09528f, 0, .65f},    {.2f, 0, .5f},        {.09528f, 0, .45f},
-         {.07017f, 0, .3f},     {-.09528f, 0, .65f},   {-.2f, 0, .5f},        {-.09528f, 0, .45f},  {-.07017f, 0, .3f},
-         {0, .3f, -.05f},       {0, -.16f, .05f},      {.2f, 0, .5f},         {-.2f, 0, .5f},       {0, .375f, .42f}},
+        {{0, .3f, -.05f},    {0, .04931f, .15f},  {0, .14605f, .3f},  {0, .1917f, .45f},   {0, .375f, .42f},
+         {0, .1917f, .65f},  {0, .14605f, .8f},   {0, .04931f, .95f}, {-.07017f, 0, .8f},  {0, -.04931f, .95f},
+         {0, -.14605f, .8f}, {0, -.1917f, .65f},  {0, -.1917f, .45f}, {0, -.14605f, .3f},  {0, -.04931f, .15f},
+         {0, -.16f, .05f},   {.07017f, 0, .8f},   {.09528f, 0, .65f}, {.2f, 0, .5f},       {.09528f, 0, .45f},
+         {.07017f, 0, .3f},  {-.09528f, 0, .65f}, {-.2f, 0, .5f},     {-.09528f, 0, .45f}, {-.07017f, 0, .3f},
+         {0, .3f, -.05f},    {0, -.16f, .05f},    {.2f, 0, .5f},      {-.2f, 0, .5f},      {0, .375f, .42f}},
         {{0, 1},   {1, 2},   {2, 3},   {3, 4},   {4, 5},   {5, 6},   {6, 7},   {7, 8},   {8, 9},   {9, 10},  {10, 11},
          {11, 12}, {12, 13}, {13, 14}, {14, 15}, {15, 0},  {3, 5},   {16, 7},  {16, 9},  {16, 8},  {1, 14},  {16, 17},
          {17, 18}, {18, 19}, {19, 20}, {20, 14}, {20, 1},  {17, 19}, {8, 21},  {21, 22}, {22, 23}, {23, 24}, {24, 1},
          {24, 14}, {21, 23}, {20, 13}, {13, 19}, {19, 12}, {12, 17}, {17, 11}, {11, 16}, {16, 10}, {24, 13}, {13, 23},
          {23, 12}, {12, 21}, {21, 11}, {11, 8},  {8, 10},  {20, 2},  {2, 19},  {19, 3},  {3, 17},  {17, 5},  {5, 16},
          {16, 6},  {24, 2},  {2, 23},  {23, 3},  {3, 21},  {21, 5},  {5, 8},   {8, 6}},
-        {{16, 8, 9},    {16, 7, 8},    {20, 1, 2},    {19, 20, 2},   {19, 2, 3},   {17, 19, 3},  {17, 3, 5},
-         {16, 17, 5},   {16, 5, 6},    {16, 6, 7},    {20, 14, 1},   {20, 13, 14}, {19, 13, 20}, {19, 12, 13},
-         {17, 12, 19},  {17, 11, 12},  {16, 11, 17},  {16, 10, 11},  {16, 9, 10},  {24, 2, 1},   {23, 2, 24},
-         {23, 3, 2},    {21, 3, 23},   {21, 5, 3},    {8, 5, 21},    {8, 6, 5},    {8, 7, 6},    {24, 1, 14},
-         {24, 14, 13},  {23, 24, 13},  {23, 13, 12},  {21, 23, 12},  {21, 12, 11}, {8, 21, 11},  {8, 11, 10},
-         {8, 10, 9},    {1, 14, 15, 0}, {1, 25, 26, 14}, {21, 23, 22}, {21, 28, 23}, {17, 18, 19}, {17, 19, 27},
-         {5, 3, 4},     {5, 29, 3}});
+        {{16, 8, 9},   {16, 7, 8},     {20, 1, 2},      {19, 20, 2},  {19, 2, 3},   {17, 19, 3},  {17, 3, 5},
+         {16, 17, 5},  {16, 5, 6},     {16, 6, 7},      {20, 14, 1},  {20, 13, 14}, {19, 13, 20}, {19, 12, 13},
+         {17, 12, 19}, {17, 11, 12},   {16, 11, 17},    {16, 10, 11}, {16, 9, 10},  {24, 2, 1},   {23, 2, 24},
+         {23, 3, 2},   {21, 3, 23},    {21, 5, 3},      {8, 5, 21},   {8, 6, 5},    {8, 7, 6},    {24, 1, 14},
+         {24, 14, 13}, {23, 24, 13},   {23, 13, 12},    {21, 23, 12}, {21, 12, 11}, {8, 21, 11},  {8, 11, 10},
+         {8, 10, 9},   {1, 14, 15, 0}, {1, 25, 26, 14}, {21, 23, 22}, {21, 28, 23}, {17, 18, 19}, {17, 19, 27},
+         {5, 3, 4},    {5, 29, 3}});
 }
 
 Shapes pointerShape() {
@@ -254,7 +258,8 @@ std::vector<std::array<float, 2>> pulseWindows(const PulseTimes& times, float la
     std::vector<std::array<float, 2>> windows;
     // Pulses that have left the line altogether are passed over at once.
     const float past = std::floor(std::max(0.f, times.front - times.length - last) / times.interval);
-    for (float front = times.front - past * times.interval; front > 0 && windows.size() < 100000; front -= times.interval)
+    for (float front = times.front - past * times.interval; front > 0 && windows.size() < 100000;
+         front -= times.interval)
         windows.push_back({front - times.length, front});
     return windows;
 }
@@ -282,7 +287,8 @@ Shapes sphereShape(int resolution) {
         for (int k = 0; k < around; ++k) {
             const float phi = pi / 2 - static_cast<float>(i) * pi / static_cast<float>(n);
             const float theta = -static_cast<float>(k) * pi / static_cast<float>(n);
-            addPoint(s, {0.5f * std::cos(phi) * std::cos(theta), 0.5f * std::sin(phi), 0.5f * std::cos(phi) * std::sin(theta)});
+            addPoint(s, {0.5f * std::cos(phi) * std::cos(theta), 0.5f * std::sin(phi),
+                         0.5f * std::cos(phi) * std::sin(theta)});
         }
     addPoint(s, {0, -0.5f, 0});
     const int south = s.numVertices() - 1;
@@ -317,7 +323,8 @@ Shapes arrowShape(int resolution, float offset, float headRadius, float headLeng
     circle(around, headRadius, neck);
     addPoint(s, {0, 0, 1 - offset});
     const int base = circle(around, headRadius, neck);
-    const int top = circle(shaft, headRadius * shaftRatio, neck), tail = circle(shaft, headRadius * shaftRatio, -offset);
+    const int top = circle(shaft, headRadius * shaftRatio, neck),
+              tail = circle(shaft, headRadius * shaftRatio, -offset);
     const int cap = circle(shaft, headRadius * shaftRatio, -offset);
     for (int i = 0; i < around; ++i)
         addEdge(s, i, around);
@@ -344,16 +351,17 @@ Shapes symbolShape(const SymbolRecord& symbol) {
     case 1:
         return sphereShape(symbol.resolution);
     case 2:
-        return makeShape({{-.5f, -.5f, -.5f},
-                          {-.5f, -.5f, .5f},
-                          {.5f, -.5f, .5f},
-                          {.5f, -.5f, -.5f},
-                          {-.5f, .5f, -.5f},
-                          {-.5f, .5f, .5f},
-                          {.5f, .5f, .5f},
-                          {.5f, .5f, -.5f}},
-                         {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}},
-                         {{0, 3, 2, 1}, {7, 4, 5, 6}, {3, 7, 6, 2}, {2, 6, 5, 1}, {1, 5, 4, 0}, {0, 4, 7, 3}});
+        return makeShape(
+            {{-.5f, -.5f, -.5f},
+             {-.5f, -.5f, .5f},
+             {.5f, -.5f, .5f},
+             {.5f, -.5f, -.5f},
+             {-.5f, .5f, -.5f},
+             {-.5f, .5f, .5f},
+             {.5f, .5f, .5f},
+             {.5f, .5f, -.5f}},
+            {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}},
+            {{0, 3, 2, 1}, {7, 4, 5, 6}, {3, 7, 6, 2}, {2, 6, 5, 1}, {1, 5, 4, 0}, {0, 4, 7, 3}});
     case 3:
         return arrowShape(symbol.resolution, h, w / 2, l, 0.33333334f);
     case 4:
@@ -429,7 +437,8 @@ Shapes placeSymbols(const SymbolInstancesRecord& record) {
             for (size_t f = 0; f < nf; ++f)
                 all.faces[k * nf + f] = isCount[f] ? shape.faces[f] : firstVertex + shape.faces[f];
             const auto faceCount = static_cast<size_t>(shape.numFaces);
-            std::fill_n(all.faceValues.begin() + static_cast<std::ptrdiff_t>(k * faceCount), faceCount, record.values[i]);
+            std::fill_n(all.faceValues.begin() + static_cast<std::ptrdiff_t>(k * faceCount), faceCount,
+                        record.values[i]);
         }
     });
     return all;
@@ -440,7 +449,7 @@ Shapes sweepProfile(const ExtrusionRecord& record) {
     Box extent;
     for (size_t i = 0; i + 1 < record.profile.size(); i += 2) {
         profile.push_back({record.profile[i], record.profile[i + 1]});
-        extent.add({record.profile[i], record.profile[i + 1], 0});
+        extent.add(Vec3f{record.profile[i], record.profile[i + 1], 0});
     }
     const float near = 1e-6f * extent.largestExtent();
     bool closed = profile.size() > 2 && std::abs(profile.front()[0] - profile.back()[0]) <= near &&
@@ -473,7 +482,8 @@ Shapes makePulses(const Shapes& loaded, const StreakLines& streaks, const PulseT
     const int sides = std::clamp(streaks.dimension, 1, 64);
     std::vector<std::array<float, 2>> profile;
     for (int k = 0; k < sides; ++k) {
-        const float angle = pi / static_cast<float>(sides) - pi / 2 + static_cast<float>(k) * 2 * pi / static_cast<float>(sides);
+        const float angle =
+            pi / static_cast<float>(sides) - pi / 2 + static_cast<float>(k) * 2 * pi / static_cast<float>(sides);
         profile.push_back({sides > 1 ? 0.5f * std::cos(angle) : 0, sides > 1 ? 0.5f * std::sin(angle) : 0});
     }
     Sweep sweep(std::move(profile), sides > 2);
@@ -521,7 +531,8 @@ Shapes placeStreakSymbols(const Shapes& loaded, const StreakLines& streaks, cons
                 continue;
             const StreakPoint p = line.at(line.positionAt(at));
             const float size = (symbol.size > 0 ? symbol.size : 1) * (sizeByDimension ? p.dimension : 1);
-            const float value = loaded.vertexValues.empty() && loaded.lineValue != unsetValue ? loaded.lineValue : p.value;
+            const float value =
+                loaded.vertexValues.empty() && loaded.lineValue != unsetValue ? loaded.lineValue : p.value;
             places.values.push_back(value);
             places.lineValues.push_back(value);
             places.scales.push_back(size);

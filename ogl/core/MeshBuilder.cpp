@@ -38,9 +38,7 @@ struct Values {
     const std::vector<float>& each;
     float all = unsetValue;
     bool any() const { return all != unsetValue || !each.empty(); }
-    float operator[](size_t i) const {
-        return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue;
-    }
+    float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
 };
 
 float mean(const Values& values, std::span<const int32_t> corners) {
@@ -149,6 +147,30 @@ class SmoothNormals {
     VertexFaces vertexFaces_;
     float threshold_, nearMean_;
     std::vector<uint32_t> made_;
+};
+
+// The colours between the map's first and last value; entries above 1 are single colours that belong to no scale.
+struct ColourScale {
+    float first = 0, last = 0;
+    std::vector<Rgba> table;
+
+    explicit ColourScale(const ColourSource& source) {
+        if (!source.colours || source.colours->isEmpty())
+            return;
+        first = last = source.colours->entries().front()[0];
+        for (const auto& entry : source.colours->entries())
+            if (entry[0] <= 1)
+                last = entry[0];
+        if (!(last > first))
+            return;
+        constexpr size_t size = 1024;
+        ColourSource opaque{source.colours};
+        for (size_t i = 0; i < size; ++i)
+            table.push_back(opaque.at(first + (last - first) * static_cast<float>(i) / (size - 1)));
+    }
+    float placeOf(float value) const {
+        return value == unsetValue || value > 1 ? -1.f : std::clamp((value - first) / (last - first), 0.f, 1.f);
+    }
 };
 
 // Triangles of all faces, with the vertices that `corners` names (laid out as the face list).
@@ -287,19 +309,28 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
     const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
     const Values transparencies{shapes.vertexTransparencies};
     const std::vector<float> none;
-    const bool varying = (!source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue) ||
-                         transparencies.any();
+    const bool varying =
+        (!source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue) ||
+        transparencies.any();
     if (options.smooth && varying) {
         const size_t n = positions.size();
         out->colours = colourItems(mesh.positions.size(), [&](size_t i) {
             const size_t v = i < n ? i : originals[i - n];
             return source.at(vertexValues.any() ? vertexValues[v] : faces.values.all, transparencies[v]);
         });
+        ColourScale scale(source);
+        if (!source.hasFixedColour() && !shapes.vertexValues.empty() && !scale.table.empty()) {
+            out->values.resize(mesh.positions.size());
+            yol::parallelFor(out->values.size(), grain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    out->values[i] = scale.placeOf(vertexValues[i < n ? i : originals[i - n]]);
+            });
+            out->colourTable = std::move(scale.table);
+        }
     } else {
-        out->faceColours = colourElements(faces.list.size(),
-                                          options.smooth && vertexValues.any() ? Values{none} : faces.values,
-                                          vertexValues, transparencies, source,
-                                          [&](size_t face) { return faces.list[face]; });
+        out->faceColours =
+            colourElements(faces.list.size(), options.smooth && vertexValues.any() ? Values{none} : faces.values,
+                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
     }
     cutIntoTriangles(faces.list, corners.empty() ? faces.entries : corners, positions, *out);
     if (options.outlines)
@@ -310,6 +341,8 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
                                                            static_cast<uint32_t>(polygon[(i + 1) % polygon.size()])});
         }
     mesh.colours = out->colours;
+    mesh.values = out->values;
+    mesh.colourTable = out->colourTable;
     mesh.faceColours = out->faceColours;
     mesh.faceNormals = out->faceNormals;
     mesh.triangles = out->triangles;
@@ -323,7 +356,9 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
 std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes& shapes, const ColourSource& source,
                                              const FaceMeshOptions& options) {
     return buildFaces(shapes,
-                      {FaceList(shapes.numFaces, shapes.faces), shapes.faces, {shapes.faceValues, shapes.faceValue},
+                      {FaceList(shapes.numFaces, shapes.faces),
+                       shapes.faces,
+                       {shapes.faceValues, shapes.faceValue},
                        shapes.faceNormals},
                       source, options);
 }
@@ -346,14 +381,13 @@ std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes& shapes, const ColourS
     const Values lineValues{shapes.lineValues, shapes.lineValue};
     const Values transparencies{shapes.vertexTransparencies};
     if (byVertex && !source.hasFixedColour() && !shapes.vertexValues.empty()) {
-        out->colours = colourItems(mesh.positions.size(),
-                                   [&](size_t v) { return source.at(vertexValues[v], transparencies[v]); });
+        out->colours =
+            colourItems(mesh.positions.size(), [&](size_t v) { return source.at(vertexValues[v], transparencies[v]); });
     } else {
         const std::vector<float> none;
-        out->segmentColours =
-            colourElements(mesh.segments.size() / 2, byVertex && vertexValues.any() ? Values{none} : lineValues,
-                           vertexValues, transparencies, source,
-                           [&](size_t i) { return std::span(shapes.lineSegs).subspan(2 * i, 2); });
+        out->segmentColours = colourElements(
+            mesh.segments.size() / 2, byVertex && vertexValues.any() ? Values{none} : lineValues, vertexValues,
+            transparencies, source, [&](size_t i) { return std::span(shapes.lineSegs).subspan(2 * i, 2); });
     }
     mesh.colours = out->colours;
     mesh.segmentColours = out->segmentColours;
@@ -378,14 +412,16 @@ std::vector<float> projectTexture(const TextureRecord& texture, QSize picture, s
     const Vec3f d{texture.direction[0], texture.direction[1], texture.direction[2]};
     const Vec3f k = std::abs(d.y) > 0.9f ? Vec3f{0, 0, -1} : Vec3f{0, -1, 0};
     const Vec3f across = normalised(cross(d, k)), up = normalised(cross(d, across));
-    const float w = static_cast<float>(std::max(picture.width(), 1)), h = static_cast<float>(std::max(picture.height(), 1));
+    const float w = static_cast<float>(std::max(picture.width(), 1)),
+                h = static_cast<float>(std::max(picture.height(), 1));
     const float size = texture.scale != 0 ? 1 / texture.scale : 1;
     const float sx = w < h ? size * h / w : size, sy = h < w ? size * w / h : size;
     const float angle = texture.angle * std::numbers::pi_v<float> / 180, c = std::cos(angle), s = std::sin(angle);
     std::vector<float> coordinates(2 * positions.size());
     yol::parallelFor(positions.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const float x = dot(across, positions[i]) - texture.offset[0], y = dot(up, positions[i]) - texture.offset[1];
+            const float x = dot(across, positions[i]) - texture.offset[0],
+                        y = dot(up, positions[i]) - texture.offset[1];
             coordinates[2 * i] = 0.5f + sx * (c * x - s * y);
             coordinates[2 * i + 1] = 0.5f + sy * (s * x + c * y);
         }

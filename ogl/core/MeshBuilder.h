@@ -6,9 +6,9 @@
 // The meshes that back ends draw, made from a graphic object's shapes, with the arrays behind them.
 
 struct FaceMeshOptions {
-    bool smooth = true; // colours and normals change gradually across a face
+    bool smooth = true;     // colours and normals change gradually across a face
     float creaseAngle = 75; // degrees; faces that meet at a sharper edge keep their own normals there
-    bool outlines = false; // the faces' edges are wanted too
+    bool outlines = false;  // the faces' edges are wanted too
     friend bool operator==(const FaceMeshOptions&, const FaceMeshOptions&) = default;
 };
 
@@ -18,7 +18,8 @@ struct OwnedFaceMesh {
     std::vector<Vec3f> positions; // only when creases split vertices
     std::vector<Vec3f> normals, faceNormals;
     std::vector<Rgba> colours, faceColours;
-    std::vector<float> textureCoordinates;
+    std::vector<float> values, textureCoordinates;
+    std::vector<Rgba> colourTable;
     std::vector<uint32_t> triangles, triangleFaces, outlines;
 };
 

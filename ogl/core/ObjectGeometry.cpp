@@ -284,7 +284,8 @@ bool ObjectGeometry::findSliceStacks() {
         std::vector<float> heights;
         for (size_t i = stack.first; i < stack.end && heights.size() < 2; ++i)
             if (sets.faceCounts[i] > 0 && sets.faces[sliceStarts_[i]] > 0)
-                heights.push_back(dot(stack.direction, asPoints(vertices)[static_cast<size_t>(sets.faces[sliceStarts_[i] + 1])]));
+                heights.push_back(
+                    dot(stack.direction, asPoints(vertices)[static_cast<size_t>(sets.faces[sliceStarts_[i] + 1])]));
         stack.spacing = heights.size() == 2 ? std::abs(heights[1] - heights[0]) : 0;
         largest = std::max(largest, stack.spacing);
     }
@@ -306,7 +307,8 @@ bool ObjectGeometry::Save(ViewerIF& link) const {
     };
     const auto record = [&](const auto& optional) { return !optional || link.Write(*optional); };
     const auto map = [](const auto& entries) {
-        return std::span(entries.empty() ? nullptr : entries.front().data(), entries.size() * sizeof(entries[0]) / sizeof(float));
+        return std::span(entries.empty() ? nullptr : entries.front().data(),
+                         entries.size() * sizeof(entries[0]) / sizeof(float));
     };
     const StreakLines none;
     const StreakLines& streaks = streakLines ? *streakLines : none;
@@ -315,7 +317,8 @@ bool ObjectGeometry::Save(ViewerIF& link) const {
            (vertices.empty() || link.WriteVertices(vertices)) && single(ViewerToken::VERTEX_COLOR, vertexValue) &&
            values(ViewerToken::VERTEX_COLORS, vertexValues) &&
            values(ViewerToken::VERTEX_TRANSPARENCIES, vertexTransparencies) &&
-           values(ViewerToken::VERTEX_TIMES, streaks.times) && values(ViewerToken::VERTEX_DIMENSIONS, streaks.dimensions) &&
+           values(ViewerToken::VERTEX_TIMES, streaks.times) &&
+           values(ViewerToken::VERTEX_DIMENSIONS, streaks.dimensions) &&
            vectors(ViewerToken::VERTEX_ORIENTATIONS, streaks.orientations) &&
            vectors(ViewerToken::VERTEX_DIRECTIONS, streaks.directions) &&
            vectors(ViewerToken::VERTEX_NORMALS, vertexNormals) && (lineSegs.empty() || link.WriteLines(lineSegs)) &&
@@ -414,7 +417,8 @@ const LineMesh* ObjectGeometry::lineMesh(const ColourSource& source, bool byVert
 const PointMesh* ObjectGeometry::pointMesh(const ColourSource& source) {
     if (vertices.empty())
         return nullptr;
-    return meshes_->points.get(source, false, [&] { return buildPointMesh(asPoints(std::span(std::as_const(vertices))), vertexValues, source, vertexValue);
+    return meshes_->points.get(source, false, [&] {
+        return buildPointMesh(asPoints(std::span(std::as_const(vertices))), vertexValues, source, vertexValue);
     });
 }
 
@@ -428,7 +432,8 @@ const PointMesh* ObjectGeometry::symbolPointMesh(const ColourSource& source) {
     });
 }
 
-const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& source, const FaceMeshOptions& options) {
+const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& source,
+                                          const FaceMeshOptions& options) {
     if (!HasFaceSets())
         return nullptr;
     // The stack whose slices lie closest together along the line of sight.
@@ -446,7 +451,8 @@ const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& 
     }
     if (!best)
         return nullptr;
-    const SliceOptions wanted{options, static_cast<size_t>(best - stacks_.data()), dot(towardsEye, best->direction) < 0};
+    const SliceOptions wanted{options, static_cast<size_t>(best - stacks_.data()),
+                              dot(towardsEye, best->direction) < 0};
     return meshes_->slices.get(source, wanted, [&] {
         std::vector<int32_t> entries;
         int count = 0;
@@ -467,6 +473,12 @@ bool ObjectGeometry::StartSimplifying(float tolerance) {
     return true;
 }
 
-bool ObjectGeometry::IsSimplifying() const { return simplified_ && !simplified_->isReady(); }
-bool ObjectGeometry::HasSimplifiedFaces() const { return simplified_ && simplified_->isReady(); }
-void ObjectGeometry::stopSimplifying() { simplified_.reset(); }
+bool ObjectGeometry::IsSimplifying() const {
+    return simplified_ && !simplified_->isReady();
+}
+bool ObjectGeometry::HasSimplifiedFaces() const {
+    return simplified_ && simplified_->isReady();
+}
+void ObjectGeometry::stopSimplifying() {
+    simplified_.reset();
+}

@@ -120,7 +120,8 @@ void SimplifiedCopy::make(std::stop_token stop, const Shapes& source, const Box&
                                  static_cast<size_t>(polygon[i])};
             std::array<int32_t, 3> corners{newVertex[old[0]], newVertex[old[1]], newVertex[old[2]]};
             const Vec3f a = positions[old[0]] - bounds.min;
-            const Vec3f n = normalised(cross(positions[old[1]] - positions[old[0]], positions[old[2]] - positions[old[0]]));
+            const Vec3f n =
+                normalised(cross(positions[old[1]] - positions[old[0]], positions[old[2]] - positions[old[0]]));
             for (const int32_t corner : corners)
                 quadrics[static_cast<size_t>(corner)].addPlane(n, -dot(n, a));
             if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
