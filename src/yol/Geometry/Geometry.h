@@ -92,6 +92,7 @@ class Geometry {
     const TripletYOLVector& getVertexNormals() const;
     const TripletYOLVector& getVertexAreaVectors() const;
     const FloatYOLVector& getVertexAreas() const;
+    const FloatYOLVector& getVertexVolumes() const; // shares of the elements at a vertex
     const FloatYOLVector& getVertexLengths() const; // half the length of the lines that meet there
     const TripletYOLVector& getElementCenters() const;
     const FloatYOLVector& getElementVolumes() const;
@@ -171,10 +172,14 @@ class Geometry {
     void deleteVariable(const std::string& name);
     void deleteAllVariables();
     virtual void deleteAllExpressions();
-    ScalarVariable* makeComponentVariable(const VectorVariable& vector, const std::string& name, int component,
+    // One component (0 to 2) of a vector variable, which is made when it isn't there yet. Null when there is none.
+    ScalarVariable* makeComponentVariable(const std::string& vector, const std::string& name, int component,
                                           VarLocation location);
-    Variable* makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location);
-    Variable* makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location);
+    // Values of the kind System, or another one.
+    Variable* makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location,
+                                 VarType type = VarType::System);
+    Variable* makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location,
+                                 VarType type = VarType::System);
     virtual VarLocation getVariableSearchLocation() const { return VarLocation::Vertex; }
     void setHasFaceData(bool has) { hasFaceData_ = has; }
     bool hasFaceData() const { return hasFaceData_; }
@@ -205,10 +210,16 @@ class Geometry {
         std::string name;
         std::shared_ptr<ShapeSet> set;
     };
+    // The ways to a variable that isn't stored, in the order in which they are tried.
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
+    Variable* moveMasterVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
     Variable* evaluateExpression(const std::string& name);
+    const TripletYOLVector& getPoints(VarLocation location) const;
     Cache& cache() const;
+    void computeVertexAreas() const;
+    std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
+    std::vector<Interpolant*> getFaceInterpolants() const;
     const class ElementTree& elementTree() const;
     const class FaceTree& faceTree() const;
 
@@ -222,7 +233,7 @@ class Geometry {
     std::vector<std::unique_ptr<Interpolant>> interpolants_;
     mutable bool triedToBuildInterpolants_ = false;
     std::map<std::pair<std::string, VarLocation>, std::unique_ptr<Variable>> variables_;
-    std::set<std::string> beingMade_;
+    std::set<std::pair<std::string, VarLocation>> beingMade_;
 
     Geometry* master_ = nullptr;
     bool dependent_ = false;
