@@ -35,7 +35,7 @@ int64_t sizeOf(Element element) {
     }
 }
 
-[[noreturn]] void damaged(const Stream& stream, const Header& header, Error::Code code, const char* what) {
+[[noreturn]] void damaged(const Stream& stream, const Header& header, int code, const char* what) {
     throw Error(code, stream.path() + " is damaged: data set " + header.what + " at " + header.where + ": " + what);
 }
 
@@ -149,6 +149,16 @@ bool isStoredAs(Element element) {
         return element == Element::character || element == Element::string || element == Element::logical;
 }
 
+template <class T>
+void readUnit(const Stream& stream, const Header& header, const Unit& unit, T* to) {
+    if (isStoredAs<T>(header.element))
+        readStored(stream, header, unit, to);
+    else if constexpr (std::is_same_v<T, float>)
+        readConverted<double>(stream, header, unit, to);
+    else if constexpr (std::is_same_v<T, double>)
+        readConverted<float>(stream, header, unit, to);
+}
+
 // A list of n elements. Its pages are taken on all cores first, since filling it with zeros would take them one by one.
 template <class T>
 std::vector<T> makeList(size_t n) {
@@ -217,39 +227,48 @@ std::vector<char> readLines(const Stream& stream, const Header& header) {
 } // namespace
 
 template <class T>
-std::vector<T> readData(const Stream& stream, const Header& header) {
+std::vector<T> readData(const Stream& stream, const Header& header, size_t first, size_t elements) {
     const bool isFloating = header.element == Element::real || header.element == Element::real64;
     if (!isStoredAs<T>(header.element) && !(std::is_floating_point_v<T> && isFloating))
         throw Error(Error::notConvertible, "Data set " + header.what + " at " + header.where + " of " + stream.path() +
                                                " holds " + header.dataType + ", which was not expected.");
-    if (header.records == 0)
+    if (first > header.size() || elements > header.size() - first)
+        damaged(stream, header, Error::corrupt, "it is too short");
+    if (elements == 0)
         return {};
     if (header.format == 'F') {
+        std::vector<T> all;
         if constexpr (std::is_same_v<T, char>)
-            return readLines(stream, header);
+            all = readLines(stream, header);
         else
-            return readNumbers<T>(stream, header);
+            all = readNumbers<T>(stream, header);
+        return elements == all.size() ? all : std::vector<T>(all.begin() + first, all.begin() + first + elements);
     }
 
-    const std::vector<Unit> units = locateUnits(stream, header);
-    std::vector<T> data = makeList<T>(header.size());
-    yol::parallelFor(units.size(), 1, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            T* to = data.data() + units[i].firstElement;
-            if (isStoredAs<T>(header.element))
-                readStored(stream, header, units[i], to);
-            else if constexpr (std::is_same_v<T, float>)
-                readConverted<double>(stream, header, units[i], to);
-            else if constexpr (std::is_same_v<T, double>)
-                readConverted<float>(stream, header, units[i], to);
+    std::vector<Unit> units = locateUnits(stream, header);
+    const auto begin = int64_t(first), end = int64_t(first + elements);
+    std::erase_if(units, [&](const Unit& u) { return u.firstElement >= end || u.firstElement + u.elements <= begin; });
+    std::vector<T> data = makeList<T>(elements);
+    yol::parallelFor(units.size(), 1, [&](size_t from, size_t to) {
+        for (const Unit& unit : std::span(units).subspan(from, to - from)) {
+            const int64_t skipped = std::max<int64_t>(0, begin - unit.firstElement);
+            const int64_t wanted = std::min(unit.elements, end - unit.firstElement) - skipped;
+            T* target = data.data() + unit.firstElement + skipped - begin;
+            if (wanted == unit.elements) {
+                readUnit(stream, header, unit, target);
+            } else {
+                std::vector<T> whole(size_t(unit.elements));
+                readUnit(stream, header, unit, whole.data());
+                std::copy_n(whole.begin() + skipped, wanted, target);
+            }
         }
     });
     return data;
 }
 
-template std::vector<char> readData(const Stream&, const Header&);
-template std::vector<int> readData(const Stream&, const Header&);
-template std::vector<float> readData(const Stream&, const Header&);
-template std::vector<double> readData(const Stream&, const Header&);
+template std::vector<char> readData(const Stream&, const Header&, size_t, size_t);
+template std::vector<int> readData(const Stream&, const Header&, size_t, size_t);
+template std::vector<float> readData(const Stream&, const Header&, size_t, size_t);
+template std::vector<double> readData(const Stream&, const Header&, size_t, size_t);
 
 } // namespace trovfile

@@ -41,13 +41,18 @@ struct File::Contents {
     explicit Contents(const std::string& path) : stream(path), index(stream) {}
 
     template <class T>
-    std::vector<T> read(const Header& header) {
+    std::vector<T> read(const Header& header, size_t first, size_t count) {
         prepare();
         try {
-            return readData<T>(stream, header);
+            return readData<T>(stream, header, first, count);
         } catch (const std::bad_alloc&) {
             throw Error(Error::outOfMemory, "Not enough memory to read " + header.what + " of " + stream.path() + ".");
         }
+    }
+
+    template <class T>
+    std::vector<T> read(const Header& header) {
+        return read<T>(header, 0, header.size());
     }
 
     void prepare() {
@@ -114,6 +119,9 @@ Header File::header(const DataSet& set) const {
 
 std::vector<int> File::integers(const Header& header) const {
     return contents_->read<int>(header);
+}
+std::vector<int> File::integers(const Header& header, size_t first, size_t count) const {
+    return contents_->read<int>(header, first, count);
 }
 std::vector<float> File::floats(const Header& header) const {
     return contents_->read<float>(header);

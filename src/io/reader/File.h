@@ -27,8 +27,8 @@ struct Error : std::runtime_error {
         outOfMemory = 28,
         fileChanged = 45
     };
-    Error(Code code, const std::string& message) : std::runtime_error(message), code(code) {}
-    Code code;
+    Error(int code, const std::string& message) : std::runtime_error(message), code(code) {}
+    int code;
 };
 
 // One line of the index: data set WHAT at location WHERE and time level WHEN.
@@ -104,6 +104,9 @@ class File {
     std::vector<char> characters(const Header&) const;
     // Texts ended by zero bytes in character data, or fixed-width strings without trailing blanks.
     std::vector<std::string> strings(const Header&) const;
+
+    // Some of the elements; of compressed data, the blocks that hold them are read.
+    std::vector<int> integers(const Header&, size_t first, size_t count) const;
 
     std::vector<int> integers(const DataSet& set) const { return integers(header(set)); }
     std::vector<float> floats(const DataSet& set) const { return floats(header(set)); }

@@ -59,8 +59,8 @@ class ExpressionEvaluator {
     // Adds up the first result, weighted with the second if there is one. No array is written.
     static ExpressionTotals total(const ExpressionProgram& program, ExpressionDataIF& data);
 
+    // For those on locations see LocatorFunctions.h.
     static std::vector<FunctionInfo> functions();
-    static std::vector<FunctionInfo> locatorFunctions();
     static std::vector<ConstantInfo> constants();
 
     // Where names come from. None is owned, null removes one.

@@ -72,6 +72,8 @@ struct LocatorCall {
     std::string location; // "CASE:C1.wall"
     std::string axis;     // "", "X" or, with a coordinate frame, "Coord 1_X"
     std::string fluid;    // "Water"
+
+    bool operator==(const LocatorCall&) const = default;
 };
 
 class LocatorFunctionsIF {

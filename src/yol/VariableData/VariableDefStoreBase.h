@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/NonCopyable.h"
+
 #include <map>
 #include <string>
 #include <utility>
@@ -11,15 +13,13 @@ namespace yol {
 //
 // A name is [fluid.][material.]base{.suffix}, with the letter of a vector component before a statistic suffix and
 // after an operator suffix: "Water.Velocity u.Trnavg", "Pressure.Gradient X".
-class VariableDefStoreBase {
+class VariableDefStoreBase : NonCopyable {
   public:
     static VariableDefStoreBase* instance();
     // The engine's store replaces the plain one; it is not owned.
     static void registerInstance(VariableDefStoreBase* store);
 
     VariableDefStoreBase();
-    VariableDefStoreBase(const VariableDefStoreBase&) = delete;
-    VariableDefStoreBase& operator=(const VariableDefStoreBase&) = delete;
 
     // Pairs of a suffix with its dot (".Trnavg") and its description.
     virtual const std::vector<std::pair<std::string, std::string>>& getVariableSuffixes();

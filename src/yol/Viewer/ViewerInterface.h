@@ -48,6 +48,7 @@ class ViewerInterface {
 
     // Views. What was applied last is remembered for a viewer that connects later.
     void applyLayout(const ViewerLayout& layout);
+    void updateVisibility();       // asks the viewport client again what each viewport shows
     void centerView(int viewport); // from 1
     void centerView(bool allViewports);
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);

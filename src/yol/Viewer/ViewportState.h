@@ -15,6 +15,7 @@ struct CameraState {
     std::array<float, 3> pivot{};
     std::array<float, 2> pan{};
     std::array<float, 4> quaternion{0, 0, 0, 1}; // x, y, z, w
+    bool operator==(const CameraState&) const = default;
 
     // Nobody has placed the camera yet: the view is fitted to its objects.
     bool isUnset() const { return scale == 1 && pivot == std::array<float, 3>{} && pan == std::array<float, 2>{}; }

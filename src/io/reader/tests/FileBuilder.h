@@ -3,9 +3,21 @@
 #include <libdeflate.h>
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <string>
 #include <vector>
+
+// A folder of this test run alone; removed at its end.
+inline std::string temporaryFolder() {
+    struct Folder {
+        std::string path = testing::TempDir() + "trovfileXXXXXX";
+        Folder() { path = std::string(mkdtemp(path.data())) + "/"; }
+        ~Folder() { std::filesystem::remove_all(path); }
+    };
+    static const Folder folder;
+    return folder.path;
+}
 
 // Writes data files byte by byte, as the format describes them.
 class FileBuilder {
@@ -51,7 +63,7 @@ class FileBuilder {
     }
 
     std::string save(const std::string& name) const {
-        std::string path = testing::TempDir() + name;
+        std::string path = temporaryFolder() + name;
         std::ofstream(path, std::ios::binary) << bytes;
         return path;
     }

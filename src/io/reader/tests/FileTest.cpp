@@ -49,6 +49,8 @@ TEST_P(BinaryFile, GivesBackWhatWasWritten) {
     EXPECT_EQ(file.sets().size(), 7u);
     EXPECT_EQ(file.integers(*file.find("I", "EVERY", 0)), few);
     EXPECT_EQ(file.integers(*file.latest("I", "EVERY")), many);
+    EXPECT_EQ(file.integers(file.header(*file.find("I", "EVERY", 7)), 998, 1005),
+              std::vector<int>(many.begin() + 998, many.begin() + 2003));
     EXPECT_EQ(file.latest("I", "EVERY", 6)->when, 0);
     EXPECT_EQ(file.find("I", "EVERY", 6), nullptr);
     EXPECT_EQ(file.floats(*file.find("R", "ZN1/VX", 0)), floats);

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/AbstractDataModels/TreeModelObserver.h" // holds TreeModelChange

@@ -1,0 +1,81 @@
+#include "yol/ApplicationSupport/PreferenceDefaults.h"
+
+namespace yol {
+
+std::string preferenceDefault(const std::string& key) {
+    // What is off or empty by default needs no entry.
+    static const std::unordered_map<std::string, std::string> defaults{
+        // Results files
+        {"Convert to TROV5 Variable Names", "On"},
+        {"Define CGNS Vectors", "On"},
+        {"Load Vars From Nearest Timestep", "On"},
+        {"Multi Configuration File Load Option", "Last Case"},
+
+        // Calculation
+        {"Domain Rotation Behaviour", "Automatic"},
+        {"Interpolation Tolerance", "0.01"},
+        {"Mass Flow Expression Method Used for Physical Surfaces", "Approximated"},
+        {"Reference Acoustic Pressure", "2e-05 [Pa]"},
+        {"Reference Length", "1 [m]"},
+        {"Reference Velocity", "1 [m s^-1]"},
+
+        // Viewer
+        {"Default Colour Map", "Rainbow"},
+        {"Double Buffering", "On"},
+        {"Global Edge Colour", "0, 0, 0"},
+        {"Global Text Colour", "0, 0, 0"},
+        {"Object Highlighting", "On"},
+        {"VORYN Logo Type", "Black"},
+        {"Viewer Axis Visibility", "On"},
+        {"Viewer Background Colour", "0.42, 0.55, 0.871"},
+        {"Viewer Background Colour 2", "1, 1, 1"},
+        {"Viewer Background Colour Type", "Top-Bottom Gradient"},
+        {"Viewer Background Type", "Colour"},
+        {"Viewer Eye Point", "Normal"},
+        {"Viewer Highlight Type", "Surface Mesh"},
+        {"Viewer Highlighting", "On"},
+        {"Viewer Ruler Visibility", "On"},
+
+        // Mouse
+        {"Middle Button Function", "Zoom"},
+        {"Right Button Function", "Translate"},
+        {"Shift Left Button Function", "Zoom Box"},
+        {"Shift Middle Button Function", "Zoom In"},
+        {"Shift Right Button Function", "Zoom Out"},
+        {"Ctrl Middle Button Function", "Move Light"},
+        {"Ctrl Right Button Function", "Set Pivot Point"},
+
+        // Notices
+        {"Show Domain Selector", "On"},
+        {"Show Drelin Old File Variable Warning", "On"},
+        {"Show Duplicate Results Load Warning", "On"},
+        {"Show Global Range Warning", "On"},
+        {"Show Immersed Solid Domain List Warning", "On"},
+        {"Show Multi Config File Load Warning", "On"},
+        {"Show Non Drelin File Warning", "On"},
+        {"Show QZ External Files Warning", "On"},
+        {"Show TBR Case Comparison Warning", "On"},
+        {"Show Transient Blade Row Processing Warning", "On"},
+        {"Show Warning for Multiple Reference Frame Velocities", "On"},
+
+        // Window
+        {"Command Timeout", "400"}, // milliseconds
+        {"FontSize", "9"},
+        {"FontWeight", "50"}, // 50 normal, 75 bold
+        {"GeneralToolBar Visibility", "On"},
+        {"ObjectToolBar Visibility", "On"},
+        {"PanelsWidth", "400"},
+        {"Save Panels on Exit", "On"},
+        {"Save State Frequency", "15"}, // minutes
+        {"SessionToolBar Visibility", "On"},
+        {"Style", "Fusion"},
+        {"ToolsToolBar Visibility", "On"},
+        {"ViewerWidth", "880"},
+        {"WindowHeight", "900"},
+        {"WindowWidth", "1280"},
+    };
+    const auto found = defaults.find(key);
+    return found == defaults.end() ? std::string() : found->second;
+}
+
+} // namespace yol

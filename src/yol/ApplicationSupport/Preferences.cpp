@@ -1,0 +1,162 @@
+#include "yol/ApplicationSupport/Preferences.h"
+
+#include "yol/ApplicationSupport/PreferenceDefaults.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/Directory.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace yol {
+
+namespace {
+
+using Values = std::map<std::string, std::string>;
+const std::string temporaryDirectoryKey = "Temporary Directory";
+
+std::string preferencesFolder() {
+    const auto variable = [](const char* name) {
+        const char* value = std::getenv(name);
+        return std::string(value ? value : "");
+    };
+    if (const std::string folder = variable("YOL_PREFERENCES_DIR"); !folder.empty())
+        return folder;
+    const std::string configuration = variable("XDG_CONFIG_HOME");
+    return (configuration.empty() ? variable("HOME") + "/.config" : configuration) + "/lumora";
+}
+
+std::string preferencesFile() {
+    return preferencesFolder() + "/preferences";
+}
+
+// A value may have several lines; in the file it has one.
+std::string escaped(const std::string& value) {
+    return StringUtilities::replaceSubstring(StringUtilities::replaceSubstring(value, "\\", "\\\\"), "\n", "\\n");
+}
+
+std::string unescaped(const std::string& text) {
+    std::string value;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char next = text[i] == '\\' && i + 1 < text.size() ? text[i + 1] : '\0';
+        if (next == '\\' || next == 'n') {
+            value += next == 'n' ? '\n' : '\\';
+            ++i;
+        } else {
+            value += text[i];
+        }
+    }
+    return value;
+}
+
+Values readValues() {
+    Values values;
+    if (!YOLFile::exists(preferencesFile()))
+        return values;
+    for (const std::string& line : YOLStream(preferencesFile()).getFileAsVector())
+        if (line.find('=') != std::string::npos) {
+            const auto [key, value] = StringUtilities::splitNameValue(line);
+            values[key] = unescaped(value);
+        }
+    return values;
+}
+
+// The folder of this process for passing files, made at first use.
+class TemporaryDirectory {
+  public:
+    TemporaryDirectory() : path_(std::filesystem::temp_directory_path() / "lumora-XXXXXX"), owner_(getpid()) {
+        if (!mkdtemp(path_.data()))
+            throw file::error("Preferences", "getPrefValue",
+                              UserMsg("Cannot make a folder for temporary files in '%1': %2.")
+                                  .arg(std::filesystem::temp_directory_path().string())
+                                  .arg(std::generic_category().message(errno)));
+    }
+    ~TemporaryDirectory() {
+        if (getpid() == owner_)
+            Directory::remove(path_);
+    }
+    TemporaryDirectory(const TemporaryDirectory&) = delete;
+    TemporaryDirectory& operator=(const TemporaryDirectory&) = delete;
+    const std::string& path() const { return path_; }
+
+  private:
+    std::string path_;
+    pid_t owner_;
+};
+
+std::string ownTemporaryDirectory() {
+    static const TemporaryDirectory directory;
+    return directory.path();
+}
+
+} // namespace
+
+Preferences* Preferences::instance() {
+    static Preferences preferences;
+    return &preferences;
+}
+
+std::string Preferences::getPrefValue(const std::string& key, bool factory) const {
+    const auto chosen = values_.find(key);
+    const bool isChosen = !factory && chosen != values_.end();
+    if (key != temporaryDirectoryKey)
+        return isChosen ? chosen->second : preferenceDefault(key);
+
+    const std::string folder = isChosen && !chosen->second.empty() ? chosen->second : ownTemporaryDirectory();
+    return folder.ends_with('/') ? folder : folder + "/";
+}
+
+bool Preferences::getBoolValue(const std::string& key, bool factory) const {
+    return StringUtilities::isTrue(getPrefValue(key, factory));
+}
+
+int Preferences::getIntValue(const std::string& key, bool factory) const {
+    return int(std::clamp(getFloatValue(key, factory), -2e9f, 2e9f));
+}
+
+float Preferences::getFloatValue(const std::string& key, bool factory) const {
+    double value = 0;
+    std::string units;
+    return StringUtilities::valueAsFloat(getPrefValue(key, factory), value, units) ? float(value) : 0;
+}
+
+void Preferences::setPrefValue(const std::string& key, const std::string& value) {
+    values_[key] = value;
+    unsaved_.insert(key);
+}
+
+void Preferences::saveData() {
+    if (readOnly_ || unsaved_.empty())
+        return;
+    Values saved = readValues(); // a file that cannot be read is not overwritten
+    for (const std::string& key : unsaved_)
+        saved[key] = values_[key];
+    std::string text;
+    for (const auto& [key, value] : saved)
+        text += key + " = " + escaped(value) + "\n";
+
+    std::error_code failure; // told by the next line
+    std::filesystem::create_directories(preferencesFolder(), failure);
+    YOLFile::replaceContents(preferencesFile(), text);
+    unsaved_.clear();
+}
+
+void Preferences::reload() {
+    values_.clear();
+    unsaved_.clear();
+    try {
+        values_ = readValues();
+    } catch (const file::error& error) {
+        ErrorReporter::instance().reportError(
+            ErrorMsg("Preferences", "reload",
+                     UserMsg("Your preferences could not be read, the defaults hold. %1").arg(error.getMessage()),
+                     errorType::warning));
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,433 @@
+#include "yol/Expressions/Compiler.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/Code.h"
+#include "yol/Expressions/Environment.h"
+#include "yol/Expressions/Kernels.h"
+#include "yol/Expressions/Parser.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <tuple>
+
+namespace yol::expressions {
+
+namespace {
+
+// Named expressions that use each other in a longer chain than this are refused.
+constexpr size_t maximumChain = 200;
+
+// A value of the computation; its operands are earlier values. Equal ones exist once.
+struct Value {
+    Operation operation = Operation::constant;
+    std::array<int, 3> operands = {-1, -1, -1};
+    int index = 0; // of a column or locator call
+    double constant = 0;
+    bool isUniform = true;
+};
+
+// What a part of an expression stands for.
+struct Meant {
+    int value = 0;
+    UnitDimensions dimensions;
+    bool isPlainZero = false; // "0" fits all units
+};
+
+[[noreturn]] void fail(const UserMsg& message) {
+    throw error("ExpressionEvaluator", "compile", message);
+}
+
+std::string unitsOf(const UnitDimensions& dimensions) {
+    return UnitsConverter::instance().getBaseUnitName(dimensions);
+}
+
+UnitDimensions withoutAngles(UnitDimensions dimensions) {
+    dimensions.setValue(UnitDimensions::ANGLE, 0);
+    dimensions.setValue(UnitDimensions::SOLID_ANGLE, 0);
+    return dimensions;
+}
+
+UnitDimensions only(int quantity, float exponent = 1) {
+    UnitDimensions dimensions;
+    dimensions.setValue(quantity, exponent);
+    return dimensions;
+}
+
+// Angles are held in radian and drop out of products, which makes "omega * Radius" a velocity; an angle and an angle
+// per time remain.
+UnitDimensions settleAngles(const UnitDimensions& dimensions) {
+    const UnitDimensions rest = withoutAngles(dimensions);
+    const float angle = dimensions.getValue(UnitDimensions::ANGLE);
+    const float solidAngle = dimensions.getValue(UnitDimensions::SOLID_ANGLE);
+    const bool isAngle =
+        angle == 1 && solidAngle == 0 && (rest.isDimensionless() || rest == only(UnitDimensions::TIME, -1));
+    const bool isSolidAngle = angle == 0 && solidAngle == 1 && rest.isDimensionless();
+    return isAngle || isSolidAngle ? dimensions : rest;
+}
+
+UnitDimensions combine(const UnitDimensions& a, const UnitDimensions& b, float factor) {
+    UnitDimensions result;
+    for (int i = 0; i < UnitDimensions::count; ++i)
+        result.setValue(i, a.getValue(i) + factor * b.getValue(i));
+    return settleAngles(result);
+}
+
+class Compiler {
+  public:
+    Compiler(const std::string& name, const std::string& text, const std::map<std::string, UnitDimensions>& boundNames)
+        : boundNames_(boundNames) {
+        // The text may be the definition of an expression that has this name.
+        const Environment& engine = environment();
+        if (engine.store && !name.empty())
+            if (const auto definition = engine.store->getExpression(name); definition && definition->definition == text)
+                chain_.push_back(name);
+    }
+
+    Meant compileText(std::string_view text) {
+        const std::vector<Node> nodes = parse(text);
+        std::vector<Meant> meant;
+        meant.reserve(nodes.size());
+        for (const Node& node : nodes)
+            meant.push_back(compileNode(node, meant));
+        return meant.back();
+    }
+
+    std::shared_ptr<const ExpressionProgram::Code> finish(const std::vector<Meant>& results) {
+        const std::vector<int> lastUse = findLastUses(results);
+        std::vector<int> operandOf(values_.size());
+        std::vector<int> freeRegisters;
+        for (int i = 0; i < static_cast<int>(values_.size()); ++i) {
+            if (lastUse[i] < 0)
+                continue;
+            const Value& value = values_[i];
+            ExpressionProgram::Code::Step step{value.operation, {}, 0, value.index, value.constant};
+            if (value.operation == Operation::column)
+                step.index = keepColumn(value.index);
+            if (value.operation == Operation::locatorCall)
+                step.index = keepCall(value.index);
+            for (int k = 0; k < 3; ++k)
+                if (value.operands[k] >= 0)
+                    step.operands[k] = operandOf[value.operands[k]];
+            if (value.isUniform) {
+                code_->uniformSteps.push_back(step);
+                operandOf[i] = -static_cast<int>(code_->uniformSteps.size());
+                continue;
+            }
+            for (int k = 0; k < 3; ++k) {
+                const int operand = value.operands[k];
+                const bool isRepeated = std::find(value.operands.begin(), value.operands.begin() + k, operand) !=
+                                        value.operands.begin() + k;
+                if (operand >= 0 && !isRepeated && lastUse[operand] == i && !values_[operand].isUniform)
+                    freeRegisters.push_back(operandOf[operand]);
+            }
+            if (freeRegisters.empty())
+                freeRegisters.push_back(code_->registerCount++);
+            step.target = operandOf[i] = freeRegisters.back();
+            freeRegisters.pop_back();
+            code_->steps.push_back(step);
+        }
+        for (const Meant& result : results)
+            code_->results.push_back({operandOf[result.value], result.dimensions});
+        return code_;
+    }
+
+  private:
+    // Number of the last value that needs each one; those of results count as needed by a later one, -1 is never.
+    std::vector<int> findLastUses(const std::vector<Meant>& results) const {
+        std::vector<int> lastUse(values_.size(), -1);
+        for (const Meant& result : results)
+            lastUse[result.value] = static_cast<int>(values_.size());
+        for (int i = static_cast<int>(values_.size()) - 1; i >= 0; --i)
+            if (lastUse[i] >= 0)
+                for (int operand : values_[i].operands)
+                    if (operand >= 0)
+                        lastUse[operand] = std::max(lastUse[operand], i);
+        return lastUse;
+    }
+
+    int keepColumn(int index) {
+        code_->columns.push_back(columns_[index]);
+        return static_cast<int>(code_->columns.size()) - 1;
+    }
+
+    int keepCall(int index) {
+        code_->calls.push_back(calls_[index]);
+        return static_cast<int>(code_->calls.size()) - 1;
+    }
+
+    int addValue(const Value& value) {
+        const auto key = std::make_tuple(value.operation, value.operands, value.index,
+                                         std::bit_cast<unsigned long long>(value.constant));
+        const auto [found, isNew] = valueNumbers_.emplace(key, static_cast<int>(values_.size()));
+        if (isNew)
+            values_.push_back(value);
+        return found->second;
+    }
+
+    int addConstant(double constant) {
+        Value value;
+        value.constant = constant;
+        return addValue(value);
+    }
+
+    int addColumn(const std::string& variable, int component) {
+        const auto isSame = [&](const auto& c) { return c.variable == variable && c.component == component; };
+        const auto found = std::find_if(columns_.begin(), columns_.end(), isSame);
+        Value value;
+        value.operation = Operation::column;
+        value.index = static_cast<int>(found - columns_.begin());
+        value.isUniform = false;
+        if (found == columns_.end())
+            columns_.push_back({variable, component});
+        return addValue(value);
+    }
+
+    bool isConstant(int value) const { return values_[value].operation == Operation::constant; }
+    double constantOf(int value) const { return values_[value].constant; }
+
+    int addOperation(Operation operation, std::array<int, 3> operands) {
+        if (operation == Operation::power && isConstant(operands[1]))
+            if (const int simpler = simplifyPower(operands[0], constantOf(operands[1])); simpler >= 0)
+                return simpler;
+        Value value;
+        value.operation = operation;
+        value.operands = operands;
+        std::array<double, 3> constants{};
+        bool allConstant = true;
+        for (int k = 0; k < 3; ++k) {
+            if (operands[k] < 0)
+                continue;
+            value.isUniform = value.isUniform && values_[operands[k]].isUniform;
+            allConstant = allConstant && isConstant(operands[k]);
+            constants[k] = constantOf(operands[k]);
+        }
+        return allConstant ? addConstant(computeSingle(operation, constants[0], constants[1], constants[2]))
+                           : addValue(value);
+    }
+
+    int addOperation(Operation operation, int a, int b = -1) { return addOperation(operation, {a, b, -1}); }
+
+    // Products and roots are much faster than powers; -1 when there is none.
+    int simplifyPower(int base, double exponent) {
+        if (exponent < 0) {
+            const int positive = simplifyPower(base, -exponent);
+            return positive < 0 ? -1 : addOperation(Operation::divide, addConstant(1), positive);
+        }
+        if (exponent == 0.5)
+            return addOperation(Operation::squareRoot, base);
+        if (exponent == 1)
+            return base;
+        if (exponent != 2 && exponent != 3 && exponent != 4)
+            return -1;
+        const int square = addOperation(Operation::multiply, base, base);
+        if (exponent == 2)
+            return square;
+        return addOperation(Operation::multiply, square, exponent == 3 ? base : square);
+    }
+
+    Meant compileNode(const Node& node, const std::vector<Meant>& meant) {
+        switch (node.kind) {
+        case Node::number:
+            return compileNumber(node.value, std::string(node.word));
+        case Node::name:
+            return compileName(std::string(node.word));
+        case Node::locatorCall:
+            return compileLocatorCall(node, meant);
+        case Node::calculation:
+            break;
+        }
+        const auto operand = [&](int k) -> const Meant& { return meant[node.operands[k]]; };
+        std::array<int, 3> values = {-1, -1, -1};
+        for (int k = 0; k < 3; ++k)
+            if (node.operands[k] >= 0)
+                values[k] = operand(k).value;
+        const UnitDimensions dimensions = node.function ? checkFunction(node, operand) : checkOperator(node, operand);
+        return {addOperation(node.operation, values), dimensions};
+    }
+
+    Meant compileNumber(double value, const std::string& units) {
+        if (units.empty())
+            return {addConstant(value), {}, value == 0};
+        const UnitsConverter& converter = UnitsConverter::instance();
+        try {
+            const UnitDimensions dimensions = converter.dimsFromUnits(units);
+            double scale = 1, offset = 0;
+            converter.getConversionFactors(units, converter.getBaseUnitName(dimensions), scale, offset);
+            return {addConstant(value * scale + offset), dimensions};
+        } catch (const data::invalid& problem) {
+            throw error("ExpressionEvaluator", "compile",
+                        MessageText(problem.getEnglishMessage(), problem.getMessage()));
+        }
+    }
+
+    Meant compileName(const std::string& name) {
+        if (const auto bound = boundNames_.find(name); bound != boundNames_.end())
+            return {addColumn(name, -1), bound->second};
+        if (const auto known = names_.find(name); known != names_.end())
+            return known->second;
+        if (std::find(chain_.begin(), chain_.end(), name) != chain_.end())
+            fail(UserMsg("Expression '%1' depends on itself.").arg(name));
+        return names_[name] = findName(name);
+    }
+
+    Meant findName(const std::string& name) {
+        const Meaning meaning = findMeaning(name);
+        if (meaning.kind == Meaning::variable)
+            return {compileVariable(meaning.description), meaning.description.dimensions};
+        if (meaning.kind == Meaning::expression) {
+            if (chain_.size() == maximumChain)
+                fail(UserMsg("Expression '%1' depends on too many others.").arg(chain_.front()));
+            chain_.push_back(name);
+            const Meant result = compileText(meaning.definition->definition);
+            chain_.pop_back();
+            return result;
+        }
+        if (const Constant* constant = findConstant(name)) {
+            const Quantity quantity{std::string(constant->value)};
+            return compileNumber(quantity.getVal(), quantity.getUnits());
+        }
+        fail(UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name)));
+    }
+
+    int compileVariable(const VariableDescription& variable) {
+        if (variable.components != 3)
+            return addColumn(variable.name, -1);
+        std::array<int, 3> squares;
+        for (int component = 0; component < 3; ++component) {
+            const int value = addColumn(variable.name, component);
+            squares[component] = addOperation(Operation::multiply, value, value);
+        }
+        const int sum = addOperation(Operation::add, squares[0], squares[1]);
+        return addOperation(Operation::squareRoot, addOperation(Operation::add, sum, squares[2]));
+    }
+
+    Meant compileLocatorCall(const Node& node, const std::vector<Meant>& meant) {
+        const LocatorCall& call = node.call;
+        const Environment& engine = environment();
+        if (engine.locators && !engine.locators->isLocator(call.location))
+            fail(UserMsg("Location '%1' does not exist.").arg(call.location));
+        if (engine.fluids && !call.fluid.empty() && !engine.fluids->isFluid(call.fluid))
+            fail(UserMsg("Fluid '%1' does not exist.").arg(call.fluid));
+
+        Value value;
+        value.operation = Operation::locatorCall;
+        value.index = static_cast<int>(std::find(calls_.begin(), calls_.end(), call) - calls_.begin());
+        if (value.index == static_cast<int>(calls_.size()))
+            calls_.push_back(call);
+        UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(node.locatorFunction->units);
+        if (node.locatorFunction->argument == LocatorFunction::Argument::value)
+            dimensions = combine(meant[node.operands[0]].dimensions, dimensions, 1);
+        return {addValue(value), dimensions};
+    }
+
+    // The common units of two operands. Angles and plain numbers mix.
+    static UnitDimensions match(const Node& node, const Meant& a, const Meant& b) {
+        if (a.isPlainZero)
+            return b.dimensions;
+        if (b.isPlainZero)
+            return a.dimensions;
+        if (withoutAngles(a.dimensions) != withoutAngles(b.dimensions))
+            fail(UserMsg("Units do not match in '%1': [%2] and [%3].")
+                     .arg(excerpt(node.source))
+                     .arg(unitsOf(a.dimensions))
+                     .arg(unitsOf(b.dimensions)));
+        return a.dimensions == withoutAngles(a.dimensions) ? b.dimensions : a.dimensions;
+    }
+
+    static void requireNumber(std::string_view word, const Meant& operand) {
+        if (!withoutAngles(operand.dimensions).isDimensionless())
+            fail(UserMsg("'%1' cannot be applied to a value with units [%2].")
+                     .arg(word)
+                     .arg(unitsOf(operand.dimensions)));
+    }
+
+    template <class Operands>
+    UnitDimensions checkOperator(const Node& node, const Operands& operand) const {
+        switch (node.operation) {
+        case Operation::add:
+        case Operation::subtract:
+            return match(node, operand(0), operand(1));
+        case Operation::multiply:
+            return combine(operand(0).dimensions, operand(1).dimensions, 1);
+        case Operation::divide:
+            return combine(operand(0).dimensions, operand(1).dimensions, -1);
+        case Operation::power:
+            return raise(operand(0), operand(1));
+        case Operation::negate:
+            return operand(0).dimensions;
+        case Operation::logicalNot:
+            requireNumber("!", operand(0));
+            return {};
+        case Operation::logicalAnd:
+        case Operation::logicalOr:
+            for (int k = 0; k < 2; ++k)
+                requireNumber(node.operation == Operation::logicalAnd ? "&&" : "||", operand(k));
+            return {};
+        default: // comparisons
+            match(node, operand(0), operand(1));
+            return {};
+        }
+    }
+
+    UnitDimensions raise(const Meant& base, const Meant& exponent) const {
+        requireNumber("^", exponent);
+        if (withoutAngles(base.dimensions).isDimensionless())
+            return {};
+        // The units of the result must be known before anything is computed.
+        const double value = isConstant(exponent.value) ? constantOf(exponent.value) : NAN;
+        if (!(std::abs(value) <= 100))
+            requireNumber("^", base);
+        return combine({}, base.dimensions, static_cast<float>(value));
+    }
+
+    template <class Operands>
+    UnitDimensions checkFunction(const Node& node, const Operands& operand) const {
+        const char* name = node.function->name;
+        switch (node.function->rule) {
+        case UnitRule::plainNumbers:
+        case UnitRule::fromAngle:
+            requireNumber(name, operand(0));
+            return {};
+        case UnitRule::toAngle:
+            requireNumber(name, operand(0));
+            return only(UnitDimensions::ANGLE);
+        case UnitRule::ratioToAngle:
+            match(node, operand(0), operand(1));
+            return only(UnitDimensions::ANGLE);
+        case UnitRule::anyToNumber:
+            return {};
+        case UnitRule::halfExponents:
+            return combine({}, operand(0).dimensions, 0.5f);
+        case UnitRule::choice:
+            return match(node, operand(1), operand(2));
+        case UnitRule::sameUnits:
+            break;
+        }
+        return node.operands[1] < 0 ? operand(0).dimensions : match(node, operand(0), operand(1));
+    }
+
+    const std::map<std::string, UnitDimensions>& boundNames_;
+    std::vector<std::string> chain_; // the named expressions that led here
+    std::map<std::string, Meant> names_;
+    std::vector<Value> values_;
+    std::map<std::tuple<Operation, std::array<int, 3>, int, unsigned long long>, int> valueNumbers_;
+    std::vector<ExpressionProgram::Code::Column> columns_;
+    std::vector<LocatorCall> calls_;
+    std::shared_ptr<ExpressionProgram::Code> code_ = std::make_shared<ExpressionProgram::Code>();
+};
+
+} // namespace
+
+std::shared_ptr<const ExpressionProgram::Code> compile(const std::vector<std::string>& texts, const std::string& name,
+                                                       const std::map<std::string, UnitDimensions>& boundNames) {
+    Compiler compiler(name, texts.size() == 1 ? texts.front() : "", boundNames);
+    std::vector<Meant> results;
+    for (const std::string& text : texts)
+        results.push_back(compiler.compileText(text));
+    return compiler.finish(results);
+}
+
+} // namespace yol::expressions

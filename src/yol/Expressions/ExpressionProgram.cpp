@@ -1,0 +1,38 @@
+#include "yol/Expressions/Code.h"
+
+#include <algorithm>
+
+namespace yol {
+
+size_t ExpressionProgram::resultCount() const {
+    return code_->results.size();
+}
+
+const UnitDimensions& ExpressionProgram::dimensions(size_t result) const {
+    return code_->results[result].dimensions;
+}
+
+bool ExpressionProgram::isUniform() const {
+    return std::all_of(code_->results.begin(), code_->results.end(), [](const auto& r) { return r.operand < 0; });
+}
+
+std::vector<std::string> ExpressionProgram::variables() const {
+    std::vector<std::string> names;
+    for (const Code::Column& column : code_->columns)
+        if (std::find(names.begin(), names.end(), column.variable) == names.end())
+            names.push_back(column.variable);
+    return names;
+}
+
+ExpressionTotals& ExpressionTotals::operator+=(const ExpressionTotals& other) {
+    count += other.count;
+    nonZeroCount += other.nonZeroCount;
+    sum += other.sum;
+    weightSum += other.weightSum;
+    weightedSum += other.weightedSum;
+    minimum = std::min(minimum, other.minimum);
+    maximum = std::max(maximum, other.maximum);
+    return *this;
+}
+
+} // namespace yol

@@ -1,0 +1,282 @@
+#include "yol/Expressions/Kernels.h"
+
+#include <cfloat>
+#include <cmath>
+#include <limits>
+
+// Compiled for the processors that most users have, and for any other.
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
+#define FOR_EACH_PROCESSOR __attribute__((target_clones("arch=x86-64-v3", "default")))
+#else
+#define FOR_EACH_PROCESSOR
+#endif
+
+// With these declarations the compiler calls the mathematics library for whole vectors.
+#if defined(__x86_64__) && defined(__GLIBC__)
+#define VECTOR_FUNCTION __attribute__((simd("notinbranch")))
+extern "C" {
+VECTOR_FUNCTION double exp(double) noexcept;
+VECTOR_FUNCTION double log(double) noexcept;
+VECTOR_FUNCTION double log10(double) noexcept;
+VECTOR_FUNCTION double pow(double, double) noexcept;
+VECTOR_FUNCTION double sin(double) noexcept;
+VECTOR_FUNCTION double cos(double) noexcept;
+VECTOR_FUNCTION double tan(double) noexcept;
+VECTOR_FUNCTION double asin(double) noexcept;
+VECTOR_FUNCTION double acos(double) noexcept;
+VECTOR_FUNCTION double atan(double) noexcept;
+VECTOR_FUNCTION double atan2(double, double) noexcept;
+VECTOR_FUNCTION double sinh(double) noexcept;
+VECTOR_FUNCTION double cosh(double) noexcept;
+VECTOR_FUNCTION double tanh(double) noexcept;
+}
+#endif
+
+#define INLINE [[gnu::always_inline]] inline
+
+namespace yol::expressions {
+
+namespace {
+
+constexpr double undefined = std::numeric_limits<double>::quiet_NaN();
+
+INLINE bool isDefined(double x) {
+    return x == x;
+}
+// An overflow is undefined at once: 1 / overflow must not become 0.
+INLINE double finite(double x) {
+    return std::fabs(x) <= DBL_MAX ? x : undefined;
+}
+INLINE double whereDefined(double a, double result) {
+    return isDefined(a) ? result : undefined;
+}
+INLINE double whereDefined(double a, double b, double result) {
+    return isDefined(a) && isDefined(b) ? result : undefined;
+}
+
+template <class F>
+INLINE void apply(const Operand* operands, double* out, int count, F function) {
+    const double* a = operands[0].values;
+    if (operands[0].isSingle) {
+        const double value = function(*a);
+        for (int i = 0; i < count; ++i)
+            out[i] = value;
+        return;
+    }
+#pragma GCC ivdep
+    for (int i = 0; i < count; ++i)
+        out[i] = function(a[i]);
+}
+
+template <class F>
+INLINE void apply2(const Operand* operands, double* out, int count, F function) {
+    const double* a = operands[0].values;
+    const double* b = operands[1].values;
+    if (operands[0].isSingle) {
+        const double single = *a;
+#pragma GCC ivdep
+        for (int i = 0; i < count; ++i)
+            out[i] = function(single, b[operands[1].isSingle ? 0 : i]);
+    } else if (operands[1].isSingle) {
+        const double single = *b;
+#pragma GCC ivdep
+        for (int i = 0; i < count; ++i)
+            out[i] = function(a[i], single);
+    } else {
+#pragma GCC ivdep
+        for (int i = 0; i < count; ++i)
+            out[i] = function(a[i], b[i]);
+    }
+}
+
+} // namespace
+
+FOR_EACH_PROCESSOR
+void compute(Operation operation, const Operand operands[3], double* out, int count) {
+    count = (count + lanes - 1) / lanes * lanes;
+    const auto with = [&](auto function) __attribute__((always_inline)) {
+        apply(operands, out, count, function);
+    };
+    const auto with2 = [&](auto function) __attribute__((always_inline)) {
+        apply2(operands, out, count, function);
+    };
+#define EACH(expression) with([](double a) __attribute__((always_inline)) { return expression; })
+#define EACH2(expression) with2([](double a, double b) __attribute__((always_inline)) { return expression; })
+    switch (operation) {
+    case Operation::add:
+        return EACH2(a + b);
+    case Operation::subtract:
+        return EACH2(a - b);
+    case Operation::multiply:
+        return EACH2(finite(a * b));
+    case Operation::divide:
+        return EACH2(finite(a / b));
+    case Operation::power:
+        return EACH2(whereDefined(a, b, finite(::pow(a, b))));
+    case Operation::negate:
+        return EACH(-a);
+    case Operation::less:
+        return EACH2(whereDefined(a, b, a < b ? 1.0 : 0.0));
+    case Operation::lessOrEqual:
+        return EACH2(whereDefined(a, b, a <= b ? 1.0 : 0.0));
+    case Operation::equal:
+        return EACH2(whereDefined(a, b, a == b ? 1.0 : 0.0));
+    case Operation::notEqual:
+        return EACH2(whereDefined(a, b, a != b ? 1.0 : 0.0));
+    case Operation::logicalAnd:
+        return EACH2(whereDefined(a, b, a != 0 && b != 0 ? 1.0 : 0.0));
+    case Operation::logicalOr:
+        return EACH2(whereDefined(a, b, a != 0 || b != 0 ? 1.0 : 0.0));
+    case Operation::logicalNot:
+        return EACH(whereDefined(a, a == 0 ? 1.0 : 0.0));
+    case Operation::minimum:
+        return EACH2(whereDefined(a, b, a < b ? a : b));
+    case Operation::maximum:
+        return EACH2(whereDefined(a, b, a > b ? a : b));
+    case Operation::modulo:
+        return EACH2(finite(a - b * std::floor(a / b)));
+    case Operation::absolute:
+        return EACH(std::fabs(a));
+    case Operation::sign:
+        return EACH(whereDefined(a, a > 0 ? 1.0 : a < 0 ? -1.0 : 0.0));
+    case Operation::step:
+        return EACH(whereDefined(a, a >= 0 ? 1.0 : 0.0));
+    case Operation::squareRoot:
+        return EACH(std::sqrt(a));
+    case Operation::exponential:
+        return EACH(finite(::exp(a)));
+    case Operation::logarithm:
+        return EACH(finite(::log(a)));
+    case Operation::logarithm10:
+        return EACH(finite(::log10(a)));
+    case Operation::sine:
+        return EACH(::sin(a));
+    case Operation::cosine:
+        return EACH(::cos(a));
+    case Operation::tangent:
+        return EACH(::tan(a));
+    case Operation::arcSine:
+        return EACH(::asin(a));
+    case Operation::arcCosine:
+        return EACH(::acos(a));
+    case Operation::arcTangent:
+        return EACH(::atan(a));
+    case Operation::arcTangent2:
+        return EACH2(::atan2(a, b));
+    case Operation::hyperbolicSine:
+        return EACH(finite(::sinh(a)));
+    case Operation::hyperbolicCosine:
+        return EACH(finite(::cosh(a)));
+    case Operation::hyperbolicTangent:
+        return EACH(::tanh(a));
+    case Operation::roundDown:
+        return EACH(std::floor(a));
+    case Operation::roundUp:
+        return EACH(std::ceil(a));
+    case Operation::roundNearest:
+        return EACH(std::copysign(std::floor(std::fabs(a) + 0.5), a));
+    case Operation::select: {
+        const int step[3] = {!operands[0].isSingle, !operands[1].isSingle, !operands[2].isSingle};
+        for (int i = 0; i < count; ++i) {
+            const double condition = operands[0].values[i * step[0]];
+            const double chosen = operands[condition != 0 ? 1 : 2].values[i * step[condition != 0 ? 1 : 2]];
+            out[i] = whereDefined(condition, chosen);
+        }
+        return;
+    }
+    case Operation::constant:
+    case Operation::column:
+    case Operation::locatorCall:
+        return; // they are operands, not computed
+    }
+#undef EACH
+#undef EACH2
+}
+
+double computeSingle(Operation operation, double a, double b, double c) {
+    const Operand operands[3] = {{&a, true}, {&b, true}, {&c, true}};
+    double out[lanes];
+    compute(operation, operands, out, 1);
+    return out[0];
+}
+
+FOR_EACH_PROCESSOR
+void load(const ExpressionColumn& column, size_t begin, int count, double* out) {
+    const auto read = [](float value) __attribute__((always_inline)) {
+        return std::fabs(value) < FLT_MAX ? static_cast<double>(value) : undefined;
+    };
+    const float* data = column.data + begin * column.stride;
+    if (column.stride == 1) {
+        for (int i = 0; i < count; ++i)
+            out[i] = read(data[i]);
+    } else if (column.stride == 3) {
+        for (int i = 0; i < count; ++i)
+            out[i] = read(data[3 * i]);
+    } else {
+        for (int i = 0; i < count; ++i)
+            out[i] = read(data[static_cast<size_t>(i) * column.stride]);
+    }
+}
+
+FOR_EACH_PROCESSOR
+void store(Operand values, int count, float* out, size_t stride) {
+    const auto write = [](double value) __attribute__((always_inline)) {
+        const float result = static_cast<float>(value);
+        return std::fabs(result) < FLT_MAX ? result : FLT_MAX;
+    };
+    if (values.isSingle) {
+        for (int i = 0; i < count; ++i)
+            out[i * stride] = write(*values.values);
+    } else if (stride == 1) {
+        for (int i = 0; i < count; ++i)
+            out[i] = write(values.values[i]);
+    } else {
+        for (int i = 0; i < count; ++i)
+            out[i * stride] = write(values.values[i]);
+    }
+}
+
+// Each lane keeps sums of its own, which vector instructions can hold.
+FOR_EACH_PROCESSOR
+void accumulate(Operand values, Operand weights, int count, ExpressionTotals& totals) {
+    double number[lanes] = {}, nonZero[lanes] = {}, sum[lanes] = {}, weightSum[lanes] = {}, weightedSum[lanes] = {};
+    double minimum[lanes], maximum[lanes];
+    for (int lane = 0; lane < lanes; ++lane) {
+        minimum[lane] = totals.minimum;
+        maximum[lane] = totals.maximum;
+    }
+    const auto add = [&](int lane, double value, double weight) __attribute__((always_inline)) {
+        const bool counts = std::fabs(value) <= FLT_MAX && std::fabs(weight) <= FLT_MAX;
+        number[lane] += counts ? 1 : 0;
+        nonZero[lane] += counts && value != 0 ? 1 : 0;
+        sum[lane] += counts ? value : 0;
+        weightSum[lane] += counts ? weight : 0;
+        weightedSum[lane] += counts ? value * weight : 0;
+        minimum[lane] = counts && value < minimum[lane] ? value : minimum[lane];
+        maximum[lane] = counts && value > maximum[lane] ? value : maximum[lane];
+    };
+    const int valueStep = !values.isSingle, weightStep = !weights.isSingle;
+    const int whole = count / lanes * lanes;
+    if (valueStep && weightStep) {
+        for (int i = 0; i < whole; i += lanes)
+            for (int lane = 0; lane < lanes; ++lane)
+                add(lane, values.values[i + lane], weights.values[i + lane]);
+    } else {
+        for (int i = 0; i < whole; ++i)
+            add(i % lanes, values.values[i * valueStep], weights.values[i * weightStep]);
+    }
+    for (int i = whole; i < count; ++i)
+        add(i - whole, values.values[i * valueStep], weights.values[i * weightStep]);
+
+    for (int lane = 0; lane < lanes; ++lane) {
+        totals.count += static_cast<size_t>(number[lane]);
+        totals.nonZeroCount += static_cast<size_t>(nonZero[lane]);
+        totals.sum += sum[lane];
+        totals.weightSum += weightSum[lane];
+        totals.weightedSum += weightedSum[lane];
+        totals.minimum = std::min(totals.minimum, minimum[lane]);
+        totals.maximum = std::max(totals.maximum, maximum[lane]);
+    }
+}
+
+} // namespace yol::expressions

@@ -1,0 +1,174 @@
+#include "yol/Expressions/Scanner.h"
+
+#include "yol/Expressions/Environment.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace yol::expressions {
+
+namespace {
+
+constexpr std::string_view operatorCharacters = "+-*/()^[]@!|&<>=,";
+constexpr std::string_view whitespace = " \t\r\n\v\f";
+// How far behind "@" a location with operator characters in its name may reach.
+constexpr size_t maximumLocatorLength = 300;
+
+struct SymbolText {
+    std::string_view text;
+    Symbol symbol;
+};
+
+// Longer ones first.
+constexpr SymbolText symbols[] = {
+    {"<=", Symbol::lessOrEqual}, {">=", Symbol::greaterOrEqual}, {"==", Symbol::equal}, {"!=", Symbol::notEqual},
+    {"&&", Symbol::logicalAnd},  {"||", Symbol::logicalOr},      {"+", Symbol::add},    {"-", Symbol::subtract},
+    {"*", Symbol::multiply},     {"/", Symbol::divide},          {"^", Symbol::power},  {"(", Symbol::open},
+    {")", Symbol::close},        {",", Symbol::comma},           {"<", Symbol::less},   {">", Symbol::greater},
+    {"!", Symbol::logicalNot},
+};
+
+class Scanner {
+  public:
+    explicit Scanner(std::string_view text) : text_(text) {
+        if (environment().variables)
+            namesWithOperators_ = environment().variables->getNamesWithOperators();
+    }
+
+    std::vector<Token> run() {
+        std::vector<Token> tokens;
+        do
+            tokens.push_back(next());
+        while (tokens.back().kind != Token::end);
+        return tokens;
+    }
+
+  private:
+    Token next() {
+        position_ = skipBlanks(position_);
+        if (position_ == text_.size())
+            return finish(Token::end, position_);
+        if (const size_t length = knownNameLength())
+            return finishName(Token::name, position_ + length);
+        if (const Token number = readNumber(); number.kind != Token::end)
+            return number;
+        if (text_[position_] == '@')
+            return readLocator();
+        if (operatorCharacters.find(text_[position_]) != std::string_view::npos)
+            return readSymbol();
+        return finishName(Token::name, findEnd(position_));
+    }
+
+    size_t skipBlanks(size_t from) const { return std::min(text_.find_first_not_of(whitespace, from), text_.size()); }
+    size_t findEnd(size_t from) const { return std::min(text_.find_first_of(operatorCharacters, from), text_.size()); }
+    bool endsWord(size_t at) const { return findEnd(at) == skipBlanks(at); }
+
+    Token finish(Token::Kind kind, size_t end) {
+        Token token;
+        token.kind = kind;
+        token.position = position_;
+        token.length = end - position_;
+        position_ = end;
+        return token;
+    }
+
+    Token finishUnreadable(size_t end, std::string_view reason) {
+        Token token = finish(Token::unreadable, end);
+        token.text = reason;
+        return token;
+    }
+
+    Token finishName(Token::Kind kind, size_t end) {
+        const std::string_view name = StringUtilities::trimmed(text_.substr(position_, end - position_));
+        Token token = finish(kind, end);
+        token.text = name;
+        token.length = name.size();
+        return token;
+    }
+
+    size_t knownNameLength() const {
+        size_t longest = 0;
+        for (const std::string& name : namesWithOperators_)
+            if (name.size() > longest && text_.substr(position_).starts_with(name) && endsWord(position_ + name.size()))
+                longest = name.size();
+        return longest;
+    }
+
+    // A number stands alone or before its units; "3D Thing" is a name.
+    Token readNumber() {
+        const char first = text_[position_];
+        if (!(first >= '0' && first <= '9') && first != '.')
+            return {};
+        double value = 0;
+        const char* begin = text_.data() + position_;
+        const auto [pointer, error] = std::from_chars(begin, text_.data() + text_.size(), value);
+        size_t end = position_ + (pointer - begin);
+        if (pointer == begin || !endsWord(end))
+            return {};
+        if (error != std::errc())
+            return finishUnreadable(end, "the number is too large or too small");
+
+        std::string_view units;
+        const size_t bracket = skipBlanks(end);
+        if (bracket < text_.size() && text_[bracket] == '[') {
+            const size_t close = text_.find(']', bracket);
+            if (close == std::string_view::npos) {
+                position_ = bracket;
+                return finishUnreadable(text_.size(), "']' is missing");
+            }
+            units = StringUtilities::trimmed(text_.substr(bracket + 1, close - bracket - 1));
+            end = close + 1;
+        }
+        Token token = finish(Token::number, end);
+        token.value = value;
+        token.text = units;
+        return token;
+    }
+
+    // The longest text behind "@" that is a location. A path begins with "/" and holds more of them.
+    Token readLocator() {
+        const size_t at = position_;
+        position_ = skipBlanks(position_ + 1);
+        const bool isPath = position_ < text_.size() && text_[position_] == '/';
+        size_t end =
+            std::min(text_.find_first_of(isPath ? "+-*()^[]@!|&<>=," : operatorCharacters, position_), text_.size());
+        if (end == position_) {
+            position_ = at;
+            return finishUnreadable(at + 1, "a location is missing");
+        }
+        if (ExpressionLocatorsInterface* locators = environment().locators) {
+            const size_t limit = std::min(text_.size(), position_ + maximumLocatorLength);
+            for (size_t stop = findEnd(position_ + isPath);; stop = findEnd(stop + 1)) {
+                if (locators->isLocator(StringUtilities::removeWhitespace(text_.substr(position_, stop - position_))))
+                    end = stop;
+                if (stop >= limit || text_[stop] == '@' || text_[stop] == ',')
+                    break;
+            }
+        }
+        return finishName(Token::locator, end);
+    }
+
+    Token readSymbol() {
+        for (const SymbolText& symbol : symbols) {
+            if (!text_.substr(position_).starts_with(symbol.text))
+                continue;
+            Token token = finish(Token::symbol, position_ + symbol.text.size());
+            token.symbolKind = symbol.symbol;
+            return token;
+        }
+        return finishUnreadable(position_ + 1, "this character has no meaning here");
+    }
+
+    std::string_view text_;
+    std::set<std::string> namesWithOperators_;
+    size_t position_ = 0;
+};
+
+} // namespace
+
+std::vector<Token> scan(std::string_view text) {
+    return Scanner(text).run();
+}
+
+} // namespace yol::expressions

@@ -1,0 +1,170 @@
+#include "FakeEngine.h"
+#include "yol/Exception/Exceptions.h"
+
+#include <gtest/gtest.h>
+
+using namespace yol;
+
+namespace {
+
+std::string valueOf(const std::string& text) {
+    return ExpressionEvaluator::evalSingleValue(text, "").getValUnitsString();
+}
+
+std::string unitsOf(const std::string& text) {
+    return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(text, ""));
+}
+
+std::string messageOf(const std::string& text) {
+    try {
+        return "no error: " + valueOf(text);
+    } catch (const expressions::error& problem) {
+        return problem.getMessage();
+    }
+}
+
+} // namespace
+
+TEST(Expression, SingleValues) {
+    struct Case {
+        const char* text;
+        const char* value;
+    };
+    const Case cases[] = {
+        {"2 [m s^-1] * 3 [s]", "6 [m]"},
+        {"300 [K]", "300 [K]"},
+        {"-20[C]", "-20 [C]"},
+        {"20 [C] + 0 [K]", "293.15 [K]"},
+        {"1e-5*2", "2e-05"},
+        {"-2^2", "-4"},
+        {"2^-1 + 2^3^0", "2.5"},
+        {"8 / 4 / 2 - 1 - 1", "-1"},
+        {"2 [bar] + 1 [kPa]", "201000 [Pa]"},
+        {"(4 [m^2])^0.5 + sqrt(9 [m^2])", "5 [m]"},
+        {"1 + 2 * 3 == 7 && !(2 > 3) || 0", "1"},
+        {"max(0, 2 [m], 3 [m]) / min(1, 2, 0.5)", "6 [m]"},
+        {"if(1 < 2, 5 [s], 1 / 0 * 1 [s])", "5 [s]"},
+        {"mod(-10, 360)", "350"},
+        {"sin(90 [degree]) + cos(pi)", "0"},
+        {"round(-2.5) + floor(2.5) + sign(-3 [m]) + step(0)", "-1"},
+        {"60 [rev min^-1] * 1 [m] / pi", "2 [m s^-1]"},
+        {"Half * Head", "50 [Pa]"},
+        {"massFlow()@inlet * 2", "4 [kg s^-1]"},
+    };
+    FakeEngine engine;
+    engine.expressions = {{"Half", "1/2"}, {"Head", "100 [Pa]"}};
+    engine.callResult = Quantity(2, "");
+    for (const Case& c : cases)
+        EXPECT_EQ(valueOf(c.text), c.value) << c.text;
+    for (const char* text :
+         {"1/0", "1/(1/0)", "log(0)", "sqrt(-1)", "1/exp(1e5)", "(1/0)^0", "min(1, 1/0)", "(1/0) > 1"})
+        EXPECT_FALSE(ExpressionEvaluator::evalSingleValue(text, "").isValid()) << text;
+}
+
+TEST(Expression, Units) {
+    struct Case {
+        const char* text;
+        const char* units;
+    };
+    const Case cases[] = {
+        {"0.5 * Density * Velocity^2", "Pa"},
+        {"Pressure > 0", ""},
+        {"sqrt(Pressure / Density)", "m s^-1"},
+        {"2 [radian s^-1] * x", "m s^-1"},
+        {"theta + 1", "radian"},
+        {"atan2(x, X)", "radian"},
+        {"Stress on inlet-1 - Pressure", "Pa"},
+        {"areaInt(Pressure)@inlet", "N"},
+        {"countTrue(Pressure > 1 [Pa])@inlet", ""},
+    };
+    FakeEngine engine;
+    for (const Case& c : cases)
+        EXPECT_EQ(unitsOf(c.text), c.units) << c.text;
+}
+
+TEST(Expression, ErrorsNameThePlace) {
+    struct Case {
+        const char* text;
+        const char* message;
+    };
+    const Case cases[] = {
+        {" ", "Expression ' ' is empty."},
+        {"2 [m] + 3 [s]", "Units do not match in '2 [m] + 3 [s]': [m] and [s]."},
+        {"1 + Temperature > 300", "Units do not match in '1 + Temperature': [] and [K]."},
+        {"2*(3", "Syntax error in expression '2*(3' at character 5: ')' is missing."},
+        {"2 + * 3", "Syntax error in expression '2 + * 3' at character 5: a value is missing."},
+        {"2 [m", "Syntax error in expression '2 [m' at character 3: ']' is missing."},
+        {"2 & 3", "Syntax error in expression '2 & 3' at character 3: this character has no meaning here."},
+        {"\xc3\xa4 + ]",
+         "Syntax error in expression '\xc3\xa4 + ]' at character 5: this character has no meaning here."},
+        {"Foo + 1", "'Foo' is not a variable, an expression or a constant."},
+        {"foo(1)", "Function 'foo' does not exist."},
+        {"atan2(1)", "Function 'atan2' needs 2 argument(s)."},
+        {"exp(1 [m])", "'exp' cannot be applied to a value with units [m]."},
+        {"(2 [m])^Pressure", "'^' cannot be applied to a value with units [Pa]."},
+        {"2 [furlongs]", "'furlongs' is not a unit."},
+        {"1 + 2 [furlongs]", "'furlongs' is not a unit."},
+        {"areaAve(Pressure)",
+         "Syntax error in expression 'areaAve(Pressure)' at character 18: '@' and a location are missing."},
+        {"area()@outlet", "Location 'outlet' does not exist."},
+        {"Oil.massFlow()@inlet", "Fluid 'Oil' does not exist."},
+        {"a", "Expression 'a' depends on itself."},
+        {"Pressure", "Expression 'Pressure' has no single value."},
+    };
+    FakeEngine engine;
+    engine.expressions = {{"a", "b + 1"}, {"b", "2 * maxVal(a)@inlet"}};
+    for (const Case& c : cases)
+        EXPECT_EQ(messageOf(c.text), c.message);
+    EXPECT_THROW(ExpressionEvaluator::evalSingleValue("b + 1", "a"), expressions::error);
+}
+
+TEST(Expression, HugeTextsEndInAMessage) {
+    const auto repeat = [](const std::string& part, int count) {
+        std::string text;
+        for (int i = 0; i < count; ++i)
+            text += part;
+        return text;
+    };
+    EXPECT_EQ(valueOf(repeat("1+", 50000) + "1"), "50001");
+    EXPECT_EQ(valueOf(repeat("-", 100000) + "1"), "1");
+    for (const std::string& text :
+         {repeat("(", 100000), repeat("2^", 50000) + "2", repeat("abs(", 40000), repeat("1+", 500000)})
+        EXPECT_LT(messageOf(text).size(), 300u) << messageOf(text);
+
+    // 60 definitions that use the one before twice: 2^60 without sharing.
+    FakeEngine engine;
+    engine.expressions["e0"] = "Pressure";
+    for (int i = 1; i <= 60; ++i)
+        engine.expressions["e" + std::to_string(i)] = "e" + std::to_string(i - 1) + " + e" + std::to_string(i - 1);
+    EXPECT_EQ(unitsOf("e60"), "Pa");
+}
+
+TEST(Expression, FunctionsOnLocations) {
+    FakeEngine engine;
+    engine.callResult = Quantity(7, "N m");
+    EXPECT_EQ(valueOf("Water.torque_x_Coord 1()@CASE:C1.wall"), "7 [N m]");
+    EXPECT_EQ(engine.lastCall, (LocatorCall{"torque", "", "CASE:C1.wall", "Coord 1_X", "Water"}));
+
+    // The longest text that is a location wins.
+    engine.callResult = Quantity(2, "Pa");
+    EXPECT_EQ(valueOf("areaAve( Pressure * 2 )@inlet-1 - 1 [Pa]"), "1 [Pa]");
+    EXPECT_EQ(engine.lastCall, (LocatorCall{"areaAve", "Pressure * 2", "inlet-1", "", ""}));
+    EXPECT_EQ(valueOf("ave(Pressure)@/PLANE:Plane 1 / 2 [Pa]"), "1");
+
+    engine.callResult = Quantity("nothing there");
+    EXPECT_FALSE(ExpressionEvaluator::evalSingleValue("1 [Pa] + ave(Pressure)@inlet", "").isValid());
+}
+
+TEST(Expression, FindsReferencesInFragments) {
+    FakeEngine engine;
+    engine.expressions = {{"Head", "0.5 * Density * Velocity^2"}, {"Loop", "Loop + maxVal(Temperature)@inlet-1"}};
+    using Names = std::set<std::string>;
+    EXPECT_EQ(ExpressionEvaluator::getVariablesUsed(std::vector<std::string>{"min(Pressure", "Density)"}, false, ""),
+              (Names{"Pressure", "Density"}));
+    EXPECT_EQ(ExpressionEvaluator::getVariablesUsed("Head + areaAve(Pressure)@inlet + Nobody", false, ""),
+              (Names{"Density", "Velocity"}));
+    EXPECT_EQ(ExpressionEvaluator::getVariablesUsed("x + Loop", true, ""), (Names{"X", "Temperature"}));
+    EXPECT_EQ(ExpressionEvaluator::getLocatorsUsed("area()@CASE:C1.wall + Loop - area()@outlet * 2", ""),
+              (std::vector<std::string>{"CASE:C1.wall", "inlet-1", "outlet"}));
+    EXPECT_EQ(ExpressionEvaluator::getExpressionsUsed("Loop + Head"), (std::vector<std::string>{"Loop", "Head"}));
+}

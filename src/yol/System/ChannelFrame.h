@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/System/ChannelCodec.h" // holds ChannelFrame

@@ -1,0 +1,124 @@
+#include "yol/Exception/Exceptions.h"
+#include "yol/System/Directory.h"
+#include "yol/System/DirectoryUtils.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+using namespace yol;
+
+namespace {
+
+// A folder of its own for each test.
+struct Files : testing::Test {
+    std::string folder = std::filesystem::temp_directory_path() / "lumora-test-XXXXXX";
+    Files() { EXPECT_NE(mkdtemp(folder.data()), nullptr); }
+    ~Files() override { Directory::remove(folder); }
+};
+
+// The message of the file::error that the function throws.
+std::string errorOf(const std::function<void()>& function) {
+    try {
+        function();
+    } catch (const file::error& error) {
+        return error.getMessage();
+    }
+    return "no error";
+}
+
+} // namespace
+
+TEST(DirectoryUtils, PathsGetOneForm) {
+    const std::vector<std::pair<std::string, std::string>> cases{{"", ""},
+                                                                 {"/", "/"},
+                                                                 {"//a/./b//", "/a/b"},
+                                                                 {"a/..", "."},
+                                                                 {"a/../../b", "../b"},
+                                                                 {"/../a", "/a"},
+                                                                 {"./a", "a"},
+                                                                 {"C:\\a\\..\\b", "C:/b"},
+                                                                 {"a\\b", "a/b"},
+                                                                 {"/a\\b/c", "/a\\b/c"},
+                                                                 {"../../x", "../../x"},
+                                                                 {"C:/..", "C:/.."}};
+    for (const auto& [path, clean] : cases)
+        EXPECT_EQ(DirectoryUtils::cleanDirPath(path), clean) << path;
+}
+
+TEST(YOLFile, NamesAreTakenApart) {
+    EXPECT_EQ(YOLFile::getExtension("/a.b/file"), "");
+    EXPECT_EQ(YOLFile::getExtension("/a/file.tar.GZ"), "GZ");
+    EXPECT_EQ(YOLFile::getBasename("/a/file.tar.GZ"), "file.tar");
+    EXPECT_EQ(YOLFile::getPath("file"), ".");
+    EXPECT_EQ(YOLFile::getPath("/file"), "/");
+    EXPECT_EQ(YOLFile("x/../file", true).getFilePath(), DirectoryUtils::getCurrentWorkingDirectory() + "/file");
+}
+
+TEST_F(Files, TextIsReadAsItWasWritten) {
+    const std::string path = folder + "/text";
+    const std::string longLine(200000, 'x');
+    YOLStream out(path, 18, false);
+    out << "one\r\n\n" << 1.5 << "\n" << longLine;
+    out.close();
+    EXPECT_EQ(YOLStream(path, 1, false).getFileAsVector(), (std::vector<std::string>{"one", "", "1.5", longLine}));
+    YOLStream in(path);
+    EXPECT_TRUE(in.isASCII());
+    EXPECT_EQ(in.getNextLine(), "one");
+    EXPECT_EQ(in.getFileAsString(), "\n1.5\n" + longLine);
+    EXPECT_FALSE(in.hasInput());
+}
+
+TEST_F(Files, FailuresNameTheFileAndTheReason) {
+    const std::string missing = folder + "/missing/file";
+    const std::string existing = folder + "/existing";
+    YOLStream(existing, YOLStream::write).close();
+    const std::vector<std::tuple<std::string, std::string, std::function<void()>>> cases{
+        {missing, "No such file", [&] { YOLStream(missing, 1, false); }},
+        {missing, "No such file", [&] { YOLStream(missing, 18, false); }},
+        {missing, "No such file", [&] { YOLFile::replaceContents(missing, "x"); }},
+        {folder, "Is a directory", [&] { YOLStream(folder, 1, false); }},
+        {existing, "File exists", [&] { YOLStream().openNew(existing); }},
+        {"/dev/full", "No space left", [] { YOLFile::replaceContents("/dev/full", "x"); }},
+        {"/dev/full", "No space left",
+         [] {
+             YOLStream stream("/dev/full", 18, false);
+             stream << "x";
+             stream.close();
+         }},
+        {"/dev/full", "No space left", [] {
+             YOLStream stream("/dev/full", 18, false);
+             stream << std::string(1000000, 'x') << "y";
+             stream.close();
+         }}};
+    for (const auto& [path, reason, action] : cases) {
+        const std::string message = errorOf(action);
+        EXPECT_NE(message.find(path), std::string::npos) << message;
+        EXPECT_NE(message.find(reason), std::string::npos) << message;
+    }
+}
+
+TEST_F(Files, ReplacingKeepsRightsAndLinks) {
+    const std::string path = folder + "/file";
+    YOLFile::replaceContents(path, "one");
+    std::filesystem::permissions(path, std::filesystem::perms(0640));
+    std::filesystem::create_symlink("file", folder + "/link");
+    YOLFile::replaceContents(folder + "/link", "two");
+    EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
+    EXPECT_EQ(Directory(folder).listing(), (std::vector<std::string>{".", "..", "file", "link"}));
+}
+
+TEST_F(Files, RemovingDoesNotFollowLinks) {
+    std::filesystem::create_directories(folder + "/kept");
+    std::filesystem::create_directories(folder + "/gone/deep");
+    std::filesystem::create_directory_symlink(folder + "/kept", folder + "/gone/link");
+    YOLFile::replaceContents(folder + "/kept/file", "x");
+    EXPECT_TRUE(Directory::remove(folder + "/gone/"));
+    EXPECT_FALSE(YOLFile::exists(folder + "/gone"));
+    EXPECT_TRUE(YOLFile::exists(folder + "/kept/file"));
+    EXPECT_FALSE(Directory::remove("/a/.."));
+}

@@ -1,0 +1,41 @@
+#include "yol/Utilities/NameParseUtilities.h"
+
+#include "yol/Utilities/NameValidatorIF.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+bool isLegalChar(char c) {
+    const auto code = static_cast<unsigned char>(c);
+    return code >= 32 && code != 127 && std::string_view("/:,=").find(c) == std::string_view::npos;
+}
+
+} // namespace
+
+ZAQPath NameParseUtilities::createRelatedObjectName(const ZAQPath& source, const NameValidatorIF& validator) {
+    std::string stem = source.getLastName();
+    int number = 0;
+    if (const size_t blank = stem.rfind(' ');
+        blank != std::string::npos && StringUtilities::toNumber(stem.substr(blank + 1), number) && number >= 0)
+        stem.resize(blank);
+    else
+        number = 0;
+
+    ZAQPath path = source;
+    do
+        path.setName(stem + " " + std::to_string(++number));
+    while (!validator.isValidName(path));
+    return path;
+}
+
+bool NameParseUtilities::isLegalName(const std::string& name) {
+    return !StringUtilities::trimmed(name).empty() && std::all_of(name.begin(), name.end(), isLegalChar);
+}
+
+bool NameParseUtilities::isCleanNameChar(char c) {
+    return isLegalChar(c) && std::string_view("#\\\"&>!|$").find(c) == std::string_view::npos;
+}
+
+} // namespace yol

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "yol/Utilities/ZAQPath.h"
+
+namespace yol {
+
+struct NameValidatorIF;
+
+struct NameParseUtilities {
+    // The path for a copy: "Plane 1" gives "Plane 2", "Inlet" gives "Inlet 1", or the next that is free.
+    static ZAQPath createRelatedObjectName(const ZAQPath& source, const NameValidatorIF&);
+
+    // May an object have this name? Not empty, no control character, none of / : , =
+    static bool isLegalName(const std::string& name);
+
+    // For names that programs make or users type: stricter, so that they need no quoting anywhere.
+    static bool isCleanNameChar(char);
+};
+
+} // namespace yol

@@ -1,0 +1,110 @@
+#include "yol/Viewer/ViewerConnection.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/IntFromEnvironment.h"
+
+namespace yol {
+
+namespace {
+
+int secondsToWait() {
+    return IntFromEnvironment("YOL_VIEWER_INITIAL_WAIT_TIME", 120);
+}
+
+// A program that has ended will never connect.
+struct ChildWatch : Socket_WaitTicker {
+    explicit ChildWatch(ExternalProcess& process) : child(process) {}
+    void tick() override {
+        if (child.getProcessId() > 0 && !child.isRunning())
+            throw socketError("the program ended with " + child.waitForEnd().str());
+    }
+    ExternalProcess& child;
+};
+
+[[noreturn]] void fail(const char* method, const UserMsg& message) {
+    throw comm::error("ViewerConnection", method, message);
+}
+
+} // namespace
+
+void ViewerConnection::join(std::unique_ptr<Socket> commands, std::unique_ptr<Socket> replies) {
+    commands_ = std::move(commands);
+    replies_ = std::move(replies);
+    link_.SetWriteSocket(commands_->handle(), true);
+    link_.SetReadSocket(replies_->handle(), true);
+}
+
+// The viewer's first connection brings the port at which it waits for commands, and carries its replies from then on.
+void ViewerConnection::acceptViewer(std::unique_ptr<Socket> listening) {
+    ChildWatch watch(printServer_);
+    listening->waitForConnection(secondsToWait(), watch);
+    int port = 0;
+    if (listening->recvInt(port) < 0 || port <= 0 || port > 0xffff)
+        throw socketError("it told no port");
+    auto commands = std::make_unique<Socket>(Socket::localHostName(), static_cast<unsigned short>(port));
+    join(std::move(commands), std::move(listening));
+}
+
+void ViewerConnection::connectToGui(const std::string& host, uint16_t port) {
+    close();
+    try {
+        auto commands = std::make_unique<Socket>(host, port);
+        unsigned short ownPort = 0;
+        auto replies = std::make_unique<Socket>(ownPort);
+        if (commands->sendInt(ownPort) < 0)
+            throw socketError("it has closed the connection");
+        replies->waitForConnection(secondsToWait());
+        join(std::move(commands), std::move(replies));
+    } catch (const socketError& error) {
+        fail("connectToGui", UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+    }
+}
+
+void ViewerConnection::listen(uint16_t port) {
+    close();
+    try {
+        unsigned short asked = port;
+        acceptViewer(std::make_unique<Socket>(asked));
+    } catch (const socketError& error) {
+        fail("listen", UserMsg("Could not connect to the viewer: %1.").arg(error.what()));
+    }
+}
+
+void ViewerConnection::startPrintServer(const std::string& program) {
+    close();
+    try {
+        unsigned short port = 0;
+        auto listening = std::make_unique<Socket>(port);
+        ExternalProcess::Options options;
+        options.output = ExternalProcess::Options::silent;
+        printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
+        acceptViewer(std::move(listening));
+    } catch (const socketError& error) {
+        printServer_.terminate();
+        fail("startPrintServer",
+             UserMsg("Could not start the picture viewer '%1': %2.").arg(program).arg(error.what()));
+    } catch (const file::error& error) {
+        fail("startPrintServer",
+             UserMsg("Could not start the picture viewer '%1': %2").arg(program).arg(error.getMessage()));
+    }
+}
+
+bool ViewerConnection::waitFor(ViewerCommand command) {
+    while (true) {
+        const ViewerCommand received = link_.ReadCommand();
+        if (received == command || received == ViewerCommand::failed)
+            return received == command;
+    }
+}
+
+void ViewerConnection::close() {
+    if (isPrintServer())
+        link_.SendCommand(ViewerCommand::SHUTDOWN);
+    link_.SetWriteSocket(-1, false);
+    link_.SetReadSocket(-1, false);
+    commands_.reset();
+    replies_.reset();
+    printServer_.terminate();
+}
+
+} // namespace yol

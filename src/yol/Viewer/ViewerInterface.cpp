@@ -1,0 +1,631 @@
+#include "yol/Viewer/ViewerInterface.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ViewerName.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/GraphicSender.h"
+#include "yol/Viewer/ViewerClients.h"
+#include "yol/Viewer/ViewerConnection.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+namespace yol {
+
+namespace {
+
+using enum ViewerToken;
+
+constexpr const char* cartesian = "Cartesian";
+constexpr const char* allDomains = "__ALL DOMAINS__";
+constexpr const char* backgroundObject = "/BACKGROUND IMAGE";
+
+// The viewer's numbers of the viewport layouts.
+constexpr std::pair<std::string_view, int> layouts[] = {
+    {"No Split", 1},
+    {"Vertical Split", 2},
+    {"Horizontal Split", 3},
+    {"Horizontal And Left Split", 4},
+    {"Vertical And Top Split", 5},
+    {"Horizontal And Right Split", 6},
+    {"Vertical And Bottom Split", 7},
+    {"Horizontal And Vertical Split", 8},
+};
+
+int toLayoutNumber(const std::string& name) {
+    const auto* found = std::ranges::find_if(layouts, [&](const auto& layout) { return layout.first == name; });
+    if (found == std::end(layouts))
+        throw data::invalid("ViewerInterface", "applyLayout", UserMsg("There is no viewport layout '%1'.").arg(name));
+    return found->second;
+}
+
+struct PictureFormat {
+    std::string_view name, word, extension;
+};
+constexpr PictureFormat pictureFormats[] = {
+    {"PNG", "PNG", ".png"}, {"WQS", "WQS", ".wqs"},   {"JPG", "JPG", ".jpg"},  {"JPEG", "JPG", ".jpg"},
+    {"BMP", "BMP", ".bmp"}, {"PPM", "PPM", ".ppm"},   {"PS", "PS", ".ps"},     {"POSTSCRIPT", "PS", ".ps"},
+    {"EPS", "EPS", ".eps"}, {"VRML", "VRML", ".wrl"}, {"WRL", "VRML", ".wrl"}, {"GLTF", "GLTF", ".gltf"},
+    {"QZV", "QZV", ".qzv"},
+};
+
+const PictureFormat& findPictureFormat(const std::string& name) {
+    const std::string upper = StringUtilities::toUpperCase(name);
+    const auto* found = std::ranges::find_if(pictureFormats, [&](const PictureFormat& f) { return f.name == upper; });
+    if (found == std::end(pictureFormats))
+        throw file::error("ViewerInterface", "print", UserMsg("Unknown picture format '%1'.").arg(name));
+    return *found;
+}
+
+// An absolute path that ends as the format wants it: the extension of another known format is replaced.
+std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
+    std::filesystem::path path = std::filesystem::absolute(name);
+    const std::string extension = StringUtilities::toLowerCase(path.extension().string());
+    if (extension == ".jpeg" ||
+        std::ranges::any_of(pictureFormats, [&](const PictureFormat& f) { return f.extension == extension; }))
+        path.replace_extension();
+    return path += format.extension;
+}
+
+bool isFlat(const std::string& frame) {
+    return frame.starts_with("2D");
+}
+
+int toAxisType(const std::string& frame) {
+    return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
+}
+
+template <class Numbers>
+std::string join(const Numbers& numbers) {
+    std::string text;
+    for (const float number : numbers)
+        text += (text.empty() ? "" : " ") + StringUtilities::toString(number);
+    return text;
+}
+
+std::string defaultPrintServer() {
+    if (const char* program = std::getenv("YOL_VIEWER_PROGRAM"); program && *program)
+        return program;
+    std::error_code ignored;
+    return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("Pallix").string();
+}
+
+} // namespace
+
+struct ViewerInterface::Impl {
+    struct Object {
+        ViewerObjectInfo info;
+        std::string sentData; // GraphicSender::describeData of what the viewer holds; empty: unknown
+        ColourMap sentMap;
+        std::set<int> shownIn; // viewports
+    };
+
+    ViewerConnection connection;
+    std::string printServer;
+    ViewportClientIF* viewports = nullptr;
+    FrameConverterIF* converter = nullptr;
+    RedrawClientIF* redraw = nullptr;
+
+    std::map<std::string, Object> objects; // by viewer name
+    std::optional<ViewerLayout> layout;
+    std::map<std::string, CameraState> cameras; // last sent for each view
+    std::set<int> unplaced;                     // viewports whose camera nobody has set
+
+    int holders = 0;      // ViewerUpdateSentry
+    bool holding = false; // the viewer knows
+    int lodOff = 0;
+    Colour outline{0.7f, 0.7f, 0.7f, 1};
+
+    // --- Writing. Nothing goes out without a viewer; a broken connection is told once and the engine goes on.
+
+    ViewerIF& link() { return connection.link(); }
+
+    void begin() {
+        if (holders > 0 && !holding)
+            holding = check(link().SendCommand(ViewerCommand::DONT_UPDATE, 1));
+    }
+    bool check(bool sent) {
+        if (!sent && connection.isOpen()) {
+            connection.close();
+            forgetViewer();
+            ErrorReporter::instance().reportError(
+                ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
+        }
+        return sent;
+    }
+    void forgetViewer() {
+        holding = false;
+        cameras.clear();
+        for (auto& [name, object] : objects)
+            object = {object.info, {}, {}, {}};
+    }
+    template <class Write>
+    bool sendParameters(const Write& write) {
+        begin();
+        return connection.isOpen() &&
+               check(link().SetParametersBracket(true) && write() && link().SetParametersBracket(false));
+    }
+    void release() {
+        if (holders == 0 && holding) {
+            holding = false;
+            check(link().SendCommand(ViewerCommand::DONT_UPDATE, 0));
+        }
+    }
+
+    // --- Viewports
+
+    int countViewports() const { return viewports ? std::max(viewports->getNumViewports(), 1) : 1; }
+    std::string frameOf(int viewport) const { return viewports ? viewports->getFrame(viewport) : cartesian; }
+    bool isShown(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const {
+        return frameOf(viewport) == info.frame && (!viewports || viewports->shouldDraw(viewport, info, object));
+    }
+    std::set<std::string> framesShown() const {
+        std::set<std::string> frames;
+        for (int viewport = 1; viewport <= countViewports(); ++viewport)
+            if (const std::string frame = frameOf(viewport); frame == cartesian || converter)
+                frames.insert(frame);
+        return frames;
+    }
+    // Within a parameter list, behind the tokens of the object.
+    bool sendVisibility(Object& object, const GraphicObject& graphic, bool all) {
+        bool sent = true;
+        for (int viewport = 1; viewport <= countViewports(); ++viewport) {
+            const bool shown = isShown(viewport, object.info, graphic);
+            if (!all && shown == object.shownIn.contains(viewport))
+                continue;
+            sent =
+                sent && link().WriteIntParameter(VIEWER_PORT, viewport) &&
+                link().WriteTextParameter(shown ? VIEWPORT_ADD_OBJECT : VIEWPORT_REMOVE_OBJECT, object.info.viewerName);
+            if (shown)
+                object.shownIn.insert(viewport);
+            else
+                object.shownIn.erase(viewport);
+        }
+        return sent;
+    }
+    void updateVisibility() {
+        if (!connection.isOpen())
+            return;
+        sendParameters([&] {
+            bool sent = true;
+            for (auto& [name, object] : objects) {
+                GraphicObject graphic;
+                graphic.setPath(object.info.objectPath);
+                graphic.setDomain(object.info.geometryPath);
+                graphic.setSubObj(object.info.subObject);
+                sent = sent && sendVisibility(object, graphic, false);
+            }
+            return sent;
+        });
+    }
+
+    // --- Objects
+
+    ViewerObjectInfo describe(const GraphicObject& object, const std::string& frame) const {
+        const std::string sub = object.getSubObj() == 0 ? "" : std::to_string(object.getSubObj());
+        return {ViewerName::buildViewerName(object.getDomain(), sub + object.getPath(), frame, 0, object.isHighlight()),
+                object.getPath(),
+                object.getDomain(),
+                object.getSubObj(),
+                frame,
+                0,
+                object.isHighlight()};
+    }
+    void draw(GraphicObject& graphic) {
+        const std::set<std::string> frames = framesShown();
+        remove([&](const ViewerObjectInfo& info) { // what another frame showed is out of date now
+            return info.objectPath == graphic.getPath() && info.geometryPath == graphic.getDomain() &&
+                   info.subObject == graphic.getSubObj() && info.isHighlight == graphic.isHighlight() &&
+                   !frames.contains(info.frame);
+        });
+        for (const std::string& frame : frames) {
+            const ViewerObjectInfo info = describe(graphic, frame);
+            Object& object = objects[info.viewerName];
+            object.info = info;
+            if (connection.isOpen())
+                send(graphic, object);
+        }
+    }
+    void send(GraphicObject& graphic, Object& object) {
+        GraphicSender sender(link(), converter, graphic, object.info);
+        const std::string data = sender.describeData();
+        const bool same = !data.empty() && data == object.sentData && !sender.mustReload();
+        begin();
+        if (!connection.isOpen() || !check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, object.info.viewerName)))
+            return;
+        object.sentData.clear();
+        if (!same) {
+            try {
+                if (!check(sender.sendData()))
+                    return;
+            } catch (...) { // the viewer must not take what follows for data
+                check(link().LoadGraphicBracket(false) &&
+                      link().SendCommand(ViewerCommand::DELETE_GRAPHIC, object.info.viewerName));
+                objects.erase(object.info.viewerName);
+                throw;
+            }
+        }
+        const bool newMap = same && graphic.getColourMap() != object.sentMap;
+        if (sendParameters([&] {
+                return (!newMap || sender.sendColourMap()) && sender.sendAttributes() &&
+                       sendVisibility(object, graphic, true);
+            })) {
+            object.sentData = data;
+            object.sentMap = graphic.getColourMap();
+        }
+    }
+    template <class Matches>
+    void remove(const Matches& matches) {
+        for (auto it = objects.begin(); it != objects.end();) {
+            if (!matches(it->second.info)) {
+                ++it;
+                continue;
+            }
+            begin();
+            if (connection.isOpen())
+                check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, it->first));
+            it = objects.erase(it);
+        }
+    }
+
+    // --- Views
+
+    bool writeCamera(const std::string& name, const CameraState& camera) {
+        const std::string texts[7] = {name,
+                                      StringUtilities::toString(camera.scale),
+                                      StringUtilities::toString(camera.defscale),
+                                      join(camera.pivot),
+                                      join(camera.pan),
+                                      join(camera.quaternion),
+                                      "not defined"};
+        return link().WriteCamera(texts);
+    }
+    // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
+    // user may have turned the scene.
+    bool sendViewport(int number, const ViewportState& state, const ViewportState* before) {
+        const auto known = cameras.find(state.view);
+        const bool moved = known == cameras.end() || !(known->second == state.camera);
+        CameraState camera = state.camera;
+        if (moved) {
+            cameras[state.view] = state.camera;
+            if (camera.isUnset()) {
+                unplaced.insert(number);
+                if (!isFlat(state.frame) && camera.quaternion == CameraState().quaternion)
+                    camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
+            } else {
+                unplaced.erase(number);
+            }
+        }
+        const bool exchanged = !moved && before && before->view != state.view;
+        return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
+               (!moved || writeCamera(state.view, camera)) &&
+               (!exchanged || link().WriteTextParameter(VIEWPORT_CAMERA, state.view)) &&
+               link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame)) &&
+               link().WriteIntParameter(VIEWPORT_ORTHO, state.orthographic) &&
+               link().WriteIntParameter(VIEWPORT_AUTOFIT, state.autoCentre) &&
+               link().WriteIntParameter(VIEWPORT_AXIS, layout->axisVisible) &&
+               link().WriteIntParameter(VIEWPORT_AXIS_TYPE, toAxisType(state.frame)) &&
+               link().WriteIntParameter(VIEWPORT_RULER, layout->rulerVisible) &&
+               link().WriteTextParameter(VIEWPORT_RULER_UNITS,
+                                         StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits) &&
+               link().WriteTextParameter(VIEWPORT_CLIP_PLANE, state.clipPlane) &&
+               link().WriteTextParameter(VIEWPORT_LIGHT, join(state.light));
+    }
+    void sendLayout(const ViewerLayout* before) {
+        if (!connection.isOpen())
+            return;
+        const auto colour = [](const Colour& c) { return join(std::array{c.red, c.green, c.blue}); };
+        sendParameters([&] {
+            bool sent = link().WriteIntParameter(VIEWER_LAYOUT, toLayoutNumber(layout->layout)) &&
+                        link().WriteTextParameter(VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + ' ' +
+                                                                               colour(layout->backgroundColour) + ' ' +
+                                                                               colour(layout->backgroundColour2));
+            for (size_t i = 0; i < layout->viewports.size() && sent; ++i)
+                sent = sendViewport(static_cast<int>(i) + 1, layout->viewports[i],
+                                    before && i < before->viewports.size() ? &before->viewports[i] : nullptr);
+            const int maximized = layout->maximizedViewport;
+            return sent && link().WriteIntParameter(VIEWER_PORT_SYNC, layout->synchronizedWith) &&
+                   link().WriteIntParameter(VIEWER_PORT, std::max(maximized, 1)) &&
+                   link().WriteIntParameter(VIEWER_MAXIMIZEVIEWPORT, maximized > 0);
+        });
+        sendBackgroundImage(before);
+    }
+    void sendBackgroundImage(const ViewerLayout* before) {
+        if (before && before->backgroundImage == layout->backgroundImage &&
+            before->sphericalImage == layout->sphericalImage)
+            return;
+        if (layout->backgroundImage.empty()) {
+            if (before)
+                check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
+            return;
+        }
+        std::ifstream file(layout->backgroundImage, std::ios::binary);
+        TextureRecord picture;
+        picture.encoded.assign(std::istreambuf_iterator<char>(file), {});
+        if (picture.encoded.empty())
+            throw file::error("ViewerInterface", "applyLayout",
+                              UserMsg("Could not read picture file '%1'.").arg(layout->backgroundImage));
+        picture.mode = layout->sphericalImage ? 3 : 4;
+        if (!check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, backgroundObject) &&
+                   link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false)))
+            return;
+        sendParameters([&] {
+            bool sent = true;
+            for (int viewport = 1; viewport <= countViewports(); ++viewport)
+                sent = sent && link().WriteIntParameter(VIEWER_PORT, viewport) &&
+                       link().WriteTextParameter(VIEWPORT_ADD_OBJECT, backgroundObject);
+            return sent;
+        });
+    }
+    void centre(int viewport) {
+        unplaced.erase(viewport);
+        if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
+            check(link().SendCommand(ViewerCommand::CENTER_VIEW));
+    }
+    // Views whose camera nobody has placed show whatever there is.
+    void centreUnplaced() {
+        for (const int viewport : std::set(unplaced)) {
+            centre(viewport);
+            unplaced.insert(viewport);
+        }
+    }
+
+    // --- A viewer has come
+
+    void greet() {
+        forgetViewer();
+        if (!layout)
+            layout.emplace();
+        ViewerUpdateSentry hold;
+        sendLayout(nullptr);
+        if (redraw)
+            redraw->redrawAll();
+        if (!connection.isPrintServer())
+            centreUnplaced();
+    }
+    void needViewer() {
+        if (connection.isOpen())
+            return;
+        connection.startPrintServer(printServer.empty() ? defaultPrintServer() : printServer);
+        greet();
+    }
+    [[noreturn]] void lost(const char* method) {
+        connection.close();
+        forgetViewer();
+        throw comm::error("ViewerInterface", method, UserMsg("The connection to the viewer was lost."));
+    }
+};
+
+ViewerInterface::ViewerInterface() : impl_(std::make_unique<Impl>()) {}
+ViewerInterface::~ViewerInterface() = default;
+
+ViewerInterface* ViewerInterface::instance() {
+    static ViewerInterface only;
+    return &only;
+}
+
+void ViewerInterface::connectToGui(const std::string& host, uint16_t graphicsPort) {
+    impl_->connection.connectToGui(host, graphicsPort);
+    impl_->greet();
+}
+
+void ViewerInterface::listenForViewer(uint16_t port) {
+    impl_->connection.listen(port);
+    impl_->greet();
+}
+
+void ViewerInterface::setPrintServer(const std::string& program) {
+    impl_->printServer = program;
+}
+
+bool ViewerInterface::isConnected() const {
+    return impl_->connection.isOpen();
+}
+
+void ViewerInterface::shutdown() {
+    impl_->connection.close();
+    impl_->forgetViewer();
+}
+
+void ViewerInterface::setViewportClient(ViewportClientIF* client) {
+    impl_->viewports = client;
+}
+void ViewerInterface::setFrameConverter(FrameConverterIF* converter) {
+    impl_->converter = converter;
+}
+void ViewerInterface::setRedrawClient(RedrawClientIF* client) {
+    impl_->redraw = client;
+}
+
+void ViewerInterface::draw(GraphicObject& object) {
+    ViewerUpdateSentry hold;
+    impl_->draw(object);
+}
+
+void ViewerInterface::deleteFromViewer(const std::string& objectPath, const std::string& domain, int subObject,
+                                       bool highlightsToo) {
+    impl_->remove([&](const ViewerObjectInfo& info) {
+        return info.objectPath == objectPath && (domain == allDomains || info.geometryPath == domain) &&
+               (subObject == -1 || info.subObject == subObject) && (highlightsToo || !info.isHighlight);
+    });
+}
+
+std::vector<ViewerObjectInfo> ViewerInterface::getObjects(const std::string& objectPath) const {
+    std::vector<ViewerObjectInfo> found;
+    for (const auto& [name, object] : impl_->objects)
+        if (objectPath.empty() || object.info.objectPath == objectPath)
+            found.push_back(object.info);
+    return found;
+}
+
+std::set<std::string> ViewerInterface::getObjectPaths() const {
+    std::set<std::string> paths;
+    for (const auto& [name, object] : impl_->objects)
+        paths.insert(object.info.objectPath);
+    return paths;
+}
+
+void ViewerInterface::applyLayout(const ViewerLayout& layout) {
+    toLayoutNumber(layout.layout); // a wrong name changes nothing
+    const std::optional<ViewerLayout> before = std::exchange(impl_->layout, layout);
+    if (!isConnected())
+        return;
+    ViewerUpdateSentry hold;
+    impl_->sendLayout(before ? &*before : nullptr);
+    const auto framesOf = [](const ViewerLayout& l) {
+        std::set<std::string> frames;
+        for (const ViewportState& viewport : l.viewports)
+            frames.insert(viewport.frame);
+        return frames;
+    };
+    if (impl_->redraw && before && framesOf(*before) != framesOf(layout))
+        impl_->redraw->redrawAll(); // objects look different in each frame
+    else
+        impl_->updateVisibility();
+    if (!impl_->connection.isPrintServer())
+        for (const int viewport : std::set(impl_->unplaced))
+            impl_->centre(viewport);
+}
+
+void ViewerInterface::updateVisibility() {
+    impl_->updateVisibility();
+}
+
+void ViewerInterface::centerView(int viewport) {
+    if (isConnected())
+        impl_->centre(viewport);
+    else
+        impl_->unplaced.insert(viewport);
+}
+
+void ViewerInterface::centerView(bool allViewports) {
+    const int last = allViewports ? impl_->countViewports() : 1;
+    for (int viewport = 1; viewport <= last; ++viewport)
+        centerView(viewport);
+}
+
+void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
+    if (impl_->layout && viewport >= 1 && static_cast<size_t>(viewport) <= impl_->layout->viewports.size())
+        impl_->layout->viewports[static_cast<size_t>(viewport) - 1].camera = camera;
+    if (!isConnected())
+        return;
+    impl_->cameras[viewName] = camera;
+    impl_->unplaced.erase(viewport);
+    impl_->sendParameters(
+        [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });
+}
+
+CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
+    // Without a viewer nobody but the engine has moved the camera.
+    if (!isConnected()) {
+        const bool known =
+            impl_->layout && viewport >= 1 && static_cast<size_t>(viewport) <= impl_->layout->viewports.size();
+        return known ? impl_->layout->viewports[static_cast<size_t>(viewport) - 1].camera : CameraState();
+    }
+    // A GUI keeps what the user sees under the name of the view; in a print server it is the viewport's own.
+    const bool printServer = impl_->connection.isPrintServer();
+    if (printServer)
+        impl_->sendParameters([&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport); });
+    CameraRecord record;
+    if (!impl_->link().RequestCamera(printServer ? "" : viewName, record))
+        impl_->lost("getCamera");
+    CameraState camera;
+    camera.scale = record.scale;
+    camera.defscale = record.defscale;
+    std::copy_n(record.pivot, 3, camera.pivot.begin());
+    std::copy_n(record.pan, 2, camera.pan.begin());
+    std::copy_n(record.quaternion, 4, camera.quaternion.begin());
+    return camera;
+}
+
+float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
+                                        const std::vector<std::string>& viewerNames) {
+    impl_->needViewer();
+    const float towards[3] = {direction[0], direction[1], direction[2]};
+    float area = 0;
+    if (!impl_->link().RequestProjectedArea(towards, viewerNames, area))
+        impl_->lost("getProjectedArea");
+    return area;
+}
+
+void ViewerInterface::getViewerSize(int& width, int& height) {
+    int32_t w = 0, h = 0;
+    if (isConnected() && !impl_->link().RequestViewerSize(w, h))
+        impl_->check(false);
+    const bool shown = w >= 1 && h >= 1;
+    width = shown ? w : 700;
+    height = shown ? h : 700;
+}
+
+void ViewerInterface::enableLOD(bool on) {
+    const bool before = impl_->lodOff > 0;
+    impl_->lodOff = std::max(impl_->lodOff + (on ? -1 : 1), 0);
+    const bool off = impl_->lodOff > 0;
+    if (off != before && isConnected())
+        impl_->sendParameters([&] {
+            return impl_->link().WriteTextParameter(VIEWER_SPARSE_MODE, off ? "NEVER" : "AUTO") &&
+                   impl_->link().WriteTextParameter(VIEWER_LOD_ERROR, off ? "-1" : "0.1");
+        });
+}
+
+const Colour& ViewerInterface::getOutlineColour() const {
+    return impl_->outline;
+}
+void ViewerInterface::setOutlineColour(const Colour& colour) {
+    impl_->outline = colour;
+}
+
+void ViewerInterface::print(const std::string& name, const std::string& format, const std::string& tolerance, int scale,
+                            int width, int height, int quality, bool whiteBackground, bool antialias,
+                            bool screenCapture, bool wait) {
+    const PictureFormat& type = findPictureFormat(format);
+    const std::filesystem::path path = makePicturePath(name, type);
+    impl_->needViewer();
+    const bool filesAreOurs = !impl_->connection.isRemote();
+    std::error_code ignored;
+    if (filesAreOurs)
+        std::filesystem::remove(path, ignored); // else a viewer with a window would ask the user
+
+    if (impl_->connection.isPrintServer())
+        impl_->centreUnplaced();
+    ViewerIF& link = impl_->link();
+    // The picture answers only while drawing is held; else the drawing before it would.
+    ViewerUpdateSentry hold;
+    impl_->begin();
+    std::string size = "-1 -1";
+    int percent = scale;
+    if (width > 0 && height > 0) {
+        size = std::to_string(int64_t{width} * scale / 100) + ' ' + std::to_string(int64_t{height} * scale / 100);
+        percent = 100;
+    }
+    const bool sent =
+        link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
+        link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
+        link.WriteTextParameter(PRINT_FILE, path.string()) && link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
+        link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) && link.WriteIntParameter(PRINT_QUALITY_FACTOR, quality) &&
+        link.WriteTextParameter(PRINT_TOLERANCE, tolerance) && link.WriteIntParameter(PRINT_ANTIALIAS, antialias) &&
+        link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
+        link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
+        link.SetParametersBracket(false);
+    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
+        impl_->lost("print");
+    if (wait && filesAreOurs && (!std::filesystem::exists(path, ignored) || std::filesystem::file_size(path) == 0))
+        throw file::error("ViewerInterface", "print", UserMsg("Could not write picture file '%1'.").arg(path.string()));
+}
+
+ViewerUpdateSentry::ViewerUpdateSentry() {
+    ++ViewerInterface::instance()->impl_->holders;
+}
+
+ViewerUpdateSentry::~ViewerUpdateSentry() {
+    ViewerInterface::Impl& impl = *ViewerInterface::instance()->impl_;
+    --impl.holders;
+    impl.release();
+}
+
+} // namespace yol
