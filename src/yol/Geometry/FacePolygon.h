@@ -44,9 +44,7 @@ class FacePolygon {
     TripletD sector(size_t i) const { return (fan(i == 0 ? size_ - 1 : i - 1) + fan(i)) * 0.25; }
 
   private:
-    TripletD fan(size_t i) const {
-        return (corners_[i] - mean_).cross(corners_[i + 1 < size_ ? i + 1 : 0] - mean_);
-    }
+    TripletD fan(size_t i) const { return (corners_[i] - mean_).cross(corners_[i + 1 < size_ ? i + 1 : 0] - mean_); }
 
     size_t size_;
     TripletD few_[6];

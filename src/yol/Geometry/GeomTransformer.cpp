@@ -50,8 +50,7 @@ Triplet GeomTransformer::transformVertex(const Triplet& point) const {
 }
 
 Triplet GeomTransformer::reverseVertex(const Triplet& point) const {
-    return point.isUndefined() ? point
-                               : Triplet(reference_ + inverse_ * (TripletD(point) - translation_ - reference_));
+    return point.isUndefined() ? point : Triplet(reference_ + inverse_ * (TripletD(point) - translation_ - reference_));
 }
 
 Triplet GeomTransformer::transformDirection(const Triplet& direction) const {

@@ -3,7 +3,6 @@
 #include "GeometryCache.h"
 #include "OuterFaces.h"
 #include "SideTable.h"
-
 #include "yol/DataHandling/SetNames.h"
 #include "yol/Utilities/parallelFor.h"
 

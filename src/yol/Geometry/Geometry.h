@@ -97,6 +97,7 @@ class Geometry {
     const TripletYOLVector& getElementCenters() const;
     const FloatYOLVector& getElementVolumes() const;
     const Extents& getExtents() const;
+    bool hasUndefinedVertices() const;
     void setFlatSurface(bool flat) { flatSurface_ = flat; } // one normal for all vertices
 
     // --- Places
@@ -220,8 +221,11 @@ class Geometry {
     void computeVertexAreas() const;
     std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
     std::vector<Interpolant*> getFaceInterpolants() const;
-    const class ElementTree& elementTree() const;
-    const class FaceTree& faceTree() const;
+    const BoxTree& elementTree() const;
+    const BoxTree& faceTree() const;
+    shapeIndex findBesideSurface(const Triplet& point, std::vector<float>& weights,
+                                 const GeometrySearchInfo& info) const;
+    shapeIndex findBehind(const Shape& face, const std::vector<float>& faceWeights, std::vector<float>& weights) const;
 
     std::string name_;
     std::string domain_;

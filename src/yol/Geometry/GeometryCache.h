@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Geometry/BoxTree.h"
 #include "yol/Geometry/Geometry.h"
 
 #include <optional>
@@ -20,6 +21,9 @@ struct Geometry::Cache {
     std::optional<TripletYOLVector> elementCentres;
     std::optional<FloatYOLVectorConcrete> elementVolumes;
     std::optional<Extents> extents;
+    std::optional<bool> hasUndefinedVertices;
+    std::unique_ptr<BoxTree> elementTree;
+    std::unique_ptr<BoxTree> faceTree;
 };
 
 } // namespace yol

@@ -45,8 +45,8 @@ class GeometryInfoInterface {
     virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
 };
 
-// Makes variables that a geometry has neither itself nor from its domains: flows, forces. They are added to the geometry
-// (Geometry::makeSystemVariable); null when it doesn't know the name.
+// Makes variables that a geometry has neither itself nor from its domains: flows, forces. They are added to the
+// geometry (Geometry::makeSystemVariable); null when it doesn't know the name.
 class GeometryVariableProviderIF {
   public:
     virtual ~GeometryVariableProviderIF() = default;

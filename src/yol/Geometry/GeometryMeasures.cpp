@@ -5,8 +5,9 @@
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
 #include "ShapeTables.h"
-
 #include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
 
 namespace yol {
 namespace {
@@ -105,6 +106,20 @@ const Extents& Geometry::getExtents() const {
     return kept(cache().extents, [&] { return yol::getExtents(vertices_); });
 }
 
+bool Geometry::hasUndefinedVertices() const {
+    return kept(cache().hasUndefinedVertices, [&] {
+        std::atomic<bool> any{false};
+        parallelFor(vertices_.size(), 1 << 16, [&](size_t begin, size_t end) {
+            bool found = false;
+            for (size_t v = begin; v < end; ++v)
+                found |= vertices_[v].hasInvalidComponent();
+            if (found)
+                any = true;
+        });
+        return any.load();
+    });
+}
+
 const TripletYOLVector& Geometry::getFaceCenters() const {
     return kept(cache().faceCentres, [&] {
         const auto count = static_cast<size_t>(getNumFaces());
@@ -113,7 +128,8 @@ const TripletYOLVector& Geometry::getFaceCenters() const {
             calculator->calculate(*this, centres);
         if (centres.size() != count) {
             centres = TripletYOLVector(count);
-            forAllShapes(getFaceSets(), [&](size_t i, const Shape& face) { centres[i] = face.calcCentroid(vertices_); });
+            forAllShapes(getFaceSets(),
+                         [&](size_t i, const Shape& face) { centres[i] = face.calcCentroid(vertices_); });
         }
         return centres;
     });

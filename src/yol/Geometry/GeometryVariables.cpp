@@ -3,7 +3,6 @@
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
-
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/parallelFor.h"
@@ -246,8 +245,7 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
             continue; // the next best may come from domains that have it
         const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
         if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
-            if (Variable* part =
-                    makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location))
+            if (Variable* part = makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location))
                 return part;
         std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
         values->setName(name);

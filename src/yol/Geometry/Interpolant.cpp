@@ -191,7 +191,8 @@ std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Varia
 // ----------------------------------------------------------------------------------------------- VertexInterpolant
 
 void VertexInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
-    copyValues(sources[0], components, nodes_.size(), [&](size_t i) { return static_cast<size_t>(nodes_[i]); }, out);
+    copyValues(
+        sources[0], components, nodes_.size(), [&](size_t i) { return static_cast<size_t>(nodes_[i]); }, out);
 }
 
 void VertexInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
@@ -355,7 +356,8 @@ Interpolant::Source ElementToFaceInterpolant::findSource(const Variable& variabl
 
 void ElementToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
     for (const auto& [name, entries] : faceSets_) {
-        copyValues(sources[0], components, entries.size(), [&](size_t i) { return indexOf(entries[i]); }, out);
+        copyValues(
+            sources[0], components, entries.size(), [&](size_t i) { return indexOf(entries[i]); }, out);
         out += entries.size() * static_cast<size_t>(components);
     }
 }
@@ -424,7 +426,8 @@ Interpolant::Source FaceToFaceInterpolant::findSource(const Variable& variable, 
 }
 
 void FaceToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
-    copyValues(sources[0], components, size(), [](size_t i) { return i; }, out);
+    copyValues(
+        sources[0], components, size(), [](size_t i) { return i; }, out);
 }
 
 void FaceToFaceInterpolant::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {

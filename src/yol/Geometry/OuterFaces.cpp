@@ -1,7 +1,6 @@
 #include "OuterFaces.h"
 
 #include "ShapeTables.h"
-
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -150,8 +149,8 @@ class Finder {
 
     ElementFace locate(uint64_t id) const {
         const size_t element = id / maxFaces;
-        const auto set = static_cast<size_t>(std::upper_bound(firsts_.begin(), firsts_.end(), element) -
-                                             firsts_.begin() - 1);
+        const auto set =
+            static_cast<size_t>(std::upper_bound(firsts_.begin(), firsts_.end(), element) - firsts_.begin() - 1);
         return {set, element - firsts_[set], static_cast<int>(id % maxFaces)};
     }
 

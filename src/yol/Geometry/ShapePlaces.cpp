@@ -41,7 +41,8 @@ bool Edge::constructWeights(const Triplet& point, const TripletYOLVector& vertic
     return square > 0;
 }
 
-bool Shape::constructWeights(const Triplet& point, const TripletYOLVector& vertices, std::vector<float>& weights) const {
+bool Shape::constructWeights(const Triplet& point, const TripletYOLVector& vertices,
+                             std::vector<float>& weights) const {
     if (getType() == ShapeType::Edge)
         return Edge(getVertex(0), getVertex(1)).constructWeights(point, vertices, weights);
     const int count = getNumVertices();

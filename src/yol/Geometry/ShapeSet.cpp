@@ -1,7 +1,6 @@
 #include "ShapeSet.h"
 
 #include "Edge.h"
-
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -61,10 +60,9 @@ void ShapeSet::adopt(std::vector<int>&& connectivity, int stride, int base, size
     if (stride_ <= 0)
         throw internal::error("ShapeSet", "adopt", "Shapes with a varying number of nodes can't be taken over.");
     if (stride < stride_ || connectivity.size() % static_cast<size_t>(stride) != 0)
-        throw data::error("ShapeSet", "adopt",
-                          UserMsg("Connectivity of element set %1 in '%2' has the wrong length.")
-                              .arg(setNumber_ + 1)
-                              .arg(owner));
+        throw data::error(
+            "ShapeSet", "adopt",
+            UserMsg("Connectivity of element set %1 in '%2' has the wrong length.").arg(setNumber_ + 1).arg(owner));
     const size_t count = connectivity.size() / static_cast<size_t>(stride);
     if (stride > stride_) {
         for (size_t i = 1; i < count; ++i)
@@ -144,7 +142,8 @@ void WritableShape::setFace(int face, std::span<const int> localNodes) {
         throw internal::error("Shape", "setFace", "The polyhedron has no such face.");
     const size_t count = list[0];
     std::vector<LocalNode> changed(list.begin(), list.end());
-    const size_t begin = face == 0 ? 0 : changed[static_cast<size_t>(face)], end = changed[static_cast<size_t>(face) + 1];
+    const size_t begin = face == 0 ? 0 : changed[static_cast<size_t>(face)],
+                 end = changed[static_cast<size_t>(face) + 1];
     const auto nodes = changed.begin() + static_cast<long>(1 + count);
     changed.erase(nodes + static_cast<long>(begin), nodes + static_cast<long>(end));
     changed.insert(changed.begin() + static_cast<long>(1 + count + begin), localNodes.begin(), localNodes.end());

@@ -79,9 +79,7 @@ double wedgeWeights(const TripletD* p, double* w) {
         const TripletD dr = r0 + rt * t, ds = s0 + st * t, dt = t0 + rt * r + st * s;
         return Place{p[0] + t0 * t + dr * r + ds * s, dr, ds, dt};
     };
-    const auto outside = [](const double* c) {
-        return std::max({-c[0], -c[1], c[0] + c[1] - 1, -c[2], c[2] - 1});
-    };
+    const auto outside = [](const double* c) { return std::max({-c[0], -c[1], c[0] + c[1] - 1, -c[2], c[2] - 1}); };
     double c[3] = {1 / 3., 1 / 3., 0.5};
     if (!findLocalCoordinates(at, outside, c))
         return useless;
@@ -117,7 +115,8 @@ double pyramidWeights(const TripletD* p, double* w) {
     return outside(c);
 }
 
-// Any element as tetrahedra of its centre, a face's centre and one side of that face. Centres are means of the nodes.
+// Any element as one part for each face: a tetrahedron or pyramid with its tip in the element's centre, or tetrahedra
+// around the middle of the face. The centres are means of the nodes.
 double decomposedWeights(const Shape& element, const TripletD* p, double* w) {
     const int count = element.getNumVertices();
     TripletD centre;
@@ -125,24 +124,38 @@ double decomposedWeights(const Shape& element, const TripletD* p, double* w) {
         centre += p[i];
     centre *= 1.0 / count;
     double best = useless;
+    // The tip's weight goes to all nodes; the corners have theirs from the part.
+    const auto take = [&](double outside, double ofTip, auto corners, const double* ofCorners) {
+        if (!(outside < best))
+            return false;
+        best = outside;
+        std::fill_n(w, count, ofTip / count);
+        for (size_t i = 0; i < corners.size(); ++i)
+            w[corners[i]] += ofCorners[i];
+        return true;
+    };
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const auto face = element.getFace(f);
-        TripletD middle;
-        for (const LocalNode node : face)
-            middle += p[node];
-        middle *= 1.0 / static_cast<double>(face.size());
-        for (size_t i = 0; i < face.size(); ++i) {
-            const int a = face[i], b = face[i + 1 < face.size() ? i + 1 : 0];
-            double part[4];
-            const double outside = tetrahedronWeights(centre, middle, p[a], p[b], part);
-            if (!(outside < best))
-                continue;
-            best = outside;
-            std::fill_n(w, count, part[0] / count);
+        double part[5];
+        if (face.size() == 3) {
+            const double outside = tetrahedronWeights(centre, p[face[0]], p[face[1]], p[face[2]], part);
+            take(outside, part[0], face, part + 1);
+        } else if (face.size() == 4) {
+            const TripletD pyramid[] = {p[face[0]], p[face[1]], p[face[2]], p[face[3]], centre};
+            const double outside = pyramidWeights(pyramid, part);
+            take(outside, part[4], face, part);
+        } else {
+            TripletD middle;
             for (const LocalNode node : face)
-                w[node] += part[1] / static_cast<double>(face.size());
-            w[a] += part[2];
-            w[b] += part[3];
+                middle += p[node];
+            middle *= 1.0 / static_cast<double>(face.size());
+            for (size_t i = 0; i < face.size(); ++i) {
+                const std::array corners{face[i], face[i + 1 < face.size() ? i + 1 : 0]};
+                const double outside = tetrahedronWeights(centre, middle, p[corners[0]], p[corners[1]], part);
+                if (take(outside, part[0], corners, part + 2))
+                    for (const LocalNode node : face)
+                        w[node] += part[1] / static_cast<double>(face.size());
+            }
         }
     }
     return best;

@@ -5,8 +5,8 @@
 namespace yol {
 
 // The test whether a point lies in a shape and the weights of the shape's nodes there are one computation: the point is
-// found as a mixture of the nodes, in double and relative to the point. Neighbours agree on a common face, also where it
-// is warped, so that there are no gaps between elements.
+// found as a mixture of the nodes, in double and relative to the point. Neighbours agree on a common face, also where
+// it is warped, so that there are no gaps between elements.
 
 // How far a point may leave a shape, as a part of the shape's size, and still count as on its border.
 inline constexpr double borderTolerance = 1e-5;

@@ -1,7 +1,6 @@
 #include "Variable.h"
 
 #include "VariableStore.h"
-
 #include "yol/Error/UserMsg.h"
 
 #include <atomic>
@@ -267,7 +266,8 @@ std::unique_ptr<Variable> ScalarVariable::clone() const {
         copy->setFloatValues(FloatYOLVectorConcrete(getFloatValues({type, VarLocation::Vertex, all})),
                              {type, VarLocation::Vertex, all});
         for (const std::string& set : getElementSetNames())
-            copy->setFloatValues(FloatYOLVectorConcrete(getElementValues(set, type)), {type, VarLocation::Element, set});
+            copy->setFloatValues(FloatYOLVectorConcrete(getElementValues(set, type)),
+                                 {type, VarLocation::Element, set});
         for (const std::string& set : getFaceSetNames())
             copy->setFloatValues(FloatYOLVectorConcrete(getFaceValues(set, type)), {type, VarLocation::Face, set});
     }

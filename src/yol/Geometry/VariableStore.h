@@ -113,8 +113,8 @@ class VariableValues : public VariableStore {
     void markDefined(VarType type) override { kinds_[type].undefined = false; }
 
   private:
-    // Values by set, and of all sets end to end in name order. Once asked for, the parts lie in the list of all, so that
-    // changes show on both sides.
+    // Values by set, and of all sets end to end in name order. Once asked for, the parts lie in the list of all, so
+    // that changes show on both sides.
     struct Sets {
         std::map<std::string, List> parts;
         List all;
