@@ -2,6 +2,10 @@
 
 # -fPIC and -pthread stand here for libraries and programs alike: a precompiled header serves only equal flags.
 add_compile_options(-fPIC -pthread -Wall -Wextra -Wpedantic -Werror)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+  # This compiler takes harmless uses of std::string and std::vector for writes beyond their end.
+  add_compile_options(-Wno-restrict -Wno-array-bounds -Wno-stringop-overflow)
+endif()
 add_link_options(-pthread)
 if(LUMORA_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)

@@ -19,4 +19,12 @@ std::span<const SampleCase> sampleCases();
 
 std::string writeDuct(const std::string& fileName, int64_t cells);
 
+// A turbine stage: curved blades, all around or one passage of each row.
+std::string writeStage(const std::string& fileName, int64_t cells);
+std::string writePassage(const std::string& fileName, int64_t cells);
+// The same regions without thickness or curvature of the blades, so that every answer is a short formula.
+std::string writeAnnulus(const std::string& fileName, int64_t cells);
+std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
+std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
+
 } // namespace resultswriter
