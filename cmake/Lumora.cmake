@@ -2,6 +2,10 @@
 
 # -fPIC and -pthread stand here for libraries and programs alike: a precompiled header serves only equal flags.
 add_compile_options(-fPIC -pthread -Wall -Wextra -Wpedantic -Werror)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+  # This compiler takes harmless uses of std::string and std::vector for writes beyond their end.
+  add_compile_options(-Wno-restrict -Wno-array-bounds -Wno-stringop-overflow)
+endif()
 add_link_options(-pthread)
 if(LUMORA_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
@@ -101,4 +105,10 @@ function(lumora_tests name)
   set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${name} COMMAND ${name}_tests)
   set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+endfunction()
+
+# The tests of NAME open windows: each run gets a screen of its own that nobody sees.
+function(lumora_tests_need_display name)
+  set_target_properties(${name}_tests PROPERTIES
+    CROSSCOMPILING_EMULATOR "xvfb-run;-a;-s;-screen 0 1280x1024x24")
 endfunction()

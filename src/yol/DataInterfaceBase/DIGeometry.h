@@ -12,6 +12,7 @@ namespace trovdi {
 struct DIFaceSet {
     static constexpr int vertexNumbered = 1;
 
+    int number = 0; // its position in the domain's list, from 1
     int count = 0;
     double factor = 1.0;
     // vertexNumbered: four vertices from 0 a face, the fourth negative for a triangle.

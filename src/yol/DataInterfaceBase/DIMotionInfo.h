@@ -40,9 +40,9 @@ struct DIRotationAxis {
 
 // Integrated flow through boundary faces, positive into the domain.
 struct DIFlowData {
-    std::vector<float> values;  // valuesPerFace slots a face (one a face vertex), three numbers each for vectors
-    std::vector<float> weights; // the phase's volume fraction a value or a face, or none
-    int valuesPerFace = 0;
+    std::vector<float> values;
+    std::vector<float> weights; // the phase's volume fraction at each value or face, or none
+    int valuesPerFace = 0;      // one for each face vertex; three times as many for vectors
     bool isVector = false;
 };
 

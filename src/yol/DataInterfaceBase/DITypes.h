@@ -49,6 +49,7 @@ namespace errorCode {
 enum Value : int {
     ok = 0,
     couldNotOpen = 1,
+    fileNotFound = 3,
     notFound = 13,
     noFlowData = 18, // a face set without flow data: callers skip it silently
     corrupt = 20,

@@ -37,6 +37,8 @@ struct DIVarRanges {
     float hybridComponentMax[3] = {undefined, undefined, undefined};
     float elementFaceComponentMin[3] = {undefined, undefined, undefined};
     float elementFaceComponentMax[3] = {undefined, undefined, undefined};
+
+    void merge(const DIVarRanges&); // widens every range to hold the other's too
 };
 
 // A variable of the results, known without reading any of its values.

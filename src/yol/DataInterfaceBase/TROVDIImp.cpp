@@ -60,7 +60,7 @@ const std::vector<std::string>& TROVDIImp::getSystemVarNameList() {
     return names;
 }
 
-trovdi::DIError TROVDIImp::getErrorMessage(int code) const {
+trovdi::DIError TROVDIImp::generalErrorMessage(int code) {
     static const std::map<int, std::string> texts = {
         {trovdi::errorCode::unsupportedType, "The file type is not supported."},
         {trovdi::errorCode::noMesh, "The file contains no mesh."},
@@ -135,7 +135,7 @@ int TROVDIImp::getDomainGeometry(const std::string&, trovdi::DIDomainGeometry&, 
     return notFound;
 }
 
-int TROVDIImp::getDomainMeshInfo(const std::string&, int&, int&, std::set<int>&) {
+int TROVDIImp::getDomainMeshInfo(const std::string&, int&, int&, std::set<int>&) const {
     return notFound;
 }
 

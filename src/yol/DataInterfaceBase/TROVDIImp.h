@@ -59,7 +59,8 @@ class TROVDIImp {
 
     virtual std::string getCaseName() const { return {}; }
     virtual std::string getFileName() const { return {}; }
-    virtual int getFileVersion() const { return 0; } // major * 10000 + minor * 100 + point
+    virtual int getFileVersion() const { return 0; }          // major * 10000 + minor * 100 + point
+    virtual std::string getReleaseText() const { return {}; } // of the program that wrote the file
     virtual trovdi::DIInterfaceType getInterfaceType() const { return trovdi::DIInterfaceType::unknown; }
 
     // Ascending; empty for a file without results, one entry for a steady run.
@@ -88,7 +89,8 @@ class TROVDIImp {
     // A text setting of the run, empty when absent.
     virtual std::string getSetting(const std::string& /*name*/) const { return {}; }
     // Has a message of its own for codes from 40; for others callers take trovdi::getDIIOError.
-    virtual trovdi::DIError getErrorMessage(int code) const;
+    virtual trovdi::DIError getErrorMessage(int code) const { return generalErrorMessage(code); }
+    static trovdi::DIError generalErrorMessage(int code);
     virtual bool isResObject(const std::string& path) const; // a region, surface, track, cloud or domain of this case
 
     // --- Domains and regions
@@ -114,7 +116,8 @@ class TROVDIImp {
     // The whole mesh, in the solver's node and face order, every number in it checked.
     virtual int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep);
     // Counts without reading the mesh.
-    virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements, std::set<int>& elementSets);
+    virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
+                                  std::set<int>& elementSets) const;
     // The vertices valid at the current timestep; hasData only for a domain with moving vertices.
     virtual int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData);
     // Null when there is none. Stays until the mesh changes.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 namespace yol {
@@ -21,18 +22,20 @@ class ViewportClientIF {
     virtual bool shouldDraw(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const = 0;
 };
 
-// Turns Cartesian points, or directions at points, into a turbo frame. Without one only Cartesian views show anything.
+// Turns Cartesian points into a turbo frame. Without one only Cartesian views show anything.
 class FrameConverterIF {
   public:
     virtual ~FrameConverterIF() = default;
     virtual void convert(const std::string& frame, const std::string& domain, TripletYOLVector& points) const = 0;
 };
 
-// Draws everything again, for a viewer that connects late.
+// Calls ViewerInterface::draw again for what the viewer doesn't have: everything, for one that connects late, or the
+// objects of these paths, which no viewport has shown before.
 class RedrawClientIF {
   public:
     virtual ~RedrawClientIF() = default;
     virtual void redrawAll() = 0;
+    virtual void redraw(const std::set<std::string>& /*objectPaths*/) { redrawAll(); }
 };
 
 } // namespace yol

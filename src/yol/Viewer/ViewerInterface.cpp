@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <variant>
 
 namespace yol {
 
@@ -95,6 +96,20 @@ std::string defaultPrintServer() {
     return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("Pallix").string();
 }
 
+// One parameter of the viewer or of a viewport with its value.
+struct Setting {
+    ViewerToken token;
+    std::variant<int, std::string> value;
+    bool operator==(const Setting&) const = default;
+
+    bool write(ViewerIF& link) const {
+        const int* number = std::get_if<int>(&value);
+        return number ? link.WriteIntParameter(token, *number)
+                      : link.WriteTextParameter(token, std::get<std::string>(value));
+    }
+};
+using Settings = std::vector<Setting>;
+
 } // namespace
 
 struct ViewerInterface::Impl {
@@ -103,6 +118,7 @@ struct ViewerInterface::Impl {
         std::string sentData; // GraphicSender::describeData of what the viewer holds; empty: unknown
         ColourMap sentMap;
         std::set<int> shownIn; // viewports
+        bool isSent = false;   // false: no viewport has shown it yet
     };
 
     ViewerConnection connection;
@@ -113,8 +129,13 @@ struct ViewerInterface::Impl {
 
     std::map<std::string, Object> objects; // by viewer name
     std::optional<ViewerLayout> layout;
-    std::map<std::string, CameraState> cameras; // last sent for each view
-    std::set<int> unplaced;                     // viewports whose camera nobody has set
+    // What the viewer has been told, so that only changes travel.
+    std::map<std::string, CameraState> cameras; // of each view
+    std::map<int, std::string> viewIn;          // the view in each viewport
+    std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
+    Settings sentArrangement;
+    std::pair<std::string, bool> sentImage;
+    std::set<int> unplaced; // viewports whose camera nobody has set
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -141,8 +162,12 @@ struct ViewerInterface::Impl {
     void forgetViewer() {
         holding = false;
         cameras.clear();
+        viewIn.clear();
+        sentSettings.clear();
+        sentArrangement.clear();
+        sentImage = {};
         for (auto& [name, object] : objects)
-            object = {object.info, {}, {}, {}};
+            object = {object.info, {}, {}, {}, false};
     }
     template <class Write>
     bool sendParameters(const Write& write) {
@@ -188,9 +213,16 @@ struct ViewerInterface::Impl {
         }
         return sent;
     }
+    bool isShownAnywhere(const ViewerObjectInfo& info, const GraphicObject& object) const {
+        for (int viewport = 1; viewport <= countViewports(); ++viewport)
+            if (isShown(viewport, info, object))
+                return true;
+        return false;
+    }
     void updateVisibility() {
         if (!connection.isOpen())
             return;
+        std::set<std::string> missing;
         sendParameters([&] {
             bool sent = true;
             for (auto& [name, object] : objects) {
@@ -198,10 +230,15 @@ struct ViewerInterface::Impl {
                 graphic.setPath(object.info.objectPath);
                 graphic.setDomain(object.info.geometryPath);
                 graphic.setSubObj(object.info.subObject);
-                sent = sent && sendVisibility(object, graphic, false);
+                if (object.isSent)
+                    sent = sent && sendVisibility(object, graphic, false);
+                else if (isShownAnywhere(object.info, graphic))
+                    missing.insert(object.info.objectPath);
             }
             return sent;
         });
+        if (redraw && !missing.empty())
+            redraw->redraw(missing);
     }
 
     // --- Objects
@@ -227,7 +264,9 @@ struct ViewerInterface::Impl {
             const ViewerObjectInfo info = describe(graphic, frame);
             Object& object = objects[info.viewerName];
             object.info = info;
-            if (connection.isOpen())
+            if (!connection.isOpen())
+                continue;
+            if (object.isSent || isShownAnywhere(info, graphic))
                 send(graphic, object);
         }
     }
@@ -255,6 +294,7 @@ struct ViewerInterface::Impl {
                 return (!newMap || sender.sendColourMap()) && sender.sendAttributes() &&
                        sendVisibility(object, graphic, true);
             })) {
+            object.isSent = true;
             object.sentData = data;
             object.sentMap = graphic.getColourMap();
         }
@@ -287,61 +327,80 @@ struct ViewerInterface::Impl {
     }
     // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
     // user may have turned the scene.
-    bool sendViewport(int number, const ViewportState& state, const ViewportState* before) {
+    bool sendView(int number, const ViewportState& state) {
+        const std::string before = std::exchange(viewIn[number], state.view);
         const auto known = cameras.find(state.view);
-        const bool moved = known == cameras.end() || !(known->second == state.camera);
+        if (known != cameras.end() && known->second == state.camera)
+            return before == state.view || (link().WriteIntParameter(VIEWER_PORT, number) &&
+                                            link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
+        cameras[state.view] = state.camera;
         CameraState camera = state.camera;
-        if (moved) {
-            cameras[state.view] = state.camera;
-            if (camera.isUnset()) {
-                unplaced.insert(number);
-                if (!isFlat(state.frame) && camera.quaternion == CameraState().quaternion)
-                    camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
-            } else {
-                unplaced.erase(number);
-            }
+        if (camera.isUnset()) {
+            unplaced.insert(number);
+            if (!isFlat(state.frame) && camera.quaternion == CameraState().quaternion)
+                camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
+        } else {
+            unplaced.erase(number);
         }
-        const bool exchanged = !moved && before && before->view != state.view;
+        // A view that can't be turned would keep its old direction.
         return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
-               (!moved || writeCamera(state.view, camera)) &&
-               (!exchanged || link().WriteTextParameter(VIEWPORT_CAMERA, state.view)) &&
-               link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame)) &&
-               link().WriteIntParameter(VIEWPORT_ORTHO, state.orthographic) &&
-               link().WriteIntParameter(VIEWPORT_AUTOFIT, state.autoCentre) &&
-               link().WriteIntParameter(VIEWPORT_AXIS, layout->axisVisible) &&
-               link().WriteIntParameter(VIEWPORT_AXIS_TYPE, toAxisType(state.frame)) &&
-               link().WriteIntParameter(VIEWPORT_RULER, layout->rulerVisible) &&
-               link().WriteTextParameter(VIEWPORT_RULER_UNITS,
-                                         StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits) &&
-               link().WriteTextParameter(VIEWPORT_CLIP_PLANE, state.clipPlane) &&
-               link().WriteTextParameter(VIEWPORT_LIGHT, join(state.light));
+               writeCamera(state.view, camera) && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame));
     }
-    void sendLayout(const ViewerLayout* before) {
+    Settings describeViewport(const ViewportState& state) const {
+        return {{VIEWPORT_ROTATION, !isFlat(state.frame)},
+                {VIEWPORT_ORTHO, state.orthographic},
+                {VIEWPORT_AUTOFIT, state.autoCentre},
+                {VIEWPORT_AXIS, layout->axisVisible},
+                {VIEWPORT_AXIS_TYPE, toAxisType(state.frame)},
+                {VIEWPORT_RULER, layout->rulerVisible},
+                {VIEWPORT_RULER_UNITS, StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits},
+                {VIEWPORT_CLIP_PLANE, state.clipPlane},
+                {VIEWPORT_LIGHT, join(state.light)}};
+    }
+    Settings describeWindow() const {
+        const auto colour = [](const Colour& c) { return ' ' + join(std::array{c.red, c.green, c.blue}); };
+        return {{VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + colour(layout->backgroundColour) +
+                                              colour(layout->backgroundColour2)},
+                {VIEWER_PORT_SYNC, layout->synchronizedWith}};
+    }
+    // What differs from the last time; the number is that of the viewport, 0 for the whole window.
+    bool sendChanges(int number, Settings settings) {
+        const Settings before = std::exchange(sentSettings[number], settings);
+        bool sent = true, chosen = number == 0;
+        for (size_t i = 0; i < settings.size(); ++i) {
+            if (i < before.size() && before[i] == settings[i])
+                continue;
+            sent = sent && (chosen || link().WriteIntParameter(VIEWER_PORT, number)) && settings[i].write(link());
+            chosen = true;
+        }
+        return sent;
+    }
+    void sendLayout() {
         if (!connection.isOpen())
             return;
-        const auto colour = [](const Colour& c) { return join(std::array{c.red, c.green, c.blue}); };
+        const int number = toLayoutNumber(layout->layout), maximized = layout->maximizedViewport;
+        const Settings arrangement = {
+            {VIEWER_LAYOUT, number}, {VIEWER_PORT, std::max(maximized, 1)}, {VIEWER_MAXIMIZEVIEWPORT, maximized > 0}};
+        const bool arranged = std::exchange(sentArrangement, arrangement) == arrangement;
         sendParameters([&] {
-            bool sent = link().WriteIntParameter(VIEWER_LAYOUT, toLayoutNumber(layout->layout)) &&
-                        link().WriteTextParameter(VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + ' ' +
-                                                                               colour(layout->backgroundColour) + ' ' +
-                                                                               colour(layout->backgroundColour2));
-            for (size_t i = 0; i < layout->viewports.size() && sent; ++i)
-                sent = sendViewport(static_cast<int>(i) + 1, layout->viewports[i],
-                                    before && i < before->viewports.size() ? &before->viewports[i] : nullptr);
-            const int maximized = layout->maximizedViewport;
-            return sent && link().WriteIntParameter(VIEWER_PORT_SYNC, layout->synchronizedWith) &&
-                   link().WriteIntParameter(VIEWER_PORT, std::max(maximized, 1)) &&
-                   link().WriteIntParameter(VIEWER_MAXIMIZEVIEWPORT, maximized > 0);
+            bool sent =
+                (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
+            for (size_t i = 0; i < layout->viewports.size() && sent; ++i) {
+                const int viewport = static_cast<int>(i) + 1;
+                sent = sendView(viewport, layout->viewports[i]) &&
+                       sendChanges(viewport, describeViewport(layout->viewports[i]));
+            }
+            return sent && (arranged || (arrangement[1].write(link()) && arrangement[2].write(link())));
         });
-        sendBackgroundImage(before);
+        sendBackgroundImage();
     }
-    void sendBackgroundImage(const ViewerLayout* before) {
-        if (before && before->backgroundImage == layout->backgroundImage &&
-            before->sphericalImage == layout->sphericalImage)
+    void sendBackgroundImage() {
+        const std::pair image(layout->backgroundImage, layout->sphericalImage);
+        const std::pair before = std::exchange(sentImage, image);
+        if (before == image || !connection.isOpen())
             return;
         if (layout->backgroundImage.empty()) {
-            if (before)
-                check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
+            check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
             return;
         }
         std::ifstream file(layout->backgroundImage, std::ios::binary);
@@ -382,7 +441,7 @@ struct ViewerInterface::Impl {
         if (!layout)
             layout.emplace();
         ViewerUpdateSentry hold;
-        sendLayout(nullptr);
+        sendLayout();
         if (redraw)
             redraw->redrawAll();
         if (!connection.isPrintServer())
@@ -476,7 +535,7 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     if (!isConnected())
         return;
     ViewerUpdateSentry hold;
-    impl_->sendLayout(before ? &*before : nullptr);
+    impl_->sendLayout();
     const auto framesOf = [](const ViewerLayout& l) {
         std::set<std::string> frames;
         for (const ViewportState& viewport : l.viewports)

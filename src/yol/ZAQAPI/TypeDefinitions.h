@@ -56,7 +56,7 @@ struct TypeDefinition {
 //         Calc Function = PlaneCalcFunc
 //         Categories = geometry, surface, plane, deletable
 //         Events = top, geometry, colour, symbol, render
-//         Parameters = Option, X, Y, Z, @Colour, @Faces
+//         Parameters = Option, X, Y, Z, @Faces
 //       END
 //       GROUP: Faces
 //         Parameters = Draw Faces, Transparency
@@ -69,14 +69,19 @@ struct TypeDefinition {
 //     END
 //
 // A PARAMETER inside an OBJECT holds what differs there from the common definition. "Same As = PLANE" starts from
-// another type. The files may define things in any order.
+// another type, "Not In Categories" takes some of its categories away, and "Parameters = *" makes a type that takes any
+// parameter. Files may define things in any order.
 class TypeDefinitions {
   public:
     static TypeDefinitions& instance();
 
-    // Adds the definitions of the texts (name of the source -> text), all or none of them.
-    // yol::zaq::invalid with source and line for a bad one.
-    void load(const std::vector<std::pair<std::string, std::string>>& sources);
+    struct Source {
+        std::string name; // of the file, for messages
+        std::string text;
+    };
+    // Adds the definitions of all sources, or none: yol::zaq::invalid with file and line for a bad one. A type or
+    // parameter that exists is replaced; objects made before keep theirs.
+    void load(const std::vector<Source>& sources);
     void clear();
 
     std::shared_ptr<const TypeDefinition> find(const std::string& type) const;           // null when unknown
@@ -85,9 +90,21 @@ class TypeDefinitions {
     Names getTypesByCategory(const std::string& category) const;                         // sorted
 
   private:
-    std::map<std::string, std::shared_ptr<const TypeDefinition>> types_;
-    std::map<std::string, std::shared_ptr<const ParameterFacets>> parameters_;
-    std::map<std::string, Names> groups_;
+    friend class TypeDefinitionReader;
+
+    // A definition as it stands in its file.
+    struct Block {
+        std::string source;
+        int line = 0;
+        ParamMap settings;
+        std::map<std::string, Block> parameters;
+    };
+    struct Tables {
+        std::map<std::string, Block> objects, groups, parameters; // as read
+        std::map<std::string, std::shared_ptr<const TypeDefinition>> types;
+        std::map<std::string, std::shared_ptr<const ParameterFacets>> facets;
+    };
+    Tables tables_;
 };
 
 } // namespace yol

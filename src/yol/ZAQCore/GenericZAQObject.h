@@ -51,6 +51,13 @@ class GenericZAQObject : public DataZAQObject {
     enum UpdateMode { automatic = 0, suspended = 4 }; // 1 to 3 are free for callers
     int getUpdateMode() const { return updateMode_; }
     void setUpdateMode(int mode);
+    bool isBeingCalculated() const { return running_ > 0; }
+
+    // One event that waits for another.
+    struct Dependency {
+        SchedulerObject* dependent = nullptr;
+        SchedulerObject* parent = nullptr;
+    };
 
   protected:
     void typeChanged() override;
@@ -66,21 +73,29 @@ class GenericZAQObject : public DataZAQObject {
     SchedulerObject* addScheduler(const std::string& event);
     void removeScheduler(const std::string& event);
 
+    // The event that a changed parameter makes pending, and the one that follows the objects it names; or null.
+    SchedulerObject* eventOf(const ParameterFacets& facets) const;
+    SchedulerObject* followingEventOf(const ParameterFacets& facets) const;
+
     // The events that must run before those of this object because of a parameter's value.
-    struct Dependency {
-        SchedulerObject* dependent = nullptr;
-        SchedulerObject* parent = nullptr;
-    };
     // `mentioned` receives every object name in the value: when one appears later, the links are made again.
     virtual void findDependencies(const ParameterFacets& facets, const std::string& value,
                                   std::vector<Dependency>& found, std::set<std::string>& mentioned) const;
 
   private:
-    friend class ObjectDB;
     friend class DependencyLinks;
+    friend class Scheduler;
+
+    // What a parameter's value makes this object depend on.
+    struct Links {
+        std::vector<Dependency> dependencies;
+        std::set<std::string> mentioned;
+    };
 
     std::vector<std::unique_ptr<SchedulerObject>> schedulers_; // in the type's order
+    std::map<std::string, Links> links_;                       // by parameter
     int updateMode_ = automatic;
+    int running_ = 0; // calculations of this object under way
 };
 
 } // namespace yol

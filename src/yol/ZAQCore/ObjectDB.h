@@ -52,6 +52,8 @@ class ObjectDB {
 
     void registerSearchIF(ObjectSearchIF* search); // not owned
 
+    std::uint64_t getLastSerial() const { return lastSerial_; } // of the newest object
+
   private:
     using Listing = std::map<std::uint64_t, ZAQObject*>; // by order of creation
 

@@ -37,6 +37,8 @@ class SchedulerObject {
 
   private:
     friend class Scheduler;
+    friend class DependencyLinks;
+    friend class GenericZAQObject;
 
     GenericZAQObject* owner_;
     std::string type_;
@@ -44,8 +46,10 @@ class SchedulerObject {
     std::vector<SchedulerObject*> dependents_;
     SchedulerObject* previous_ = nullptr; // events of the same object, in their order
     SchedulerObject* next_ = nullptr;
-    std::size_t queueSlot_ = 0;
+    std::size_t queueSlot_ = 0; // place in the queue of pending events, from 1; 0: not in it
+    unsigned visit_ = 0;        // the last search that came by
     bool pending_ = false;
+    bool waiting_ = false; // held back by a suspended object
     bool busy_ = false;
 };
 

@@ -6,6 +6,7 @@
 
 namespace yol {
 
+class TextRun;
 class ZAQObject;
 
 // How processZAQ brings objects up to date. The numbers are fixed: callers pass them.
@@ -38,7 +39,8 @@ class ZAQCoreAPI : public ObserverSubject {
     // refuses, changes nothing; what stood before it stays. Failures leave as exceptions; getErrorLine() then tells
     // where.
     void processZAQ(const std::string& text, int updateMode);
-    int getErrorLine() const { return errorLine_; } // from 1, in the text that failed last; 0 when no line is to blame
+    int getErrorLine() const { return errorLine_; } // from 1, in the text that failed last; 0: while updating objects
+    const std::string& getErrorObject() const { return errorObject_; } // whose calculation it was, if any
 
     // --- One object
     ZAQObject* getObjectByPath(const std::string& path) const;
@@ -73,6 +75,7 @@ class ZAQCoreAPI : public ObserverSubject {
     std::string getUniqueObjectName(const std::string& type, const std::string& base) const; // "base 1", "base 2" …
 
     // --- Control
+    void updateNow();                     // what the running text has made pending so far, by its own update mode
     void forceUpdate(const Names& paths); // everything of these objects, and what depends on them
     // Off: undeclared parameters and unknown values pass without a warning. Set during loads.
     void setValidationEnabled(bool on) { validationEnabled_ = on; }
@@ -87,7 +90,15 @@ class ZAQCoreAPI : public ObserverSubject {
     friend class TextRun;
     ZAQCoreAPI() = default;
 
+    void tellChanges(int type);
+
+    class Notification; // what observers are being told
+    TextRun* run_ = nullptr;
+    const Notification* notification_ = nullptr;
+    std::size_t firstUntold_ = 0; // change that no observer knows of yet
     int errorLine_ = 0;
+    std::string errorObject_;
+    bool isReadingFile_ = false;
     bool validationEnabled_ = true;
 };
 

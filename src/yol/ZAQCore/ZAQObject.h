@@ -28,6 +28,8 @@ class ZAQObject : public ParamChangeObserver {
     std::string getParentPath() const; // "" at top level
     bool isA(const std::string& category) const;
     const TypeDefinition* getDefinition() const { return definition_.get(); } // null for an unknown type
+    std::uint64_t getSerial() const { return serial_; }                       // order of creation in the database
+    bool isInDatabase() const { return serial_ != 0; }
 
     // With typeFlag true the object gets the type's parameters with their defaults, and its events. Prototypes have it
     // false; clone() hands on its own.
@@ -95,7 +97,7 @@ class ZAQObject : public ParamChangeObserver {
     std::string name_;
     std::string path_;
     std::shared_ptr<const TypeDefinition> definition_;
-    std::uint64_t serial_ = 0; // order of creation in the database; 0 while outside it
+    std::uint64_t serial_ = 0; // 0 outside the database
     bool typeFlag_ = false;
 };
 

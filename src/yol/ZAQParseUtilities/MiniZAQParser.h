@@ -18,7 +18,9 @@ class MiniZAQParser {
 
     // Both texts come back trimmed.
     static LineType determineLineType(const std::string& line, std::string& name, std::string& value);
-    static LineType determineLineType(std::string_view line, std::string_view& name, std::string_view& value);
+
+    // The same for a trimmed line without comment; nothing is copied.
+    static LineType determineStatementType(std::string_view statement, std::string_view& name, std::string_view& value);
 };
 
 } // namespace yol

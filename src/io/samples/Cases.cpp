@@ -1,0 +1,17 @@
+#include "io/samples/Cases.h"
+
+namespace resultswriter {
+
+std::span<const SampleCase> sampleCases() {
+    static constexpr SampleCase cases[] = {
+        {"duct", "steady flow through a duct of two cubes; with more cells, elements of every shape", 2, writeDuct},
+        {"stage", "turbine stage with 24 vanes and 32 turning blades, all around", 600000, writeStage},
+        {"passage", "one passage of each row of that stage, periodic", 60000, writePassage},
+        {"annulus", "rotor and stator without blade thickness, 12 passages, closed formulas", 2000, writeAnnulus},
+        {"annulus-transient", "the same over 10 timesteps, the rotor turning", 2000, writeTurningAnnulus},
+        {"annulus-blade-row", "the same with Fourier coefficients in time", 2000, writeBladeRowAnnulus},
+    };
+    return cases;
+}
+
+} // namespace resultswriter

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+// The sample cases: results whose right answers follow from closed formulas.
+namespace resultswriter {
+
+struct SampleCase {
+    const char* name;
+    const char* description;
+    int64_t cells; // when the user doesn't say
+    // Writes the results file, any files beside it, and returns the expected answers as text for people.
+    std::string (*write)(const std::string& fileName, int64_t cells);
+};
+
+std::span<const SampleCase> sampleCases();
+
+std::string writeDuct(const std::string& fileName, int64_t cells);
+
+// A turbine stage: curved blades, all around or one passage of each row.
+std::string writeStage(const std::string& fileName, int64_t cells);
+std::string writePassage(const std::string& fileName, int64_t cells);
+// The same regions without thickness or curvature of the blades, so that every answer is a short formula.
+std::string writeAnnulus(const std::string& fileName, int64_t cells);
+std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
+std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
+
+} // namespace resultswriter

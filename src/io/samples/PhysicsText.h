@@ -1,0 +1,13 @@
+#pragma once
+
+#include "io/samples/Model.h"
+
+namespace resultswriter {
+
+// The model's physics as lines of the command language, none longer than a text slot of the file.
+std::vector<std::string> physicsText(const Model& model);
+
+// The shortest text that gives the number back.
+std::string formatNumber(double value);
+
+} // namespace resultswriter

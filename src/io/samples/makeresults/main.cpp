@@ -1,0 +1,60 @@
+#include "io/samples/Cases.h"
+#include "yol/Exception/Exceptions.h"
+
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+namespace {
+
+using resultswriter::SampleCase;
+
+int usage() {
+    std::cerr << "Usage: makeresults NAME FILE [--cells N]\n\n"
+                 "Writes a results file of about N cells, and the answers to expect from it as FILE.expected.txt.\n\n";
+    for (const SampleCase& sample : resultswriter::sampleCases())
+        std::fprintf(stderr, "  %-18s%s\n", sample.name, sample.description);
+    return 2;
+}
+
+const SampleCase* findCase(std::string_view name) {
+    for (const SampleCase& sample : resultswriter::sampleCases())
+        if (sample.name == name)
+            return &sample;
+    return nullptr;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const std::span<char*> arguments(argv, argc);
+    const SampleCase* const sample = argc == 3 || argc == 5 ? findCase(arguments[1]) : nullptr;
+    if (!sample)
+        return usage();
+    const std::string fileName = arguments[2];
+    int64_t cells = sample->cells;
+    if (argc == 5) {
+        const std::string_view number = arguments[4];
+        const auto result = std::from_chars(number.data(), number.data() + number.size(), cells);
+        if (std::string_view(arguments[3]) != "--cells" || result.ptr != number.data() + number.size() || cells < 1)
+            return usage();
+    }
+    try {
+        if (std::filesystem::exists(fileName + ".lck"))
+            throw yol::file::error("makeresults", "main",
+                                   fileName + " is in use by another program. If it isn't, remove " + fileName +
+                                       ".lck.");
+        std::filesystem::remove(fileName);
+        const std::string expected = sample->write(fileName, cells);
+        std::ofstream(fileName + ".expected.txt") << expected;
+    } catch (const yol::Error& error) {
+        std::cerr << error.getMessage() << '\n';
+        return 1;
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,70 @@
+#include "yol/DataInterfaceTROV/FieldReader.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+
+#include <cmath>
+
+namespace yol {
+
+std::vector<float> readValues(const OpenCase::Field& field, size_t count, int components,
+                              const FileUnits::Conversion& conversion) {
+    std::vector<float> values = field.file->file().floats(*field.set);
+    conversion.apply(values);
+    const size_t wanted = count * size_t(components);
+    if (values.size() == size_t(components) && wanted != values.size()) {
+        // A single record stands for the same value everywhere.
+        const std::vector<float> record = values;
+        values.resize(wanted);
+        for (size_t i = 0; i < wanted; ++i)
+            values[i] = record[i % record.size()];
+    }
+    if (values.size() != wanted)
+        throw trovdi::DIFailure(trovdi::errorCode::corrupt,
+                                field.file->path() + " is damaged: " + field.file->file().name(field.set->what) +
+                                    " at " + field.file->file().name(field.set->where) + " has a wrong length.");
+    return values;
+}
+
+trovdi::DIVarRanges measureRanges(const std::vector<float>& values, int components) {
+    trovdi::DIVarRanges ranges;
+    const auto widen = [](float& min, float& max, float value) {
+        min = min == trovdi::undefined ? value : std::min(min, value);
+        max = max == trovdi::undefined ? value : std::max(max, value);
+    };
+    if (components == 1) {
+        for (const float value : values)
+            if (value != trovdi::undefined)
+                widen(ranges.min, ranges.max, value);
+    } else {
+        for (size_t i = 0; i + 2 < values.size(); i += 3) {
+            const float* v = &values[i];
+            if (v[0] == trovdi::undefined)
+                continue;
+            widen(ranges.min, ranges.max, std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]));
+            for (int c = 0; c < 3; ++c)
+                widen(ranges.componentMin[c], ranges.componentMax[c], v[c]);
+        }
+        ranges.hasComponentMin = ranges.hasComponentMax = ranges.componentMin[0] != trovdi::undefined;
+    }
+    ranges.isValid = ranges.min != trovdi::undefined;
+    return ranges;
+}
+
+std::vector<float> readField(const OpenCase& open, const VariableCatalogue::Entry& variable, const std::string& where,
+                             size_t count, int timestep, trovdi::DIVarRanges* ranges) {
+    const OpenCase::Field field = open.field(variable.field(), where, timestep);
+    if (!field.set)
+        return {};
+    const FileUnits::Conversion conversion = open.units().toBase(variable.dimensions);
+    std::vector<float> values = readValues(field, count, variable.components, conversion);
+    if (ranges) {
+        std::array<float, 24> stored = unknownRanges();
+        widenBy(stored, field.file->file().header(*field.set), 1);
+        *ranges = toRecord(stored, conversion, variable.components);
+        if (!ranges->isValid)
+            *ranges = measureRanges(values, variable.components);
+    }
+    return values;
+}
+
+} // namespace yol

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+#include "yol/Units/UnitDimensions.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// The units in which a file is written, and the way from there to the engine's base units and back.
+class FileUnits {
+  public:
+    static constexpr const char* standard[UnitDimensions::count] = {"kg",  "m",  "s", "K",         "radian",
+                                                                    "mol", "cd", "A", "steradian", "GBP"};
+    FileUnits();
+    // By quantity; empty names leave what is there.
+    void set(const std::vector<std::string>& names);
+    const std::array<std::string, UnitDimensions::count>& names() const { return names_; }
+
+    struct Conversion {
+        double scale = 1, offset = 0;
+
+        bool isNeeded() const { return scale != 1 || offset != 0; }
+        float operator()(float value) const;
+        void apply(std::vector<float>& values) const;
+        Conversion inverse() const { return {1 / scale, -offset / scale}; }
+    };
+    // Of values with these dimensions.
+    Conversion toBase(const UnitDimensions&) const;
+    Conversion lengths() const;
+
+  private:
+    std::array<std::string, UnitDimensions::count> names_;
+};
+
+} // namespace yol

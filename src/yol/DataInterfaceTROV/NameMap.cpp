@@ -1,0 +1,27 @@
+#include "yol/DataInterfaceTROV/NameMap.h"
+
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+namespace yol {
+
+const std::string& NameMap::path(const std::string& name, int kind) {
+    const auto known = paths_.find({kind, name});
+    if (known != paths_.end())
+        return known->second;
+
+    std::string tag;
+    std::string path = generator_->modifyUserName(name, kind, tag);
+    if (kind != TROVDIImp::variableName && kind != TROVDIImp::regionName) {
+        if (tag.empty())
+            tag = TROVDIImp::getNameSuffixTag(kind);
+        std::string leaf = name;
+        for (int copy = 2; !leafNames_.insert(leaf).second; ++copy) {
+            leaf = name + tag + (copy > 2 || tag.empty() ? " " + std::to_string(copy) : "");
+            std::string ignored;
+            path = generator_->modifyUserName(leaf, kind, ignored);
+        }
+    }
+    return paths_[{kind, name}] = path;
+}
+
+} // namespace yol

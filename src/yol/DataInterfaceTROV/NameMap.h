@@ -1,0 +1,27 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/UserNameGeneratorIF.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+
+namespace yol {
+
+// The object paths of the names in a results file. Each name goes through the generator once. Regions of different
+// kinds get different leaf names, since the engine also finds them by these: "Inlet" and "Inlet Boundary".
+class NameMap {
+  public:
+    explicit NameMap(std::unique_ptr<UserNameGeneratorIF> generator) : generator_(std::move(generator)) {}
+
+    // `kind` is a TROVDIImp::STR_IDX.
+    const std::string& path(const std::string& name, int kind);
+
+  private:
+    std::unique_ptr<UserNameGeneratorIF> generator_;
+    std::map<std::pair<int, std::string>, std::string> paths_;
+    std::set<std::string> leafNames_;
+};
+
+} // namespace yol

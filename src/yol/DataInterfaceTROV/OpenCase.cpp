@@ -1,0 +1,248 @@
+#include "yol/DataInterfaceTROV/OpenCase.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace yol {
+
+namespace {
+
+std::vector<OpenCase::Phase> readPhases(const ResultsFile& file) {
+    const std::vector<std::string> names = file.strings("R/PHASE/NAME");
+    const std::vector<int> kinds = file.integers("R/PHASE/KIND");
+    std::vector<OpenCase::Phase> phases;
+    for (size_t i = 0; i < names.size(); ++i)
+        phases.push_back({names[i], i < kinds.size() ? kinds[i] : 1});
+    if (phases.empty())
+        phases.push_back({"Fluid", 1});
+    return phases;
+}
+
+} // namespace
+
+OpenCase::OpenCase(const std::string& path, bool lastConfigurationOnly, std::unique_ptr<UserNameGeneratorIF> generator)
+    : path_(path), names_(std::move(generator)) {
+    const RunInfo first(file(path));
+    if (!first.configurationFiles.empty() && lastConfigurationOnly)
+        path_ = first.configurationFiles.back();
+    hasConfigurations_ = !first.configurationFiles.empty() && !lastConfigurationOnly;
+
+    std::vector<std::string> files = {path_};
+    if (hasConfigurations_)
+        files = first.configurationFiles;
+    run_ = std::make_unique<RunInfo>(file(files.back()));
+    units_.set(run_->units);
+    phases_ = readPhases(file(files.back()));
+    for (size_t i = 0; i < files.size(); ++i) {
+        addMesh(files[i], hasConfigurations_ && i < first.configurationNames.size() ? first.configurationNames[i] : "");
+        variables_.add(file(files[i]));
+        takeSteps(files[i]);
+    }
+    variables_.updateUnits(units_);
+    findMovingMeshes();
+    currentTimestep_ = finalTimestep();
+}
+
+const ResultsFile& OpenCase::file(const std::string& path) const {
+    std::unique_ptr<ResultsFile>& file = files_[path];
+    if (!file)
+        file = std::make_unique<ResultsFile>(path);
+    return *file;
+}
+
+void OpenCase::closeIdleFiles() {
+    for (const auto& [path, file] : files_)
+        if (file)
+            file->closeWhileIdle();
+}
+
+void OpenCase::forgetFile(const std::string& path) {
+    files_.erase(path);
+}
+
+void OpenCase::addMesh(const std::string& path, const std::string& configuration) {
+    auto mesh = std::make_unique<Mesh>();
+    mesh->path = path;
+    mesh->configuration = configuration;
+    mesh->commandText = parseCommandText(file(path).strings("G/COMMANDS"));
+    mesh->topology = Topology(file(path), mesh->commandText);
+    for (size_t i = 0; i < mesh->topology.zones.size(); ++i)
+        mesh->domains[names_.path(mesh->topology.zones[i].name, TROVDIImp::domainName)] = int(i + 1);
+    meshes_.push_back(std::move(mesh));
+}
+
+// The steps of the file whose mesh was taken last. Configurations follow each other: steps that would not lie behind
+// those of the configuration before are counted on from there.
+void OpenCase::takeSteps(const std::string& path) {
+    const RunInfo run(file(path));
+    int shift = 0;
+    if (!timesteps_.empty() && !run.steps.empty() && run.steps[0].number <= timesteps_.rbegin()->first)
+        shift = timesteps_.rbegin()->first + 1 - run.steps[0].number;
+    for (const RunInfo::Step& step : run.steps) {
+        trovdi::DITransientInfo info;
+        info.timestep = step.number + shift;
+        info.configurationName = step.configuration.empty() ? meshes_.back()->configuration : step.configuration;
+        takeStep(path, run, step, info);
+    }
+    markFinalState();
+}
+
+void OpenCase::addTimestep(const std::string& path) {
+    const RunInfo run(file(path));
+    if (run.steps.empty())
+        throw trovdi::DIFailure(trovdi::errorCode::notFound, path + " holds no results.");
+    trovdi::DITransientInfo info;
+    info.isAdded = true;
+    info.timestep = run.steps.back().number;
+    while (timesteps_.count(info.timestep) && !timesteps_[info.timestep].isAdded)
+        ++info.timestep;
+    removeTimestep(info.timestep);
+    variables_.add(file(path));
+    variables_.updateUnits(units_);
+    takeStep(path, run, run.steps.back(), info);
+    markFinalState();
+}
+
+void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source,
+                        trovdi::DITransientInfo info) {
+    UnitDimensions angle;
+    angle.setValue(UnitDimensions::ANGLE, 1);
+    info.accumulatedTimestep = source.accumulated;
+    info.time = float(source.time);
+    info.isFull = source.isFull;
+    if (run.hasCrankAngles)
+        info.crankAngle = units_.toBase(angle)(source.crankAngle);
+    info.fileName = source.file.empty() ? path : source.file;
+    info.hasMeshChange = source.hasOwnMesh;
+
+    Step step{info.fileName, source.number, info.isAdded ? 0 : meshes_.size() - 1};
+    if (source.hasOwnMesh) {
+        const auto known =
+            std::find_if(meshes_.begin(), meshes_.end(), [&](const auto& mesh) { return mesh->path == info.fileName; });
+        step.mesh = size_t(known - meshes_.begin());
+        if (known == meshes_.end())
+            addMesh(info.fileName, info.configurationName);
+    }
+    meshes_[step.mesh]->timesteps.insert(info.timestep);
+    steps_[info.timestep] = step;
+    timesteps_[info.timestep] = info;
+}
+
+// The last state of the run itself, whatever was added.
+int OpenCase::finalTimestep() const {
+    const auto last =
+        std::find_if(timesteps_.rbegin(), timesteps_.rend(), [](const auto& entry) { return !entry.second.isAdded; });
+    return last != timesteps_.rend() ? last->first : timesteps_.empty() ? -1 : timesteps_.rbegin()->first;
+}
+
+void OpenCase::markFinalState() {
+    const int last = finalTimestep();
+    for (auto& [number, info] : timesteps_)
+        info.isFinalState = number == last;
+}
+
+void OpenCase::removeTimestep(int timestep) {
+    timesteps_.erase(timestep);
+    steps_.erase(timestep);
+    for (const auto& mesh : meshes_)
+        mesh->timesteps.erase(timestep);
+    markFinalState();
+}
+
+void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps, int referenceTimestep) {
+    const Step* reference = step(referenceTimestep);
+    if (!reference || timesteps.empty())
+        return;
+    const Step stored = *reference;
+    steps_.clear();
+    for (auto& [number, info] : timesteps) {
+        info.fileName = stored.file;
+        steps_[number] = stored;
+        meshes_[stored.mesh]->timesteps.insert(number);
+    }
+    timesteps_ = std::move(timesteps);
+}
+
+const OpenCase::Step* OpenCase::step(int timestep) const {
+    const auto found = steps_.find(timestep == -1 ? currentTimestep_ : timestep);
+    return found == steps_.end() ? nullptr : &found->second;
+}
+
+size_t OpenCase::meshOf(int timestep) const {
+    const Step* found = step(timestep);
+    return found ? found->mesh : meshes_.size() - 1;
+}
+
+OpenCase::DomainPlace OpenCase::domain(const std::string& path, int timestep) const {
+    const Mesh& mesh = *meshes_[meshOf(timestep)];
+    const auto found = mesh.domains.find(path);
+    return {&mesh, found == mesh.domains.end() ? 0 : found->second};
+}
+
+// Looks into the last timestep of each mesh alone: a run has thousands of step files.
+void OpenCase::findMovingMeshes() {
+    for (const auto& mesh : meshes_) {
+        if (mesh->timesteps.empty())
+            continue;
+        const Step& last = steps_.at(*mesh->timesteps.rbegin());
+        mesh->movesInStepFiles = last.file != mesh->path && !file(last.file).file().sets("G/CRDVX").empty();
+    }
+}
+
+OpenCase::Field OpenCase::vertices(const DomainPlace& place, int timestep) const {
+    const std::string where = zoneTag(place.number, "VX");
+    const int number = timestep == -1 ? currentTimestep_ : timestep;
+    if (place.mesh->movesInStepFiles)
+        for (auto at = steps_.upper_bound(number); at != steps_.begin();) {
+            const Step& earlier = (--at)->second;
+            if (meshes_[earlier.mesh].get() != place.mesh || earlier.file == place.mesh->path)
+                continue;
+            const ResultsFile& source = file(earlier.file);
+            if (const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, earlier.when))
+                return {&source, set};
+        }
+    const ResultsFile& source = file(place.mesh->path);
+    const Step* at = step(timestep);
+    const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, at ? at->when : 0);
+    return {&source, set ? set : source.file().latest("G/CRDVX", where)};
+}
+
+bool OpenCase::hasMovingVertices(const DomainPlace& place) const {
+    return place.mesh->movesInStepFiles ||
+           file(place.mesh->path).file().sets("G/CRDVX", zoneTag(place.number, "VX")).size() > 1;
+}
+
+const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) const {
+    if (const VariableCatalogue::Entry* entry = variables_.find(userName))
+        return entry;
+    const size_t dot = userName.find('.');
+    const bool hasPhase = std::any_of(phases_.begin(), phases_.end(),
+                                      [&](const Phase& phase) { return phase.name == userName.substr(0, dot); });
+    return dot != std::string::npos && hasPhase ? variables_.find(userName.substr(dot + 1)) : nullptr;
+}
+
+OpenCase::Field OpenCase::field(const std::string& what, const std::string& where, int timestep) const {
+    const auto fieldOf = [&](const Step& step) -> Field {
+        const ResultsFile& source = file(step.file);
+        return {&source, source.file().find(what, where, step.when)};
+    };
+    const Step* wanted = step(timestep);
+    if (!wanted)
+        return {};
+    Field field = fieldOf(*wanted);
+    if (field.set || !takeFromNearestFullStep_)
+        return field;
+
+    const float time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
+    const trovdi::DITransientInfo* nearest = nullptr;
+    for (const auto& [number, info] : timesteps_)
+        if (info.isFull && steps_.at(number).mesh == wanted->mesh &&
+            (!nearest || std::abs(info.time - time) < std::abs(nearest->time - time)))
+            nearest = &info;
+    return nearest ? fieldOf(steps_.at(nearest->timestep)) : field;
+}
+
+} // namespace yol

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/DataInterfaceTROV/CommandText.h"
+#include "yol/DataInterfaceTROV/FileUnits.h"
+#include "yol/DataInterfaceTROV/NameMap.h"
+#include "yol/DataInterfaceTROV/ResultsFile.h"
+#include "yol/DataInterfaceTROV/RunInfo.h"
+#include "yol/DataInterfaceTROV/Topology.h"
+#include "yol/DataInterfaceTROV/VariableCatalogue.h"
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// The files of a case and where each piece of it lies: its meshes, timesteps, domains and fields. All readers of this
+// library work on it. Throws trovfile::Error and trovdi::DIFailure.
+class OpenCase {
+  public:
+    // A file with a topology of its own: the results file, each configuration, a timestep after remeshing.
+    struct Mesh {
+        std::string path;
+        Topology topology;
+        CommandObject commandText;
+        std::string configuration;
+        std::set<int> timesteps;            // that stand on this mesh
+        std::map<std::string, int> domains; // path and zone, from 1
+        bool movesInStepFiles = false;      // files of single timesteps hold new vertices
+    };
+    struct Step {
+        std::string file;
+        int when = 0; // the time level of its data sets there
+        size_t mesh = 0;
+    };
+    struct Phase {
+        std::string name;
+        int kind = 1; // 1 fluid, 2 solid, 4 particles
+    };
+    // A domain as it is at some timestep.
+    struct DomainPlace {
+        const Mesh* mesh = nullptr;
+        int number = 0; // of the zone, from 1
+
+        const Topology::Zone& zone() const { return mesh->topology.zones[size_t(number) - 1]; }
+    };
+    struct Field {
+        const ResultsFile* file = nullptr;
+        const trovfile::DataSet* set = nullptr; // null: there is none
+    };
+
+    OpenCase(const std::string& path, bool lastConfigurationOnly, std::unique_ptr<UserNameGeneratorIF>);
+
+    // --- Files
+
+    const std::string& path() const { return path_; }
+    const ResultsFile& mainFile() const { return file(path_); }
+    const ResultsFile& file(const std::string& path) const; // opened at its first use
+    void closeIdleFiles();
+    void forgetFile(const std::string& path); // it has changed
+
+    // --- The run
+
+    const RunInfo& run() const { return *run_; }
+    bool hasConfigurations() const { return hasConfigurations_; }
+    FileUnits& units() { return units_; }
+    const FileUnits& units() const { return units_; }
+    NameMap& names() { return names_; }
+    const std::vector<Phase>& phases() const { return phases_; }
+
+    // --- Timesteps
+
+    const std::map<int, trovdi::DITransientInfo>& timesteps() const { return timesteps_; }
+    int finalTimestep() const; // -1 without results
+    int currentTimestep() const { return currentTimestep_; }
+    void setCurrentTimestep(int timestep) { currentTimestep_ = timestep; }
+    // -1 is the current one; null for an unknown one.
+    const Step* step(int timestep) const;
+    // The final state of a further file, under the next free number where its own is taken.
+    void addTimestep(const std::string& path);
+    void removeTimestep(int timestep);
+    // Replaces the list, for steps that are computed from one stored state.
+    void replaceTimesteps(std::map<int, trovdi::DITransientInfo>, int referenceTimestep);
+
+    // --- Meshes and domains
+
+    const std::vector<std::unique_ptr<Mesh>>& meshes() const { return meshes_; }
+    size_t meshOf(int timestep) const;
+    const Mesh& currentMesh() const { return *meshes_[meshOf(currentTimestep_)]; }
+    DomainPlace domain(const std::string& path, int timestep) const; // number 0 when there is none
+    // The latest vertices stored up to a timestep.
+    Field vertices(const DomainPlace&, int timestep) const;
+    bool hasMovingVertices(const DomainPlace&) const;
+
+    // --- Variables
+
+    VariableCatalogue& variables() { return variables_; }
+    const VariableCatalogue::Entry* variable(const std::string& userName) const; // also with a phase's name in front
+    void setTakeFromNearestFullStep(bool take) { takeFromNearestFullStep_ = take; }
+    // A data set of a step, or of the full step nearest in time where this step lacks it.
+    Field field(const std::string& what, const std::string& where, int timestep) const;
+
+  private:
+    void addMesh(const std::string& path, const std::string& configuration);
+    void takeSteps(const std::string& path);
+    void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, trovdi::DITransientInfo);
+    void markFinalState();
+    void findMovingMeshes();
+
+    std::string path_;
+    mutable std::map<std::string, std::unique_ptr<ResultsFile>> files_;
+    std::unique_ptr<RunInfo> run_;
+    FileUnits units_;
+    NameMap names_;
+    std::vector<Phase> phases_;
+    bool hasConfigurations_ = false;
+
+    std::map<int, trovdi::DITransientInfo> timesteps_;
+    std::map<int, Step> steps_;
+    int currentTimestep_ = -1;
+    std::vector<std::unique_ptr<Mesh>> meshes_;
+
+    VariableCatalogue variables_;
+    bool takeFromNearestFullStep_ = false;
+};
+
+} // namespace yol

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIRegionInfo.h"
+#include "yol/DataInterfaceTROV/OpenCase.h"
+
+namespace yol {
+
+// What the data interface tells about the domains and regions of a case. With several meshes, a record describes the
+// mesh of the current timestep, or the first one that has the region.
+struct RegionRecords {
+    RegionRecords(OpenCase&, bool withMeshRegions);
+
+    std::map<std::string, trovdi::DIDomainInfo> domains;
+    std::map<std::string, trovdi::DISubDomainInfo> subdomains;
+    std::map<std::string, trovdi::DISubDomainGeometryInfo> subdomainGeometries;
+    std::map<std::string, trovdi::DIBoundaryInfo> boundaries;
+    std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries;
+    std::map<std::string, trovdi::DIPrimitiveInfo> primitives;
+    std::map<std::string, trovdi::DICompositeInfo> composites;
+    std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
+
+  private:
+    void addMesh(OpenCase&, const OpenCase::Mesh&, bool withMeshRegions);
+    void addMeshRegions(OpenCase&, const OpenCase::Mesh&, const std::vector<std::string>& domainPaths);
+    void readInterfaces(OpenCase&, const OpenCase::Mesh&);
+};
+
+} // namespace yol

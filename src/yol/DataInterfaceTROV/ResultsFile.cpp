@@ -1,0 +1,82 @@
+#include "yol/DataInterfaceTROV/ResultsFile.h"
+
+#include "yol/Utilities/StringUtilities.h"
+
+#include <charconv>
+
+namespace yol {
+
+Settings::Settings(const std::vector<std::string>& lines) {
+    for (const std::string& line : lines)
+        if (const size_t equals = line.find('='); equals != std::string::npos)
+            values_[StringUtilities::removeWhitespace(line.substr(0, equals))] =
+                StringUtilities::removeWhitespace(line.substr(equals + 1));
+}
+
+std::string Settings::text(const std::string& name) const {
+    const auto value = values_.find(name);
+    return value == values_.end() ? "" : value->second;
+}
+
+std::vector<float> Settings::numbers(const std::string& name) const {
+    const std::string list = text(name);
+    std::vector<float> numbers;
+    const char *at = list.data(), *const end = at + list.size();
+    while (true) {
+        while (at != end && (*at == ' ' || *at == ','))
+            ++at;
+        float number = 0;
+        const auto [next, problem] = std::from_chars(at, end, number);
+        if (problem != std::errc())
+            return numbers;
+        numbers.push_back(number);
+        at = next;
+    }
+}
+
+std::vector<std::string> Settings::names(const std::string& name) const {
+    return StringUtilities::stringToVector(text(name), ',');
+}
+
+bool ResultsFile::has(std::string_view what, std::string_view where) const {
+    return !file_.sets(what, where).empty();
+}
+
+std::vector<int> ResultsFile::integers(std::string_view what, std::string_view where, int when) const {
+    const trovfile::DataSet* set = file_.latest(what, where, when);
+    return set ? file_.integers(*set) : std::vector<int>();
+}
+
+std::vector<float> ResultsFile::floats(std::string_view what, std::string_view where, int when) const {
+    const trovfile::DataSet* set = file_.latest(what, where, when);
+    return set ? file_.floats(*set) : std::vector<float>();
+}
+
+std::vector<double> ResultsFile::doubles(std::string_view what, std::string_view where, int when) const {
+    const trovfile::DataSet* set = file_.latest(what, where, when);
+    return set ? file_.doubles(*set) : std::vector<double>();
+}
+
+std::vector<std::string> ResultsFile::strings(std::string_view what, std::string_view where, int when) const {
+    const trovfile::DataSet* set = file_.latest(what, where, when);
+    return set ? file_.strings(*set) : std::vector<std::string>();
+}
+
+int ResultsFile::integer(std::string_view what, std::string_view where, int ifMissing) const {
+    const std::vector<int> values = integers(what, where);
+    return values.empty() ? ifMissing : values[0];
+}
+
+std::string ResultsFile::text(std::string_view what, std::string_view where) const {
+    const std::vector<std::string> texts = strings(what, where);
+    return texts.empty() ? "" : texts[0];
+}
+
+std::string zoneTag(int zone, std::string_view part) {
+    std::string tag = "ZN" + std::to_string(zone);
+    if (!part.empty())
+        tag.append("/").append(part);
+    return tag;
+}
+
+} // namespace yol

@@ -1,0 +1,234 @@
+#include "yol/DataInterfaceTROV/Topology.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceTROV/CommandText.h"
+
+#include <algorithm>
+#include <map>
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void inconsistent(const std::string& what, const std::string& where) {
+    throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
+                            "The mesh data are inconsistent (" + what + " at " + where + ").");
+}
+
+// The values of each owner: those of owner i stand from pointers[i] to before pointers[i + 1], counted from 1.
+std::vector<std::vector<int>> listsOf(const std::vector<int>& values, const std::vector<int>& pointers,
+                                      const std::string& what, const std::string& where) {
+    if (pointers.empty())
+        return {};
+    if (pointers.front() != 1 || pointers.back() != int(values.size()) + 1 ||
+        !std::is_sorted(pointers.begin(), pointers.end()))
+        inconsistent(what, where);
+    std::vector<std::vector<int>> lists;
+    for (size_t i = 0; i + 1 < pointers.size(); ++i)
+        lists.emplace_back(values.begin() + pointers[i] - 1, values.begin() + pointers[i + 1] - 1);
+    return lists;
+}
+
+void checkRange(const std::vector<int>& values, int from, size_t to, const std::string& what,
+                const std::string& where) {
+    for (const int value : values)
+        if (value < from || value > int(to))
+            inconsistent(what, where);
+}
+
+// The names of the file's objects by their tags ("ZN1", "BCP12").
+std::map<std::string, std::string> objectNames(const ResultsFile& file) {
+    std::vector<std::string> catalogue = file.strings("G/TOPCAT");
+    if (catalogue.empty())
+        catalogue = file.strings("G/NAMEMAP");
+    std::map<std::string, std::string> names;
+    for (size_t i = 0; i + 3 < catalogue.size(); i += 4)
+        names[catalogue[i + 1]] = catalogue[i];
+    return names;
+}
+
+std::string nameOr(const std::map<std::string, std::string>& names, const std::string& tag, const std::string& other) {
+    const auto name = names.find(tag);
+    return name == names.end() || name->second.empty() ? other : name->second;
+}
+
+const std::string everywhere = ResultsFile::everywhere;
+
+} // namespace
+
+Topology::Topology(const ResultsFile& file, const CommandObject& commandText) {
+    static const CommandObject noFlow;
+    const CommandObject* flow = commandText.child("FLOW");
+    readZones(file, flow ? *flow : noFlow);
+    readBoundaries(file, flow ? *flow : noFlow);
+    readSubdomains(file);
+    readAssemblies(file);
+    readInterfaces(file);
+}
+
+void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
+    const int count = file.integer("G/NZN", everywhere, file.has("G/NVX", "ZN1") ? 1 : 0);
+    const std::map<std::string, std::string> names = objectNames(file);
+    const std::vector<int> allVolumes = file.integers("G/KVLZN");
+    const std::vector<std::vector<int>> zoneVolumes =
+        listsOf(allVolumes, file.integers("G/IPVLZN"), "G/IPVLZN", everywhere);
+    neighbours = file.integers("G/KSFSF");
+    neighbours.insert(neighbours.begin(), 0);
+
+    for (int number = 1; number <= count; ++number) {
+        const std::string tag = zoneTag(number);
+        // Sets of the only zone may stand for the whole file.
+        const auto where = [&](const char* what) { return count == 1 && !file.has(what, tag) ? everywhere : tag; };
+        const auto integers = [&](const char* what) { return file.integers(what, where(what)); };
+        const auto integer = [&](const char* what) { return file.integer(what, where(what), 0); };
+        if (!file.has("G/NVX", where("G/NVX")))
+            inconsistent("G/NVX", tag);
+
+        Zone zone;
+        zone.name = nameOr(names, tag, "Domain " + std::to_string(number));
+        zone.settings = file.settings("R/ZONE", tag);
+        zone.phases = file.integers("R/PHASE/ZONE", tag);
+        zone.type = zone.settings.text("Type");
+        if (const CommandObject* domain = flow.child("DOMAIN", zone.name); domain && zone.type.empty())
+            zone.type = domain->parameter("Domain Type");
+        if (zone.type.empty())
+            zone.type = "Fluid";
+        zone.vertices = integer("G/NVX");
+        zone.elements = integer("G/NEL");
+        zone.faces = integer("G/NFC");
+        zone.elementSetSizes = integers("G/NELES");
+        zone.elementSetShapes = integers("G/ILTPES");
+        zone.faceSetSizes = integers("G/NFCFS");
+        checkRange(zone.elementSetSizes, 0, INT_MAX, "G/NELES", tag);
+        checkRange(zone.elementSetShapes, 1, 7, "G/ILTPES", tag);
+        checkRange(zone.faceSetSizes, 0, INT_MAX, "G/NFCFS", tag);
+        if (zone.vertices < 0 || zone.elementSetShapes.size() != zone.elementSetSizes.size())
+            inconsistent("G/NELES", tag);
+
+        const std::vector<int> setSurfaces = integers("G/KSFFS");
+        const std::vector<std::string> surfaceLabels = file.strings("G/CLBSF", where("G/CLBSF"));
+        checkRange(setSurfaces, 1, std::max(neighbours.size() - 1, setSurfaces.size()), "G/KSFFS", tag);
+        if (setSurfaces.size() != zone.faceSetSizes.size())
+            inconsistent("G/KSFFS", tag);
+        for (size_t i = 0; i < setSurfaces.size(); ++i) {
+            zone.faceSets.push_back({i < surfaceLabels.size() ? surfaceLabels[i] : "", setSurfaces[i]});
+            if (surfaces.size() <= size_t(setSurfaces[i]))
+                surfaces.resize(size_t(setSurfaces[i]) + 1);
+            Part& part = surfaces[setSurfaces[i]];
+            if (part.zone >= 0)
+                inconsistent("G/KSFFS", tag);
+            part = {number - 1, int(i)};
+        }
+
+        const std::vector<std::vector<int>> volumeSets =
+            listsOf(integers("G/KESVL"), integers("G/IPESVL"), "G/IPESVL", tag);
+        const std::vector<std::string> volumeLabels = file.strings("G/CLBVL", where("G/CLBVL"));
+        for (size_t i = 0; i < volumeSets.size(); ++i) {
+            checkRange(volumeSets[i], 1, zone.elementSetSizes.size(), "G/KESVL", tag);
+            zone.volumes.push_back({i < volumeLabels.size() ? volumeLabels[i] : "", volumeSets[i]});
+            const bool isListed = size_t(number) <= zoneVolumes.size() && i < zoneVolumes[number - 1].size();
+            const int global = isListed ? zoneVolumes[number - 1][i] : count == 1 ? int(i) + 1 : 0;
+            if (global < 1 || size_t(global) > std::max(allVolumes.size(), volumeSets.size()))
+                inconsistent("G/KVLZN", everywhere);
+            if (volumes.size() <= size_t(global))
+                volumes.resize(size_t(global) + 1);
+            volumes[global] = {number - 1, int(i)};
+        }
+        zones.push_back(std::move(zone));
+    }
+    neighbours.resize(surfaces.size(), 0);
+    for (size_t s = 1; s < neighbours.size(); ++s)
+        if (neighbours[s] < 0 || neighbours[s] == int(s) || size_t(neighbours[s]) >= surfaces.size())
+            neighbours[s] = 0;
+}
+
+void Topology::readBoundaries(const ResultsFile& file, const CommandObject& flow) {
+    const std::map<std::string, std::string> names = objectNames(file);
+    const std::vector<std::vector<int>> surfaceLists =
+        listsOf(file.integers("G/KSFBCP"), file.integers("G/IPSFBCP"), "G/IPSFBCP", everywhere);
+    const std::vector<std::string> types = file.strings("R/BCP/TYPE");
+    const std::vector<int> permeable = file.integers("R/BCP/PERMEABLE");
+    std::map<std::string, std::string> typesInText;
+    for (const CommandObject& domain : flow.children)
+        for (const CommandObject& boundary : domain.children)
+            if (boundary.type == "BOUNDARY")
+                typesInText[boundary.name] = boundary.parameter("Boundary Type");
+
+    for (size_t i = 0; i < surfaceLists.size(); ++i) {
+        checkRange(surfaceLists[i], 1, surfaces.empty() ? 0 : surfaces.size() - 1, "G/KSFBCP", everywhere);
+        const std::string number = std::to_string(i + 1);
+        Boundary boundary;
+        boundary.name = nameOr(names, "BCP" + number, "Boundary " + number);
+        boundary.type = i < types.size() ? types[i] : typesInText[boundary.name];
+        boundary.isPermeable = i < permeable.size() && permeable[i] != 0;
+        boundary.surfaces = surfaceLists[i];
+        boundaries.push_back(std::move(boundary));
+    }
+}
+
+void Topology::readSubdomains(const ResultsFile& file) {
+    const std::map<std::string, std::string> names = objectNames(file);
+    const std::vector<std::vector<int>> volumeLists =
+        listsOf(file.integers("G/KVLVP"), file.integers("G/IPVLVP"), "G/IPVLVP", everywhere);
+    for (size_t i = 0; i < volumeLists.size(); ++i) {
+        checkRange(volumeLists[i], 1, volumes.empty() ? 0 : volumes.size() - 1, "G/KVLVP", everywhere);
+        const std::string number = std::to_string(i + 1);
+        subdomains.push_back({nameOr(names, "VP" + number, "Subdomain " + number), volumeLists[i]});
+    }
+}
+
+void Topology::readAssemblies(const ResultsFile& file) {
+    const std::vector<std::string> names = file.strings("G/ATLAS/CLBAS");
+    const std::vector<int> numbers = file.integers("G/ATLAS/KRGAS");
+    size_t at = 0;
+    for (const std::string& name : names) {
+        // Counts of volumes, surfaces, lines and points, then their numbers.
+        if (at + 4 > numbers.size())
+            inconsistent("G/ATLAS/KRGAS", everywhere);
+        const std::vector<int> counts(numbers.begin() + at, numbers.begin() + at + 4);
+        at += 4;
+        const auto take = [&](int count) {
+            if (count < 0 || size_t(count) > numbers.size() - at)
+                inconsistent("G/ATLAS/KRGAS", everywhere);
+            at += size_t(count);
+            return std::vector<int>(numbers.begin() + at - count, numbers.begin() + at);
+        };
+        Assembly assembly{name, take(counts[0]), take(counts[1])};
+        take(counts[2]);
+        take(counts[3]);
+        checkRange(assembly.volumes, 1, volumes.empty() ? 0 : volumes.size() - 1, "G/ATLAS/KRGAS", everywhere);
+        checkRange(assembly.surfaces, 1, surfaces.empty() ? 0 : surfaces.size() - 1, "G/ATLAS/KRGAS", everywhere);
+        assemblies.push_back(std::move(assembly));
+    }
+}
+
+void Topology::readInterfaces(const ResultsFile& file) {
+    const int count = file.integer("G/NZIF", everywhere, 0);
+    const std::vector<int> kinds = file.integers("R/ZIF/KIND");
+    const std::vector<double> axes = file.doubles("R/ZIF/AXIS");
+    for (int i = 0; i < count; ++i) {
+        const std::string tag = "ZIF" + std::to_string(i + 1);
+        std::vector<std::vector<int>> sides =
+            listsOf(file.integers("G/KBCPZIF", tag), file.integers("G/IPBCPZIF", tag), "G/IPBCPZIF", tag);
+        if (sides.size() != 2)
+            inconsistent("G/IPBCPZIF", tag);
+        Interface interface;
+        for (std::vector<int>& side : sides) {
+            checkRange(side, 1, boundaries.size(), "G/KBCPZIF", tag);
+            for (int& boundary : side)
+                --boundary;
+        }
+        interface.side1 = sides[0];
+        interface.side2 = sides[1];
+        if (size_t(i) < kinds.size())
+            interface.periodicKind = kinds[i];
+        if (axes.size() >= size_t(i + 1) * 6)
+            std::copy_n(axes.begin() + i * 6, 6, interface.axis);
+        const std::vector<int> pairs = file.integers("G/KZSFZSF", tag);
+        for (size_t p = 0; p + 1 < pairs.size(); p += 2)
+            interface.surfacePairs.emplace_back(pairs[p], pairs[p + 1]);
+        interfaces.push_back(std::move(interface));
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,187 @@
+#include "yol/DataInterfaceTROV/VariableCatalogue.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/Units/UnitsConverter.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace yol {
+
+namespace {
+
+using trovdi::undefined;
+
+// Places of the numbers in a range list: smallest and largest values, then those of the components.
+struct RangePlaces {
+    int min, componentMin, componentMax;
+};
+constexpr RangePlaces vertexPlaces = {0, 6, 9}, hybridPlaces = {2, 12, 15}, elementFacePlaces = {4, 18, 21};
+
+void widen(float& min, float& max, float newMin, float newMax) {
+    if (newMin != undefined)
+        min = min == undefined ? newMin : std::min(min, newMin);
+    if (newMax != undefined)
+        max = max == undefined ? newMax : std::max(max, newMax);
+}
+
+std::vector<float> numbers(std::string_view text) {
+    std::vector<float> list;
+    const char *at = text.data(), *const end = at + text.size();
+    while (true) {
+        while (at != end && (*at == ' ' || *at == ',' || *at == '+'))
+            ++at;
+        float value = 0;
+        const auto [next, problem] = std::from_chars(at, end, value);
+        if (problem != std::errc())
+            return list;
+        list.push_back(value);
+        at = next;
+    }
+}
+
+int locationKind(int locations) {
+    const bool hasFaces = locations & 4, hasElements = locations & 8;
+    return hasFaces && hasElements ? 5 : hasElements ? 3 : hasFaces ? 2 : 0;
+}
+
+} // namespace
+
+std::array<float, 24> unknownRanges() {
+    std::array<float, 24> ranges;
+    ranges.fill(undefined);
+    return ranges;
+}
+
+void widenBy(std::array<float, 24>& ranges, const trovfile::Header& field, int locationBit) {
+    const RangePlaces places = locationBit == 0 ? hybridPlaces : locationBit == 1 ? vertexPlaces : elementFacePlaces;
+    const std::vector<float> min = numbers(field.attribute("MIN")), max = numbers(field.attribute("MAX"));
+    if (!min.empty() && !max.empty())
+        widen(ranges[places.min], ranges[places.min + 1], min[0], max[0]);
+    const std::vector<float> componentMin = numbers(field.attribute("COMPMIN")),
+                             componentMax = numbers(field.attribute("COMPMAX"));
+    for (size_t c = 0; c < 3 && c < componentMin.size() && c < componentMax.size(); ++c)
+        widen(ranges[places.componentMin + c], ranges[places.componentMax + c], componentMin[c], componentMax[c]);
+}
+
+trovdi::DIVarRanges toRecord(const std::array<float, 24>& numbers, const FileUnits::Conversion& conversion,
+                             int components) {
+    const auto at = [&](int i) { return conversion(numbers[i]); };
+    trovdi::DIVarRanges ranges;
+    ranges.min = at(0);
+    ranges.max = at(1);
+    ranges.isValid = ranges.min != undefined;
+    ranges.hybridMin = at(2);
+    ranges.hybridMax = at(3);
+    ranges.hasHybrid = ranges.hybridMin != undefined;
+    ranges.elementFaceMin = at(4);
+    ranges.elementFaceMax = at(5);
+    ranges.hasElementFace = ranges.elementFaceMin != undefined;
+    if (components == 3) {
+        for (int c = 0; c < 3; ++c) {
+            ranges.componentMin[c] = at(6 + c);
+            ranges.componentMax[c] = at(9 + c);
+            ranges.hybridComponentMin[c] = at(12 + c);
+            ranges.hybridComponentMax[c] = at(15 + c);
+            ranges.elementFaceComponentMin[c] = at(18 + c);
+            ranges.elementFaceComponentMax[c] = at(21 + c);
+        }
+        ranges.hasComponentMin = ranges.componentMin[0] != undefined;
+        ranges.hasComponentMax = ranges.componentMax[0] != undefined;
+    }
+    return ranges;
+}
+
+void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
+    const std::vector<std::string> solverNames = file.strings("R/VAR/NAME", where),
+                                   userNames = file.strings("R/VAR/USER", where),
+                                   groups = file.strings("R/VAR/GROUP", where),
+                                   quantities = file.strings("R/VAR/QUANTITY", where),
+                                   texts = file.strings("R/VAR/TEXT", where);
+    const std::vector<int> attributes = file.integers("R/VAR/ATTR", where), zones = file.integers("R/VAR/ZONES", where);
+    const std::vector<float> dimensions = file.floats("R/VAR/DIMS", where), ranges = file.floats("R/VAR/RANGE", where);
+    const size_t count = solverNames.size();
+    if (userNames.size() != count || attributes.size() != count * 6 || dimensions.size() != count * 10 ||
+        (!ranges.empty() && ranges.size() != count * 24) || (count > 0 && zones.size() % count != 0))
+        throw trovdi::DIFailure(trovdi::errorCode::corrupt,
+                                file.path() + " is damaged: its list of variables is wrong.");
+
+    for (size_t i = 0; i < count; ++i) {
+        const int* attribute = &attributes[i * 6]; // components, locations, user level, hybrid, boundary only, rebuilt
+        Entry entry;
+        entry.solverName = solverNames[i];
+        entry.components = attribute[0] == 3 ? 3 : 1;
+        entry.locations = attribute[1];
+        entry.isRebuilt = attribute[5] != 0;
+        entry.dimensions = UnitDimensions(&dimensions[i * 10]);
+        entry.ranges = unknownRanges();
+        if (!ranges.empty())
+            std::copy_n(&ranges[i * 24], 24, entry.ranges.begin());
+        else
+            for (const trovfile::DataSet& field : file.file().sets(entry.field()))
+                widenBy(entry.ranges, file.file().header(field),
+                        file.file().name(field.where).ends_with("/HX")   ? 0
+                        : file.file().name(field.where).ends_with("/VX") ? 1
+                                                                         : 4);
+        if (!zones.empty()) {
+            entry.zones.emplace();
+            const size_t zoneCount = zones.size() / count;
+            for (size_t z = 0; z < zoneCount; ++z)
+                if (zones[i * zoneCount + z] != 0)
+                    entry.zones->insert(int(z + 1));
+        }
+
+        const auto [place, isNew] = entries_.try_emplace(userNames[i], entry);
+        if (!isNew) {
+            Entry& known = place->second;
+            known.locations |= entry.locations;
+            for (const RangePlaces& at : {vertexPlaces, hybridPlaces, elementFacePlaces}) {
+                widen(known.ranges[at.min], known.ranges[at.min + 1], entry.ranges[at.min], entry.ranges[at.min + 1]);
+                for (int c = 0; c < 3; ++c)
+                    widen(known.ranges[at.componentMin + c], known.ranges[at.componentMax + c],
+                          entry.ranges[at.componentMin + c], entry.ranges[at.componentMax + c]);
+            }
+            if (known.zones && entry.zones)
+                known.zones->merge(*entry.zones);
+            else
+                known.zones.reset();
+            continue;
+        }
+        trovdi::DIVariableInfo& info = infos_[userNames[i]];
+        info.name = userNames[i];
+        info.solverName = solverNames[i];
+        info.type = entry.components;
+        info.userLevel = std::to_string(std::clamp(attribute[2], 1, 3));
+        info.hybrid = attribute[3] != 0;
+        info.boundaryOnly = attribute[4] != 0;
+        info.fourier = entry.isRebuilt;
+        info.locationKind = locationKind(entry.locations);
+        std::copy_n(&dimensions[i * 10], 10, info.dimensions);
+        if (i < groups.size() && !groups[i].empty())
+            info.group = groups[i];
+        if (i < quantities.size())
+            info.quantityType = quantities[i];
+        if (i < texts.size())
+            info.description = texts[i];
+    }
+    for (auto& [name, info] : infos_)
+        if (info.fourier)
+            for (auto part = infos_.lower_bound(name + ".Fourier Coefficient ");
+                 part != infos_.end() && part->first.starts_with(name + ".Fourier Coefficient "); ++part)
+                info.fourierCoefficients.insert(part->first);
+}
+
+void VariableCatalogue::updateUnits(const FileUnits& units) {
+    for (auto& [name, info] : infos_) {
+        const Entry& entry = entries_.at(name);
+        info.units = UnitsConverter::instance().getBaseUnitName(entry.dimensions);
+        info.ranges = toRecord(entry.ranges, units.toBase(entry.dimensions), entry.components);
+    }
+}
+
+const VariableCatalogue::Entry* VariableCatalogue::find(const std::string& userName) const {
+    const auto entry = entries_.find(userName);
+    return entry == entries_.end() ? nullptr : &entry->second;
+}
+
+} // namespace yol

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "yol/DynamicLoader/CalcBase.h"
+
+namespace yol {
+
+class GeometricZAQObject;
+
+// Base of the calculations of graphic objects: answers the events, so that a type only says how its geometry is built.
+//
+//   top       the definition changed: everything is thrown away
+//   geometry  build(); on a failure the object keeps no geometry and the error goes on
+//   colour    -
+//   symbol    drawSymbols()
+//   render    draw()
+class GeometricCalcFunc : public CalcBase {
+  public:
+    void operator()(ZAQObject* object, const std::string& event) override;
+
+  protected:
+    // Checks the parameters first, then builds what is missing, one geometry for each domain.
+    virtual void build(GeometricZAQObject& object) = 0;
+    virtual void drawSymbols(GeometricZAQObject&) {}
+    virtual void draw(GeometricZAQObject& object);
+};
+
+} // namespace yol

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class GeometricZAQObject;
+class GraphicObject;
+
+// What graphic objects ask of the engine. Each is set once at start-up and not owned.
+
+// Turns what a user writes into a domain list into domain paths.
+struct DomainNameListParserIF {
+    virtual ~DomainNameListParserIF() = default;
+    // Replaces groups by their members and names by paths, in place. True when the list means all domains.
+    virtual bool expandDomainNameList(std::vector<std::string>& list, const std::string& parameterName) = 0;
+};
+
+// Moves an object for display: its own view transform, that of its case, the deformation of its mesh.
+struct GraphicTransformerIF {
+    virtual ~GraphicTransformerIF() = default;
+    virtual bool addTransform(GeometricZAQObject* object, GraphicObject* graphic) = 0; // false: nothing to add
+};
+
+} // namespace yol

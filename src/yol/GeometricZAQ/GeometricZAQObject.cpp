@@ -1,0 +1,444 @@
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+#include "yol/DataHandling/Triplet.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/GeometricInterfaces.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+DomainNameListParserIF* domainNameListParser = nullptr;
+GraphicTransformerIF* graphicTransformer = nullptr;
+
+uint64_t meshRevision(const std::string& domain) {
+    GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    if (!info || domain.empty())
+        return 0;
+    std::vector<Geometry*> meshes;
+    info->getDomainGeometries({domain}, meshes);
+    return meshes.empty() || !meshes.front() ? 0 : meshes.front()->getRevision();
+}
+
+// A logical parameter that the type may lack.
+bool isOn(const ZAQObject& object, const char* parameter, bool standard) {
+    return object.hasParam(parameter) ? object.getBoolValue(parameter) : standard;
+}
+
+} // namespace
+
+GeometricZAQObject::GeometricZAQObject() = default;
+GeometricZAQObject::~GeometricZAQObject() {
+    if (!getPath().empty())
+        ViewerInterface::instance()->deleteFromViewer(getPath(), "__ALL DOMAINS__", -1, true);
+}
+
+void GeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("GeometricZAQObject", new GeometricZAQObject);
+}
+
+ZAQObject* GeometricZAQObject::clone() const {
+    auto* copy = new GeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void GeometricZAQObject::copyInternals(GeometricZAQObject& target) const {
+    GenericZAQObject::copyInternals(target);
+    target.available_ = available_;
+    target.domainListParameter_ = domainListParameter_;
+    target.useVisibility_ = useVisibility_;
+}
+
+// --- Domains
+
+void GeometricZAQObject::setDomainNameListParser(DomainNameListParserIF* parser) {
+    domainNameListParser = parser;
+}
+DomainNameListParserIF* GeometricZAQObject::getDomainNameListParser() {
+    return domainNameListParser;
+}
+
+std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
+    if (!hasParam(domainListParameter_))
+        return {};
+    std::vector<std::string> domains = StringUtilities::stringToVector(getValue(domainListParameter_), ',');
+    const bool all = domainNameListParser && domainNameListParser->expandDomainNameList(domains, domainListParameter_);
+    if (all && (domains.empty() || (domains.size() == 1 && domains.front().empty())))
+        return ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
+    std::erase(domains, "");
+    return domains;
+}
+
+bool GeometricZAQObject::isAvailable(const std::string& domain) const {
+    const GeometricZAQObject* object = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain);
+    if (!available_ || !object || !object->isAvailable())
+        return false;
+    const std::vector<std::string> list = getDomainNameList();
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    return std::find(list.begin(), list.end(), master) != list.end();
+}
+
+std::vector<std::string> GeometricZAQObject::getAvailableDomainNameList() const {
+    std::vector<std::string> domains = available_ ? getDomainNameList() : std::vector<std::string>();
+    std::erase_if(domains, [](const std::string& domain) {
+        const auto* object = SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain);
+        return !object || !object->isAvailable();
+    });
+    return domains;
+}
+
+std::vector<std::string> GeometricZAQObject::getDomainList() const {
+    std::vector<std::string> domains;
+    for (const auto& [domain, stored] : geometries_)
+        domains.push_back(domain);
+    return domains;
+}
+
+std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
+    std::vector<std::string> domains = getDomainList();
+    std::erase_if(domains, [this](const std::string& domain) { return !domain.empty() && !isAvailable(domain); });
+    return domains;
+}
+
+// --- Geometry
+
+void GeometricZAQObject::buildIfPostponed() {
+    if (!postponed_)
+        return;
+    postponed_ = false;
+    demanded_ = true;
+    try {
+        calculate("geometry");
+    } catch (...) {
+        demanded_ = false;
+        throw;
+    }
+    demanded_ = false;
+}
+
+std::vector<Geometry*> GeometricZAQObject::getGeometry() {
+    buildIfPostponed();
+    return getGeometryInStorage();
+}
+
+Geometry* GeometricZAQObject::getGeometry(const std::string& domain) {
+    buildIfPostponed();
+    return getGeometryInStorage(domain);
+}
+
+std::vector<Geometry*> GeometricZAQObject::getGeometryInStorage() const {
+    std::vector<Geometry*> all;
+    for (const auto& [domain, stored] : geometries_)
+        all.push_back(stored.geometry.get());
+    return all;
+}
+
+Geometry* GeometricZAQObject::getGeometryInStorage(const std::string& domain) const {
+    const auto found = geometries_.find(domain);
+    return found == geometries_.end() ? nullptr : found->second.geometry.get();
+}
+
+void GeometricZAQObject::setGeometry(const std::string& domain, GeometryAutoPtr newGeometry) {
+    if (newGeometry)
+        geometries_[domain] = {std::move(newGeometry), meshRevision(domain)};
+    else
+        geometries_.erase(domain);
+    localRanges_.clear();
+    renderNeed_ = std::max<int>(renderNeed_, geometry);
+}
+
+void GeometricZAQObject::deleteGeometry(const std::string& domain) {
+    setGeometry(domain, nullptr);
+}
+
+void GeometricZAQObject::deleteAllGeometry() {
+    geometries_.clear();
+    localRanges_.clear();
+    renderNeed_ = everything;
+}
+
+void GeometricZAQObject::deleteRedundantGeometries() {
+    std::erase_if(geometries_, [this](const auto& entry) {
+        const auto& [domain, stored] = entry;
+        return !domain.empty() && (!isAvailable(domain) || stored.domainRevision != meshRevision(domain));
+    });
+}
+
+bool GeometricZAQObject::hasGeometry() const {
+    return !geometries_.empty();
+}
+
+bool GeometricZAQObject::hasFaces() const {
+    return std::any_of(geometries_.begin(), geometries_.end(),
+                       [](const auto& entry) { return entry.second.geometry->getNumFaces() > 0; });
+}
+
+bool GeometricZAQObject::hasLines() const {
+    return std::any_of(geometries_.begin(), geometries_.end(),
+                       [](const auto& entry) { return !entry.second.geometry->getLines().empty(); });
+}
+
+void GeometricZAQObject::computeObjectGeometry() {
+    demanded_ = true;
+    try {
+        for (const char* event : {"top", "geometry"}) {
+            SchedulerObject* scheduler = findScheduler(event);
+            if (scheduler)
+                scheduler->update(false);
+            // A suspended object is passed over by the update, yet its geometry was asked for.
+            if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
+                calculate(event);
+        }
+    } catch (...) {
+        demanded_ = false;
+        throw;
+    }
+    demanded_ = false;
+    buildIfPostponed();
+}
+
+// --- Variables and colour
+
+std::vector<Variable*> GeometricZAQObject::getVariable(const std::string& name) {
+    buildIfPostponed();
+    std::vector<Variable*> variables;
+    for (const std::string& domain : getDomainList())
+        if (Variable* variable = getVariable(name, domain))
+            variables.push_back(variable);
+    return variables;
+}
+
+Variable* GeometricZAQObject::getVariable(const std::string& name, const std::string& domain) {
+    Geometry* stored = getGeometry(domain);
+    return stored ? stored->getVariable(name) : nullptr;
+}
+
+bool GeometricZAQObject::hasVariable(const std::string& name) {
+    return !getVariable(name).empty();
+}
+
+void GeometricZAQObject::deleteVariable(const std::string& name) {
+    for (Geometry* stored : getGeometryInStorage())
+        stored->deleteVariable(name);
+    localRanges_.clear();
+}
+
+void GeometricZAQObject::deleteAllVariables() {
+    for (Geometry* stored : getGeometryInStorage())
+        stored->deleteAllVariables();
+    localRanges_.clear();
+}
+
+void GeometricZAQObject::deleteAllExpressions() {
+    for (Geometry* stored : getGeometryInStorage())
+        stored->deleteAllExpressions();
+    localRanges_.clear();
+}
+
+std::string GeometricZAQObject::getColourMode() const {
+    return hasParam("Colour Mode") ? getValue("Colour Mode") : "Constant";
+}
+
+std::string GeometricZAQObject::getColourVariableName() const {
+    const std::string mode = getColourMode();
+    if (mode == "Variable")
+        return getValue("Colour Variable");
+    return mode == "Use Plot Variable" ? getValue("Variable") : std::string();
+}
+
+VarType GeometricZAQObject::getColourVariableType() const {
+    return Variable::getVarType(getValue(getColourMode() == "Use Plot Variable" ? "Variable Boundary Values"
+                                                                                : "Colour Variable Boundary Values"));
+}
+
+std::pair<float, float> GeometricZAQObject::getColourVariableRange() {
+    return getVariableRangeForType(hasParam("Contour Range") ? getValue("Contour Range") : getValue("Range"),
+                                   getColourVariableName(), getColourVariableType(), VarLocation::Vertex);
+}
+
+std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::string& rangeKind,
+                                                                    const std::string& variable, VarType type,
+                                                                    VarLocation location) {
+    if (rangeKind == "User Specified")
+        return {getFloatValue("Min"), getFloatValue("Max")};
+    if (rangeKind == "Local")
+        return getLocalRange(variable, type, location);
+    if (rangeKind != "Global")
+        throw data::invalid("GeometricZAQObject", "getVariableRangeForType",
+                            UserMsg("Unrecognized colour variable range mode '%1'").arg(rangeKind));
+
+    std::string path = variable;
+    const ZAQObject* object =
+        ZAQCoreAPI::instance()->toValidatedPath(path) ? ObjectDB::instance()->getObjectByPath(path) : nullptr;
+    if (!object)
+        throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
+                             UserMsg("Cannot find variable '%1'.").arg(variable));
+    return type == VarType::Hybrid ? std::pair{object->getFloatValue("HybridMin"), object->getFloatValue("HybridMax")}
+                                   : std::pair{object->getFloatValue("VarMin"), object->getFloatValue("VarMax")};
+}
+
+std::pair<float, float> GeometricZAQObject::getLocalRange(const std::string& variable, VarType type,
+                                                          VarLocation location) {
+    const RangeKey key{variable, type, location};
+    if (const auto known = localRanges_.find(key); known != localRanges_.end())
+        return known->second;
+    std::pair<float, float> range{UNDEFINED, -UNDEFINED};
+    for (const Variable* values : getVariable(variable))
+        if (const float min = values->getMin(type, location); isDefined(min))
+            range = {std::min(range.first, min), std::max(range.second, values->getMax(type, location))};
+    if (range.first > range.second)
+        range = {0, 0}; // nothing is defined there
+    return localRanges_[key] = range;
+}
+
+Colour GeometricZAQObject::getColour(const std::string& parameter) const {
+    const std::vector<float> parts = hasParam(parameter) ? getFloatArray(parameter) : std::vector<float>();
+    return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : Colour(0.75f, 0.75f, 0.75f);
+}
+
+// --- Events
+
+void GeometricZAQObject::topSchedulerFired() {
+    renderNeed_ = everything;
+}
+
+void GeometricZAQObject::geometrySchedulerFired() {
+    localRanges_.clear();
+    renderNeed_ = std::max<int>(renderNeed_, geometry);
+}
+
+void GeometricZAQObject::colourSchedulerFired() {
+    localRanges_.clear();
+    renderNeed_ = std::max<int>(renderNeed_, attributes);
+}
+
+void GeometricZAQObject::symbolSchedulerFired() {
+    renderNeed_ = std::max<int>(renderNeed_, attributes);
+}
+
+void GeometricZAQObject::render() {
+    if (!isVisible(true)) {
+        purgeFromViewer();
+        return;
+    }
+    buildIfPostponed();
+    if (doesGraphicsUpdateNeedGeometry())
+        purgeFromViewer();
+    try {
+        for (const auto& [domain, stored] : geometries_) {
+            GraphicObject graphic;
+            graphic.setPath(getPath());
+            graphic.setDomain(domain);
+            graphic.setGeometry(stored.geometry.get());
+            graphic.setAllChanged(doesGraphicsUpdateNeedGeometry());
+            applyColours(graphic, domain);
+            applyRenderParameters(graphic);
+            draw(&graphic);
+        }
+    } catch (...) {
+        purgeFromViewer();
+        throw;
+    }
+}
+
+void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string& domain) {
+    graphic.setColourMap(ColourMapZAQObject::getColourMapZAQObject(getValue("Colour Map"))->getColourMap());
+    graphic.setColourIndex(graphic.getColourMap().addCustomColour(getColour("Colour")));
+    const Colour lineColour = getValue("Line Colour Mode") == "User Specified"
+                                  ? getColour("Line Colour")
+                                  : ViewerInterface::instance()->getOutlineColour();
+    graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(lineColour));
+
+    const std::string name = getColourVariableName();
+    graphic.setColourMode(name.empty() ? "Constant" : getColourMode());
+    if (name.empty())
+        return;
+    Variable* variable = getVariable(name, domain);
+    if (!variable) {
+        // The other domains may have it: this one is drawn in the colour of undefined values.
+        ErrorReporter::instance().reportError(ErrorMsg(
+            "GeometricZAQObject", "render", UserMsg("Couldn't find variable %1.").arg(name), errorType::warning));
+        graphic.setColourMode("Constant");
+        return;
+    }
+    graphic.setColourVariable(variable, getColourVariableType());
+    const auto [min, max] = getColourVariableRange();
+    graphic.setRange(min, max);
+    if (hasParam("Colour Scale"))
+        graphic.setColourScale(getValue("Colour Scale"));
+}
+
+void GeometricZAQObject::applyRenderParameters(GraphicObject& graphic) const {
+    graphic.setVisibility(true);
+    graphic.setFacesOn(isOn(*this, "Draw Faces", true));
+    graphic.setLinesOn(isOn(*this, "Draw Lines", !hasParam("Draw Faces")));
+    if (hasParam("Render Edge Angle"))
+        graphic.setRenderEdgeAngle(getFloatValue("Render Edge Angle", "degree"));
+    graphic.setLineWidth(getValue("Line Width"));
+    if (hasParam("Surface Drawing"))
+        graphic.setSurfaceDrawing(getValue("Surface Drawing"));
+    if (hasParam("Culling Mode"))
+        graphic.setCullingMode(getValue("Culling Mode"));
+    graphic.setLighting(isOn(*this, "Lighting", false));
+    graphic.setSpecularOn(isOn(*this, "Specular Lighting", false));
+    graphic.setTransparency(getValue("Transparency"));
+}
+
+// The legend follows its plot's "colour" event by itself.
+void GeometricZAQObject::updateDefaultLegend() {}
+
+// --- Viewer
+
+void GeometricZAQObject::purgeFromViewer() {
+    deleteFromViewer("__ALL DOMAINS__", -1);
+}
+
+void GeometricZAQObject::deleteFromViewer(const std::string& domain, int subObject) {
+    ViewerInterface::instance()->deleteFromViewer(getPath(), domain, subObject, false);
+}
+
+void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer) {
+    graphicTransformer = transformer;
+}
+GraphicTransformerIF* GeometricZAQObject::getGraphicTransformer() {
+    return graphicTransformer;
+}
+
+void GeometricZAQObject::draw(GraphicObject* graphic) {
+    if (graphicTransformer)
+        graphicTransformer->addTransform(this, graphic);
+    ViewerInterface::instance()->draw(*graphic);
+}
+
+bool GeometricZAQObject::isVisible(bool checkViews) const {
+    if (useVisibility_ && hasParam("Visibility") && !getBoolValue("Visibility"))
+        return false;
+    if (!checkViews)
+        return true;
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    if (!manager)
+        return true;
+    for (int viewport = 1; viewport <= manager->getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
+            view && view->getObjectVisibilitySet().contains(getPath()))
+            return true;
+    return false;
+}
+
+} // namespace yol

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "yol/Geometry/GeometryAPI.h"
+#include "yol/Geometry/GeometryTypes.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+class ColourMap;
+class GraphicObject;
+class Variable;
+struct Colour;
+struct DomainNameListParserIF;
+struct GraphicTransformerIF;
+
+// An object that has geometry and is shown in the viewer: base of all locations, plots and regions.
+//
+// It keeps one geometry for each domain, under the domain's path. The empty path stands for geometry that belongs to no
+// single domain (sampled surfaces, lines over several domains). A calculation (see GeometricCalcFunc) builds the
+// geometry on the event "geometry"; "render" hands it to the viewer.
+//
+// Hidden objects are built only when somebody asks for their geometry.
+class GeometricZAQObject : public GenericZAQObject {
+  public:
+    GeometricZAQObject();
+    ~GeometricZAQObject() override;
+    static void registerBaseType(); // as "GeometricZAQObject"
+
+    ZAQObject* clone() const override;
+
+    // --- Domains
+    virtual std::vector<std::string> getDomainNameList() const; // those that the object is meant for
+    std::vector<std::string> getAvailableDomainNameList() const;
+    std::vector<std::string> getDomainList() const; // those for which it has geometry, sorted
+    std::vector<std::string> getAvailableDomainList() const;
+    bool isAvailable() const { return available_; }
+    bool isAvailable(const std::string& domain) const;
+    static void setDomainNameListParser(DomainNameListParserIF* parser);
+    static DomainNameListParserIF* getDomainNameListParser();
+
+    // --- Geometry. Pointers are valid until the object's next event
+    virtual std::vector<Geometry*> getGeometry();                // all; builds when needed
+    virtual Geometry* getGeometry(const std::string& domain);    // null when there is none; builds when needed
+    virtual std::vector<Geometry*> getGeometryInStorage() const; // as it is, never builds
+    virtual Geometry* getGeometryInStorage(const std::string& domain) const;
+    void setGeometry(const std::string& domain, GeometryAutoPtr geometry); // replaces; null removes
+    virtual void deleteGeometry(const std::string& domain);
+    virtual void deleteAllGeometry();
+    // Frees the geometries whose domain is no longer in the list or available, or whose mesh was built anew.
+    void deleteRedundantGeometries();
+    virtual bool hasGeometry() const; // in the storage
+    bool hasFaces() const;
+    bool hasLines() const;
+    // Builds now, if anything changed, without drawing. For auxiliary objects: set parameters, call this, read the
+    // geometry.
+    void computeObjectGeometry();
+
+    // --- Variables and colour
+    std::vector<Variable*> getVariable(const std::string& name);                       // of the domains that have it
+    virtual Variable* getVariable(const std::string& name, const std::string& domain); // null when there is none
+    bool hasVariable(const std::string& name);
+    virtual void deleteVariable(const std::string& name);
+    virtual void deleteAllVariables();
+    virtual void deleteAllExpressions();
+
+    std::string getColourMode() const;                 // "Constant", "Variable", "Use Plot Variable" ...
+    virtual std::string getColourVariableName() const; // "" for a constant colour
+    virtual VarType getColourVariableType() const;
+    virtual std::pair<float, float> getColourVariableRange(); // in base units
+    // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
+    std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
+                                                    VarType type, VarLocation location);
+    Colour getColour(const std::string& parameter) const;
+
+    // --- Events: the share that all types have in common. See GeometricCalcFunc
+    virtual void topSchedulerFired();
+    virtual void geometrySchedulerFired();
+    virtual void colourSchedulerFired();
+    virtual void symbolSchedulerFired();
+    virtual void render(); // one graphic for each geometry, coloured as the parameters say
+    void updateDefaultLegend();
+
+    // --- Viewer
+    void purgeFromViewer();                                          // everything of this object
+    void deleteFromViewer(const std::string& domain, int subObject); // "__ALL DOMAINS__"; -1 for all sub-objects
+    // What must go to the viewer at the next render.
+    enum RenderNeed { nothing = 0, attributes = 1, geometry = 2, everything = 3 };
+    void setRenderNeed(int need) { renderNeed_ = need; }
+    bool doesGraphicsUpdateNeedGeometry() const { return renderNeed_ >= geometry; }
+    void draw(GraphicObject* graphic); // adds movement and copies, then shows it
+    // Sets faces, lines, light, texture: all parameters of drawing but the colours.
+    void applyRenderParameters(GraphicObject& graphic) const;
+    // Sets colour map, mode, range and the colours of undefined values and lines.
+    void applyColours(GraphicObject& graphic, const std::string& domain);
+    bool isVisible(bool checkViews) const; // the parameter "Visibility"; with checkViews also some view's list
+    void setUseVisibility(bool use) { useVisibility_ = use; }
+    static void setGraphicTransformer(GraphicTransformerIF* transformer);
+    static GraphicTransformerIF* getGraphicTransformer();
+
+  protected:
+    // Parameters and settings; neither geometry nor caches.
+    void copyInternals(GeometricZAQObject& target) const;
+
+    bool available_ = true;
+    std::string domainListParameter_ = "Domain List";
+    int renderNeed_ = everything;
+
+  private:
+    friend class GeometricCalcFunc;
+    void buildIfPostponed();
+    std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
+
+    struct Stored {
+        GeometryAutoPtr geometry;
+        uint64_t domainRevision = 0; // of the mesh that it was cut from
+    };
+    std::map<std::string, Stored> geometries_;
+    using RangeKey = std::tuple<std::string, VarType, VarLocation>;
+    std::map<RangeKey, std::pair<float, float>> localRanges_;
+    bool useVisibility_ = true;
+    bool postponed_ = false; // hidden while its geometry was due
+    bool demanded_ = false;  // being built although hidden
+};
+
+} // namespace yol

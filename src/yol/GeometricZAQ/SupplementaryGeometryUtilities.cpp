@@ -1,0 +1,94 @@
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+constexpr char instanceMark = '#'; // never part of an object's name
+
+int countCopies(const ZAQObject& domain) {
+    return domain.hasParam("Number of Data Instances") ? domain.getIntValue("Number of Data Instances") - 1 : 0;
+}
+
+} // namespace
+
+std::string SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(const std::string& masterPath, int instance) {
+    return masterPath + instanceMark + std::to_string(instance);
+}
+
+bool SupplementaryGeometryUtilities::isSupplementaryGeometryPath(const std::string& path) {
+    return path.find(instanceMark) != std::string::npos;
+}
+
+std::string SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(const std::string& path) {
+    return path.substr(0, path.find(instanceMark));
+}
+
+Geometry* SupplementaryGeometryUtilities::getMasterGeometry(Geometry* geometry) {
+    return geometry && geometry->getMasterGeom() ? geometry->getMasterGeom() : geometry;
+}
+
+ZAQObject* SupplementaryGeometryUtilities::getDomainObjectFromPath(const std::string& path) {
+    const std::string master = getMasterGeometryPathForSupplementaryGeometryPath(path);
+    if (master.empty())
+        return nullptr;
+    if (master.front() == '/')
+        return ObjectDB::instance()->getObjectByPath(master);
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(master))
+        if (object->getType() == "DOMAIN")
+            return object;
+    return nullptr;
+}
+
+GeometricZAQObject* SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(const std::string& path) {
+    return dynamic_cast<GeometricZAQObject*>(getDomainObjectFromPath(path));
+}
+
+std::vector<std::string> SupplementaryGeometryUtilities::getAllDomainGeometryPaths(const std::string& domain,
+                                                                                   bool mastersOnly) {
+    std::vector<std::string> paths{domain};
+    const ZAQObject* object = mastersOnly ? nullptr : getDomainObjectFromPath(domain);
+    for (int copy = 1; object && copy <= countCopies(*object); ++copy)
+        paths.push_back(makeSupplementaryGeometryPath(domain, copy));
+    return paths;
+}
+
+std::vector<std::string>
+SupplementaryGeometryUtilities::getAllDomainGeometryPaths(const std::vector<std::string>& domains, bool mastersOnly) {
+    std::vector<std::string> paths;
+    for (const std::string& domain : domains)
+        for (std::string& path : getAllDomainGeometryPaths(domain, mastersOnly))
+            paths.push_back(std::move(path));
+    return paths;
+}
+
+std::vector<std::string>
+SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(const std::vector<std::string>& domains,
+                                                                   bool mastersOnly) {
+    std::vector<std::string> available;
+    for (const std::string& domain : domains)
+        if (const GeometricZAQObject* object = getDomainGeometricObjectFromPath(domain);
+            object && object->isAvailable())
+            available.push_back(domain);
+    return getAllDomainGeometryPaths(available, mastersOnly);
+}
+
+std::vector<Geometry*>
+SupplementaryGeometryUtilities::getAllAvailableDomainGeometries(const std::vector<std::string>& domains,
+                                                                bool mastersOnly, bool includeMasters) {
+    std::vector<Geometry*> geometries;
+    for (const std::string& path : getAllAvailableDomainGeometryPaths(domains, mastersOnly)) {
+        if (!includeMasters && !isSupplementaryGeometryPath(path))
+            continue;
+        GeometricZAQObject* domain = getDomainGeometricObjectFromPath(path);
+        if (Geometry* geometry = domain->getGeometry(path))
+            geometries.push_back(geometry);
+    }
+    return geometries;
+}
+
+} // namespace yol

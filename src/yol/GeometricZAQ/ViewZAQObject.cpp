@@ -1,0 +1,120 @@
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+std::array<float, 4> quaternionFromDegrees(const std::vector<float>& degrees) {
+    // Turns about x, then y, then z.
+    std::array<double, 4> q{0, 0, 0, 1};
+    for (int axis = 0; axis < 3; ++axis) {
+        const double half = degrees[axis] * M_PI / 360;
+        std::array<double, 4> turn{0, 0, 0, std::cos(half)};
+        turn[axis] = std::sin(half);
+        q = {turn[3] * q[0] + turn[0] * q[3] + turn[1] * q[2] - turn[2] * q[1],
+             turn[3] * q[1] - turn[0] * q[2] + turn[1] * q[3] + turn[2] * q[0],
+             turn[3] * q[2] + turn[0] * q[1] - turn[1] * q[0] + turn[2] * q[3],
+             turn[3] * q[3] - turn[0] * q[0] - turn[1] * q[1] - turn[2] * q[2]};
+    }
+    return {float(q[0]), float(q[1]), float(q[2]), float(q[3])};
+}
+
+template <size_t n>
+void readNumbers(const ZAQObject& object, const char* parameter, std::array<float, n>& numbers) {
+    if (const std::vector<float> values = object.getFloatArray(parameter); values.size() >= n)
+        std::copy_n(values.begin(), n, numbers.begin());
+}
+
+void redraw(const std::string& path) {
+    auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+    if (!object)
+        return;
+    for (const char* event : {"symbol", "render"})
+        if (SchedulerObject* scheduler = object->findScheduler(event)) {
+            scheduler->setPending();
+            return;
+        }
+}
+
+} // namespace
+
+ViewZAQObject::ViewZAQObject() {
+    setUseVisibility(false);
+}
+
+void ViewZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("ViewZAQObject", new ViewZAQObject);
+}
+
+ZAQObject* ViewZAQObject::clone() const {
+    auto* copy = new ViewZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ViewZAQObject::calculate(const std::string& event) {
+    if (event == "render") {
+        const std::set<std::string> now = getObjectVisibilitySet();
+        std::set<std::string> changed;
+        std::set_symmetric_difference(now.begin(), now.end(), shown_.begin(), shown_.end(),
+                                      std::inserter(changed, changed.end()));
+        shown_ = now;
+        for (const std::string& path : changed)
+            redraw(path);
+    }
+    if (ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+        manager->applyToViewer();
+}
+
+std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {
+    std::set<std::string> paths = StringUtilities::stringToSet(getValue("Object Visibility List"), ',');
+    paths.erase("");
+    return paths;
+}
+
+bool ViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
+    return getObjectVisibilitySet().contains(info.objectPath);
+}
+
+CameraState ViewZAQObject::getCamera() const {
+    CameraState camera;
+    const std::vector<ZAQObject*> cameras = getChildObjectsByType("CAMERA");
+    if (cameras.empty())
+        return camera;
+    const ZAQObject& object = *cameras.front();
+    camera.scale = object.getFloatValue("Scale");
+    readNumbers(object, "Pivot Point", camera.pivot);
+    readNumbers(object, "Pan", camera.pan);
+    if (object.getValue("Option") == "Pivot Point and Rotation") {
+        if (const std::vector<float> angles = object.getFloatArray("Rotation"); angles.size() >= 3)
+            camera.quaternion = quaternionFromDegrees(angles);
+    } else
+        readNumbers(object, "Rotation Quaternion", camera.quaternion);
+    return camera;
+}
+
+void CameraZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("CameraZAQObject", new CameraZAQObject);
+}
+
+ZAQObject* CameraZAQObject::clone() const {
+    auto* copy = new CameraZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void CameraZAQObject::calculate(const std::string&) {
+    if (ZAQObject* view = ObjectDB::instance()->getObjectByPath(getParentPath()))
+        view->calculate("camera");
+}
+
+} // namespace yol

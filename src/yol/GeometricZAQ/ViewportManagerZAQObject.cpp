@@ -1,0 +1,111 @@
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+constexpr std::pair<const char*, int> layouts[] = {
+    {"No Split", 1},
+    {"Vertical Split", 2},
+    {"Horizontal Split", 2},
+    {"Horizontal And Vertical Split", 4},
+};
+
+constexpr std::pair<const char*, int> backgrounds[] = {
+    {"Solid", ViewerLayout::solid},
+    {"Top-Bottom Gradient", ViewerLayout::topToBottom},
+    {"Left-Right Gradient", ViewerLayout::leftToRight},
+    {"Diagonal Gradient", ViewerLayout::diagonal},
+};
+
+Colour readColour(const ZAQObject& object, const char* parameter, Colour standard) {
+    if (!object.hasParam(parameter))
+        return standard;
+    const std::vector<float> parts = object.getFloatArray(parameter);
+    return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : standard;
+}
+
+ViewportState describeView(const ViewZAQObject& view) {
+    ViewportState state;
+    state.view = view.getName();
+    if (view.hasParam("Coord Transform"))
+        state.frame = view.getValue("Coord Transform");
+    state.camera = view.getCamera();
+    return state;
+}
+
+} // namespace
+
+void ViewportManagerZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("ViewportManagerZAQObject", new ViewportManagerZAQObject);
+}
+
+ZAQObject* ViewportManagerZAQObject::clone() const {
+    auto* copy = new ViewportManagerZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ViewportManagerZAQObject::calculate(const std::string&) {
+    applyToViewer();
+}
+
+ViewportManagerZAQObject* ViewportManagerZAQObject::getViewportManagerObject() {
+    return dynamic_cast<ViewportManagerZAQObject*>(ObjectDB::instance()->getObjectByPath("/VIEWPORT MANAGER"));
+}
+
+int ViewportManagerZAQObject::getNumViewports() const {
+    const std::string layout = getValue("Viewport Layout");
+    for (const auto& [name, count] : layouts)
+        if (layout == name)
+            return count;
+    return 3;
+}
+
+ViewZAQObject* ViewportManagerZAQObject::getViewObjectInViewport(int viewport) const {
+    const std::string name = getValue("Viewport " + std::to_string(viewport) + " View");
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(StringUtilities::pathBaseName(name)))
+        if (auto* view = dynamic_cast<ViewZAQObject*>(object))
+            return view;
+    return nullptr;
+}
+
+bool ViewportManagerZAQObject::isDefaultView(const std::string& viewName) {
+    return viewName.size() == 6 && viewName.starts_with("View ") && viewName[5] >= '1' && viewName[5] <= '4';
+}
+
+void ViewportManagerZAQObject::applyToViewer() const {
+    ViewerLayout layout;
+    layout.layout = getValue("Viewport Layout");
+    if (hasParam("Maximized Viewport"))
+        layout.maximizedViewport = getIntValue("Maximized Viewport");
+    layout.synchronizedWith = getBoolValue("Synchronize Camera") ? 1 : 0;
+    layout.viewports.clear();
+    for (int viewport = 1; viewport <= getNumViewports(); ++viewport) {
+        const ViewZAQObject* view = getViewObjectInViewport(viewport);
+        layout.viewports.push_back(view ? describeView(*view) : ViewportState());
+    }
+
+    for (const auto& [name, number] : backgrounds)
+        if (getValue("Background Colour Type") == name)
+            layout.background = number;
+    layout.backgroundColour = readColour(*this, "Background Colour", layout.backgroundColour);
+    layout.backgroundColour2 = readColour(*this, "Background Colour 2", layout.backgroundColour2);
+    if (getValue("Background Type") == "Image")
+        layout.backgroundImage = getValue("Background Image File");
+    layout.axisVisible = !hasParam("Axis Visibility") || getBoolValue("Axis Visibility");
+    layout.rulerVisible = !hasParam("Ruler Visibility") || getBoolValue("Ruler Visibility");
+
+    ViewerInterface* viewer = ViewerInterface::instance();
+    viewer->applyLayout(layout);
+    viewer->setOutlineColour(readColour(*this, "Global Edge Colour", viewer->getOutlineColour()));
+}
+
+} // namespace yol

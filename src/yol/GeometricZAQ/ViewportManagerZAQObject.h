@@ -1,0 +1,25 @@
+#pragma once
+
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+class ViewZAQObject;
+
+// The singleton VIEWPORT MANAGER: how the viewer window is divided, which views it shows, and the look that they share.
+class ViewportManagerZAQObject : public GenericZAQObject {
+  public:
+    static void registerBaseType(); // as "ViewportManagerZAQObject"
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
+
+    static ViewportManagerZAQObject* getViewportManagerObject(); // null when there is none
+    int getNumViewports() const;                                 // of the present layout
+    ViewZAQObject* getViewObjectInViewport(int viewport) const;  // from 1; null when empty
+    static bool isDefaultView(const std::string& viewName);      // "View 1" to "View 4"
+
+    void applyToViewer() const; // layout, cameras, colours, ruler
+    void updateRuler() const { applyToViewer(); }
+};
+
+} // namespace yol

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/Utilities/YOLCallbackTimer.h" // holds YOLTimerCallbackIF

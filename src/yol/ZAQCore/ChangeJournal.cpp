@@ -1,0 +1,105 @@
+#include "yol/ZAQCore/ChangeJournal.h"
+
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
+
+namespace yol {
+
+ChangeJournal& ChangeJournal::instance() {
+    static ChangeJournal& journal = *new ChangeJournal; // outlives every object
+    return journal;
+}
+
+void ChangeJournal::start() {
+    entries_.clear();
+    lastOldSerial_ = ObjectDB::instance()->getLastSerial();
+    isRecording_ = true;
+}
+
+void ChangeJournal::objectCreated(const ZAQObject& object) {
+    if (!isRecording_)
+        return;
+    entries_.push_back({Kind::created, isText_, false, object.getPath(), "", "", ""});
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (value != facets.defaultValue)
+            entries_.push_back({Kind::initialValue, isText_, facets.internal == ParameterFacets::Internal::yes,
+                                object.getPath(), facets.name, "", value});
+    });
+}
+
+void ChangeJournal::objectDeleted(const ZAQObject& object) {
+    if (isRecording_)
+        entries_.push_back({Kind::deleted, true, false, object.getPath(), "",
+                            keepsDeleted_ ? object.getState(ZAQObject::externalParameters) : "", ""});
+}
+
+void ChangeJournal::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before,
+                                 const std::string& after) {
+    if (!isRecording_ || !object.isInDatabase())
+        return;
+    const Kind kind = object.getSerial() > lastOldSerial_ ? Kind::initialValue : Kind::changed;
+    entries_.push_back({kind, isText_, facets.internal == ParameterFacets::Internal::yes, object.getPath(), facets.name,
+                        before, after});
+}
+
+// ---- Observers
+
+static int recordKind(bool isDeleted, bool isText) {
+    return isDeleted ? ZAQUpdateInfo::deleted : isText ? ZAQUpdateInfo::changedByText : ZAQUpdateInfo::writtenByEngine;
+}
+
+bool ChangeJournal::contains(Kind kind, std::size_t from) const {
+    return std::any_of(entries_.begin() + static_cast<std::ptrdiff_t>(from), entries_.end(),
+                       [&](const Entry& entry) { return entry.kind == kind; });
+}
+
+void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
+    auto& records = info.getRecords();
+    for (std::size_t i = from; i < entries_.size(); ++i) {
+        const Entry& entry = entries_[i];
+        const int kind = recordKind(entry.kind == Kind::deleted, entry.isText);
+        if (records.empty() || records.back().kind != kind)
+            records.push_back({kind, {}});
+        auto& parameters = records.back().objects[entry.path];
+        if (!entry.parameter.empty())
+            parameters[entry.parameter] = {entry.after, true, entry.isInternal};
+    }
+}
+
+// ---- Taking back
+
+void ChangeJournal::takeBack(std::size_t from) {
+    const std::vector<Entry> undone(entries_.begin() + static_cast<std::ptrdiff_t>(from), entries_.end());
+    const bool wasRecording = std::exchange(isRecording_, false);
+    for (auto entry = undone.rbegin(); entry != undone.rend(); ++entry) {
+        ZAQObject* object = ObjectDB::instance()->getObjectByPath(entry->path);
+        if (object && entry->kind == Kind::created)
+            ObjectDB::instance()->deleteObject(entry->path);
+        else if (object && !entry->parameter.empty())
+            object->setValue(entry->parameter, entry->before);
+    }
+    isRecording_ = wasRecording;
+    entries_.resize(std::min(from, entries_.size()), {});
+}
+
+std::string ChangeJournal::makeUndoText() const {
+    std::string text;
+    for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
+        if (!entry->isText || entry->isInternal)
+            continue;
+        if (entry->kind == Kind::created) {
+            text.append("> delete ").append(entry->path) += '\n';
+        } else if (entry->kind == Kind::deleted) {
+            text += entry->before;
+        } else if (entry->kind == Kind::changed) {
+            std::string open, close;
+            ZAQPath(entry->path).makeZAQPathAndEnd(open, close, 0);
+            text.append(open).append(entry->parameter).append(" = ").append(makeZAQValue(entry->before));
+            text.append("\n").append(close);
+        }
+    }
+    return text;
+}
+
+} // namespace yol

@@ -1,0 +1,110 @@
+#include "yol/ZAQCore/CoreExecutors.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+
+namespace yol {
+
+namespace {
+
+void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
+    if (unknown.empty())
+        return;
+    const UserMsg text = UserMsg("Action '%1': there is no object '%2'.")
+                             .arg(action)
+                             .arg(StringUtilities::vectorToString(unknown, "', '"));
+    ErrorReporter::instance().reportError(ErrorMsg("CoreExecutors", "invoke", text, errorType::warning));
+}
+
+Names arguments(const Names& tokens) {
+    return Names(tokens.begin() + 1, tokens.end());
+}
+
+void requireArguments(const Names& tokens) {
+    if (tokens.size() < 2 || tokens[1].empty())
+        throw zaq::invalid("CoreExecutors", "invoke", UserMsg("Action Parameter is empty"));
+}
+
+} // namespace
+
+void DeleteExecutor::invoke(const Names& tokens) {
+    requireArguments(tokens);
+    Names paths, unknown;
+    for (const std::string& name : arguments(tokens)) {
+        const ZAQObject* object = ObjectDB::instance()->getObjectByName(name);
+        object ? paths.push_back(object->getPath()) : unknown.push_back(name);
+    }
+    for (const std::string& path : paths)
+        ObjectDB::instance()->deleteObject(path);
+    warnOfUnknownObjects(tokens[0], unknown);
+}
+
+void UpdateExecutor::invoke(const Names&) {
+    ZAQCoreAPI::instance()->updateNow();
+}
+
+void ForceUpdateExecutor::invoke(const Names& tokens) {
+    const ObjectDB& objects = *ObjectDB::instance();
+    Names paths, unknown;
+    for (const std::string& name : arguments(tokens)) {
+        const Names ofType = objects.getAllObjectPathsByType(name);
+        if (!ofType.empty())
+            paths.insert(paths.end(), ofType.begin(), ofType.end());
+        else if (const ZAQObject* object = objects.getObjectByName(name))
+            paths.push_back(object->getPath());
+        else if (!TypeDefinitions::instance().find(name)) // a type without objects is up to date
+            unknown.push_back(name);
+    }
+    ZAQCoreAPI::instance()->forceUpdate(tokens.size() == 1 ? objects.getAllObjectPaths() : paths);
+    warnOfUnknownObjects(tokens[0], unknown);
+}
+
+void UpdateModeExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"mode", "update", "object"});
+    static const std::map<std::string, int> modes = {{"Automatic", GenericZAQObject::automatic},
+                                                     {"Suspended", GenericZAQObject::suspended}};
+    const auto mode = modes.find(options.get("mode"));
+    if (mode == modes.end())
+        throw zaq::invalid(
+            "UpdateModeExecutor", "invoke",
+            UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + options.get("mode")));
+    Names unknown;
+    for (const std::string& name : options.getAll("object"))
+        if (auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByName(name)))
+            object->setUpdateMode(mode->second);
+        else
+            unknown.push_back(name);
+    if (options.getBool("update"))
+        ZAQCoreAPI::instance()->updateNow();
+    warnOfUnknownObjects(tokens[0], unknown);
+}
+
+void UndoExecutor::invoke(const Names&) {
+    ZAQInterface::instance()->undo();
+}
+void RedoExecutor::invoke(const Names&) {
+    ZAQInterface::instance()->redo();
+}
+void ClearUndoStacksExecutor::invoke(const Names&) {
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
+void registerCoreExecutors() {
+    ActionRegistry& registry = *ActionRegistry::instance();
+    registry.registerExecutor("delete", new DeleteExecutor);
+    registry.registerExecutor("update", new UpdateExecutor);
+    registry.registerExecutor("forceupdate", new ForceUpdateExecutor);
+    registry.registerExecutor("um", new UpdateModeExecutor);
+    registry.registerExecutor("undo", new UndoExecutor);
+    registry.registerExecutor("redo", new RedoExecutor);
+    registry.registerExecutor("clearundo", new ClearUndoStacksExecutor);
+}
+
+} // namespace yol

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "yol/ZAQCore/ActionExecutor.h"
+
+// The actions of the command language itself. The engine application registers them.
+namespace yol {
+
+// > delete /PLANE:Plane 1, Contour 1
+class DeleteExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+
+// > update
+class UpdateExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+};
+
+// > forceupdate [objects or types]: computes them anew, without arguments everything.
+class ForceUpdateExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+};
+
+// > um mode=Suspended, update=false, object=/PLANE:Plane 1, object=…: holds objects back, or lets them go on.
+class UpdateModeExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+
+// > undo, > redo
+class UndoExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+class RedoExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+// > clearundo
+class ClearUndoStacksExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    bool onlyEdits() const override { return true; }
+};
+
+// Registers all of the above under their words.
+void registerCoreExecutors();
+
+} // namespace yol

@@ -1,0 +1,136 @@
+#include "yol/ZAQCore/DependencyLinks.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/Scheduler.h"
+
+namespace yol {
+
+DependencyLinks& DependencyLinks::instance() {
+    static DependencyLinks& links = *new DependencyLinks; // outlives every object
+    return links;
+}
+
+void DependencyLinks::connect(GenericZAQObject& object) {
+    nameAppeared(object.getName());
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (!facets.refersTo.empty() || facets.isNumeric()) {
+            refuseCircle(object, facets, value);
+            valueChanged(object, facets, value);
+        }
+    });
+}
+
+void DependencyLinks::disconnect(GenericZAQObject& object) {
+    while (!object.links_.empty())
+        drop(object, std::string(object.links_.begin()->first));
+    for (const auto& event : object.schedulers_)
+        disconnect(*event);
+}
+
+void DependencyLinks::disconnect(SchedulerObject& event) {
+    for (SchedulerObject* dependent : std::exchange(event.dependents_, {})) {
+        dependent->setPending();
+        std::erase(dependent->parents_, &event);
+        for (auto& [parameter, links] : dependent->owner_->links_)
+            std::erase_if(links.dependencies, [&](const Dependency& link) { return link.parent == &event; });
+    }
+}
+
+void DependencyLinks::refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets,
+                                   const std::string& value) const {
+    Links links;
+    object.findDependencies(facets, value, links.dependencies, links.mentioned);
+    for (const Dependency& link : links.dependencies)
+        if (Scheduler::instance().dependsOn(*link.parent, *link.dependent))
+            throw zaq::invalid("DependencyLinks", "refuseCircle",
+                               UserMsg("'%1' cannot use '%2', which depends on it.")
+                                   .arg(object.getPath())
+                                   .arg(link.parent->getPath()));
+}
+
+void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    drop(object, facets.name);
+    Links links;
+    object.findDependencies(facets, value, links.dependencies, links.mentioned);
+    if (links.dependencies.empty() && links.mentioned.empty())
+        return;
+
+    // A circle can still come about here, when an object appears that others have named before.
+    std::erase_if(links.dependencies, [&](const Dependency& link) {
+        if (!Scheduler::instance().dependsOn(*link.parent, *link.dependent))
+            return false;
+        const UserMsg text = UserMsg("'%1' and '%2' depend on each other; '%3' does not follow changes.")
+                                 .arg(object.getPath())
+                                 .arg(link.parent->getPath())
+                                 .arg(object.getPath());
+        ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "valueChanged", text, errorType::warning));
+        return true;
+    });
+    for (const Dependency& link : links.dependencies) {
+        auto& parents = link.dependent->parents_;
+        if (std::find(parents.begin(), parents.end(), link.parent) == parents.end()) {
+            parents.push_back(link.parent);
+            link.parent->dependents_.push_back(link.dependent);
+        }
+        if (link.parent->isPending())
+            link.dependent->setPending();
+    }
+    for (const std::string& name : links.mentioned)
+        watchers_[name][object.getSerial()] = &object;
+    object.links_[facets.name] = std::move(links);
+}
+
+void DependencyLinks::nameAppeared(const std::string& name) {
+    const auto found = watchers_.find(name);
+    if (found == watchers_.end())
+        return;
+    const auto watchers = found->second;
+    for (const auto& [serial, object] : watchers) {
+        Names parameters;
+        for (const auto& [parameter, links] : object->links_)
+            if (links.mentioned.contains(name))
+                parameters.push_back(parameter);
+        for (const std::string& parameter : parameters)
+            if (const ParameterFacets* facets = object->findFacets(parameter))
+                valueChanged(*object, *facets, object->getValue(parameter));
+    }
+}
+
+void DependencyLinks::drop(GenericZAQObject& object, const std::string& parameter) {
+    const auto found = object.links_.find(parameter);
+    if (found == object.links_.end())
+        return;
+    const Links links = std::move(found->second);
+    object.links_.erase(found);
+
+    const auto isStillThere = [&](const Dependency& link) {
+        return std::any_of(object.links_.begin(), object.links_.end(), [&](const auto& other) {
+            const auto& rest = other.second.dependencies;
+            return std::any_of(rest.begin(), rest.end(), [&](const Dependency& each) {
+                return each.parent == link.parent && each.dependent == link.dependent;
+            });
+        });
+    };
+    for (const Dependency& link : links.dependencies)
+        if (!isStillThere(link)) {
+            std::erase(link.dependent->parents_, link.parent);
+            std::erase(link.parent->dependents_, link.dependent);
+        }
+    for (const std::string& name : links.mentioned)
+        stopWatching(object, name);
+}
+
+void DependencyLinks::stopWatching(GenericZAQObject& object, const std::string& name) {
+    for (const auto& [parameter, links] : object.links_)
+        if (links.mentioned.contains(name))
+            return;
+    const auto found = watchers_.find(name);
+    if (found == watchers_.end())
+        return;
+    found->second.erase(object.getSerial());
+    if (found->second.empty())
+        watchers_.erase(found);
+}
+
+} // namespace yol

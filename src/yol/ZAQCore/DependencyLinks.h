@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+// Keeps the links between objects in step with the parameters that name objects, also while the named objects come and
+// go.
+class DependencyLinks {
+  public:
+    static DependencyLinks& instance();
+
+    // Throws yol::zaq::invalid when the value would make two objects wait for each other.
+    void refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) const;
+
+    void connect(GenericZAQObject& object);    // it entered the database; refuses circles like refuseCircle
+    void disconnect(GenericZAQObject& object); // it leaves; what depended on it becomes pending
+    void disconnect(SchedulerObject& event);
+    void valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
+    // An object or an expression of that name is there now: link those that mention it.
+    void nameAppeared(const std::string& name);
+
+  private:
+    using Links = GenericZAQObject::Links;
+    using Dependency = GenericZAQObject::Dependency;
+
+    void drop(GenericZAQObject& object, const std::string& parameter);
+    void stopWatching(GenericZAQObject& object, const std::string& name);
+
+    // Object name -> objects with a parameter that mentions it, in order of creation.
+    std::unordered_map<std::string, std::map<std::uint64_t, GenericZAQObject*>> watchers_;
+};
+
+} // namespace yol

@@ -1,0 +1,61 @@
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+#include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+EngineUnitSystemHandler* EngineUnitSystemHandler::instance() {
+    static EngineUnitSystemHandler handler;
+    return &handler;
+}
+
+static std::string unitSystemValue(const std::string& parameter) {
+    const ZAQObject* unitSystem = ObjectDB::instance()->getObjectByPath("/UNIT SYSTEM");
+    return unitSystem ? unitSystem->getValue(parameter) : "";
+}
+
+std::string EngineUnitSystemHandler::getCurrentSystem() const {
+    const std::string chosen = unitSystemValue("Preferred Units System");
+    return chosen.empty() ? "SI" : chosen;
+}
+
+std::string EngineUnitSystemHandler::getCustomSetting() const {
+    return unitSystemValue("Custom Units Setting");
+}
+
+static const ZAQObject* findVariable(const std::string& name) {
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(name))
+        if (object->isA("variable"))
+            return object;
+    return nullptr;
+}
+
+std::string EngineUnitSystemHandler::getBaseUnitsForVariable(const std::string& variable) const {
+    const ZAQObject* object = findVariable(variable);
+    return object ? object->getValue("Base Units") : "";
+}
+
+std::string EngineUnitSystemHandler::getPreferredUnitsForVariable(const std::string& variable) const {
+    const ZAQObject* object = findVariable(variable);
+    if (!object)
+        return "";
+    if (const std::string own = object->getValue("User Units"); !own.empty())
+        return own;
+    const std::string baseUnits = object->getValue("Base Units");
+    return baseUnits.empty() ? "" : getPreferredUnitsFromUnits(baseUnits, object->getValue("Quantity Type"));
+}
+
+void EngineUnitSystemHandler::convertToPreferredUnits(const std::string& variable, float& value,
+                                                      std::string& units) const {
+    const std::string from = units.empty() ? getBaseUnitsForVariable(variable) : units;
+    const std::string preferred = getPreferredUnitsForVariable(variable);
+    float converted = 0;
+    if (!preferred.empty() && UnitsConverter::instance().convertUnits(from, preferred, value, converted)) {
+        value = converted;
+        units = preferred;
+    }
+}
+
+} // namespace yol

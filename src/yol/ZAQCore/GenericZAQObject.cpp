@@ -1,0 +1,264 @@
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ParameterCheck.h"
+#include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
+
+namespace yol {
+
+GenericZAQObject::GenericZAQObject() = default;
+GenericZAQObject::~GenericZAQObject() = default;
+
+void GenericZAQObject::registerBaseType() {
+    registerBaseTypeWithFactory(new GenericZAQObject, "GenericZAQObject");
+}
+
+ZAQObject* GenericZAQObject::clone() const {
+    auto* copy = new GenericZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void GenericZAQObject::copyInternals(GenericZAQObject& target) const {
+    copyParameters(target);
+    target.updateMode_ = updateMode_;
+}
+
+void GenericZAQObject::calculate(const std::string& event) {
+    if (!getDefinition() || getDefinition()->calcFunction.empty())
+        return;
+    if (!SharedLibrary::run(getDefinition()->calcFunction, this, event))
+        warnOfMissingCalculation(getDefinition()->calcFunction, getType());
+}
+
+// ---- Values
+
+std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
+    warnOfUnusualValue(*this, findFacets(name), name, value);
+    const std::string result = setValueInternal(&getOrAddParameter(name), value);
+    const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
+    if (isEntry && getValue(name).empty())
+        removeParameter(name);
+    return result;
+}
+
+std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const std::string& value) {
+    const std::shared_ptr<const ParameterFacets> facets = parameter->shareFacets();
+    const std::string text = facets->internal == ParameterFacets::Internal::yes ? value : normaliseZAQValue(value);
+    const std::string result = getPath() + "/" + facets->name + " = " + text;
+    if (text == parameter->getText())
+        return result;
+    if (isInDatabase())
+        DependencyLinks::instance().refuseCircle(*this, *facets, text);
+    ChangeJournal::instance().valueChanged(*this, *facets, parameter->getText(), text);
+    parameter->setText(text);
+    paramChanged(*parameter);
+    return result;
+}
+
+void GenericZAQObject::paramChanged(const ParamDefinition& parameter) {
+    if (isInDatabase())
+        DependencyLinks::instance().valueChanged(*this, parameter.getFacets(), parameter.getText());
+    if (SchedulerObject* event = eventOf(parameter.getFacets()))
+        event->setPending();
+}
+
+// ---- Events
+
+void GenericZAQObject::typeChanged() {
+    DataZAQObject::typeChanged();
+    schedulers_.clear();
+    if (!getDefinition())
+        return;
+    for (const std::string& event : getDefinition()->events) {
+        SchedulerObject* previous = schedulers_.empty() ? nullptr : schedulers_.back().get();
+        SchedulerObject* added = addScheduler(event);
+        added->previous_ = previous;
+        if (previous)
+            previous->next_ = added;
+    }
+}
+
+SchedulerObject* GenericZAQObject::addScheduler(const std::string& event) {
+    return schedulers_.emplace_back(std::make_unique<SchedulerObject>(this, event)).get();
+}
+
+void GenericZAQObject::removeScheduler(const std::string& event) {
+    SchedulerObject* removed = findScheduler(event);
+    if (!removed)
+        return;
+    DependencyLinks::instance().disconnect(*removed);
+    std::erase_if(schedulers_, [&](const auto& each) { return each.get() == removed; });
+}
+
+SchedulerObject* GenericZAQObject::findScheduler(const std::string& event) const {
+    for (const auto& scheduler : schedulers_)
+        if (scheduler->getType() == event)
+            return scheduler.get();
+    return nullptr;
+}
+
+SchedulerObject* GenericZAQObject::eventOf(const ParameterFacets& facets) const {
+    if (!facets.event.empty())
+        return findScheduler(facets.event);
+    const bool isComputed = facets.internal == ParameterFacets::Internal::yes;
+    return isComputed || schedulers_.empty() ? nullptr : schedulers_.front().get();
+}
+
+// What an object is made from concerns its geometry; its definition ("top") is its own affair.
+SchedulerObject* GenericZAQObject::followingEventOf(const ParameterFacets& facets) const {
+    SchedulerObject* event = eventOf(facets);
+    SchedulerObject* geometry = event && event == schedulers_.front().get() ? findScheduler("geometry") : nullptr;
+    return geometry ? geometry : event;
+}
+
+std::set<ZAQObject*> GenericZAQObject::getSchedulerParentObjects() const {
+    std::set<ZAQObject*> parents;
+    for (const auto& scheduler : schedulers_)
+        for (const SchedulerObject* parent : scheduler->getParents())
+            parents.insert(parent->getOwner());
+    return parents;
+}
+
+void GenericZAQObject::setPending() {
+    if (!schedulers_.empty())
+        schedulers_.front()->setPending();
+}
+
+void GenericZAQObject::update() {
+    std::vector<SchedulerObject*> events;
+    for (const auto& scheduler : schedulers_)
+        events.push_back(scheduler.get());
+    Scheduler::instance().update(events);
+}
+
+void GenericZAQObject::setUpdateMode(int mode) {
+    if (updateMode_ == suspended && mode != suspended)
+        Scheduler::instance().resume();
+    updateMode_ = mode;
+}
+
+// ---- Objects that a parameter names
+
+static GenericZAQObject::RelatedObjectFinderIF* objectFinder = nullptr;
+
+void GenericZAQObject::setObjectFinder(RelatedObjectFinderIF* finder) {
+    objectFinder = finder;
+}
+
+std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
+    const ParameterFacets* facets = findFacets(parameter);
+    const bool isType = facets && TypeDefinitions::instance().find(facets->refersTo);
+    const std::string prefix = isType ? "/" + facets->refersTo + ":" : "";
+    std::vector<ZAQObject*> objects;
+    for (const std::string& name : ParamDefinition::splitValue(getValue(parameter))) {
+        const std::size_t before = objects.size();
+        if (objectFinder)
+            objectFinder->getRelatedObjectsByName(name, const_cast<GenericZAQObject*>(this), prefix, objects);
+        else if (ZAQObject* object = ObjectDB::instance()->getObjectByName(name))
+            objects.push_back(object);
+        if (objects.size() == before)
+            notFound.push_back(name);
+    }
+    return objects;
+}
+
+ZAQObject* GenericZAQObject::getValueAsObject(const std::string& parameter) const {
+    Names notFound;
+    const std::vector<ZAQObject*> objects = getValueAsObjects(parameter, notFound);
+    return objects.empty() ? nullptr : objects.front();
+}
+
+namespace {
+
+// Collects the events of named objects that one event follows.
+class DependencyFinder {
+  public:
+    DependencyFinder(SchedulerObject* dependent, std::vector<GenericZAQObject::Dependency>& found,
+                     std::set<std::string>& mentioned)
+        : dependent_(dependent), found_(found), mentioned_(mentioned) {}
+
+    // False when no object of the category has the name.
+    bool addObjects(const std::string& nameOrPath, const std::string& category, const std::string& event) {
+        const bool isPath = nameOrPath.starts_with('/');
+        mentioned_.insert(isPath ? ZAQPath(nameOrPath).getLastName() : nameOrPath);
+        const ObjectDB& objects = *ObjectDB::instance();
+        const auto candidates = isPath ? std::vector<ZAQObject*>{objects.getObjectByPath(nameOrPath)}
+                                       : objects.getAllObjectsByName(nameOrPath);
+        const std::size_t before = found_.size();
+        for (ZAQObject* candidate : candidates)
+            if (candidate && (category.empty() || candidate->isA(category) || candidate->getType() == category))
+                addEvent(*candidate, event);
+        return found_.size() > before;
+    }
+
+    // What an expression is computed from: variables, locations, other expressions.
+    void addExpression(const std::string& text) {
+        for (const std::string& variable : ExpressionEvaluator::getVariablesUsed(text, true, ""))
+            addObjects(variable, "variable", "top");
+        for (const std::string& locator : ExpressionEvaluator::getLocatorsUsed(text, ""))
+            addObjects(locationName(locator), "", "geometry");
+        const auto* library =
+            dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
+        for (const std::string& name : ExpressionEvaluator::getExpressionsUsed(text)) {
+            mentioned_.insert(name);
+            if (SchedulerObject* expression = library ? library->findScheduler(name) : nullptr)
+                add(expression);
+        }
+    }
+
+  private:
+    void addEvent(ZAQObject& object, const std::string& event) {
+        const auto* parent = dynamic_cast<GenericZAQObject*>(&object);
+        if (!parent || parent->getSchedulers().empty())
+            return;
+        SchedulerObject* followed = parent->findScheduler(event);
+        add(followed ? followed : parent->getSchedulers().front().get());
+    }
+    void add(SchedulerObject* parent) { found_.push_back({dependent_, parent}); }
+    // "CASE:C1.REGION:inlet" -> "inlet"
+    static std::string locationName(const std::string& locator) {
+        std::string name = locator;
+        if (name.starts_with("CASE:"))
+            name = name.substr(std::min(name.find('.'), name.size() - 1) + 1);
+        return name.starts_with('/') ? name : StringUtilities::splitObjectTypeAndName(name).second;
+    }
+
+    SchedulerObject* dependent_;
+    std::vector<GenericZAQObject::Dependency>& found_;
+    std::set<std::string>& mentioned_;
+};
+
+bool isNumber(const std::string& text) {
+    double value = 0;
+    std::string units;
+    return Quantity::parse(text, value, units);
+}
+
+} // namespace
+
+void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
+                                        std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
+    if (value.empty() || (facets.refersTo.empty() && !facets.isNumeric()))
+        return;
+    SchedulerObject* dependent = followingEventOf(facets);
+    if (!dependent)
+        return;
+    DependencyFinder finder(dependent, found, mentioned);
+    for (const std::string& item : ParamDefinition::splitValue(value)) {
+        const bool isVariable = facets.refersTo == "variable";
+        if (facets.refersTo.empty() ? !isNumber(item)
+                                    : !finder.addObjects(item, facets.refersTo, facets.refersToEvent) && isVariable)
+            finder.addExpression(item);
+    }
+}
+
+} // namespace yol

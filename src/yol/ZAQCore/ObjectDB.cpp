@@ -1,0 +1,212 @@
+#include "yol/ZAQCore/ObjectDB.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/Scheduler.h"
+
+namespace yol {
+
+namespace {
+
+using ZAQObjects = ObjectDB::ZAQObjects;
+
+template <class Listings>
+ZAQObjects listed(const Listings& listings, const std::string& key) {
+    ZAQObjects objects;
+    if (const auto found = listings.find(key); found != listings.end())
+        for (const auto& [serial, object] : found->second)
+            objects.push_back(object);
+    return objects;
+}
+
+Names pathsOf(const ZAQObjects& objects) {
+    Names paths;
+    for (const ZAQObject* object : objects)
+        paths.push_back(object->getPath());
+    return paths;
+}
+
+} // namespace
+
+ObjectDB* ObjectDB::instance() {
+    static ObjectDB* database = new ObjectDB; // never destroyed: objects use other parts of the program when they go
+    return database;
+}
+
+ObjectDB::~ObjectDB() = default;
+
+// ---- Looking up
+
+ZAQObject* ObjectDB::getObjectByPath(const std::string& path) const {
+    const auto found = byPath_.find(path);
+    return found == byPath_.end() ? nullptr : found->second.get();
+}
+
+ZAQObject* ObjectDB::getObjectByName(const std::string& nameOrPath) const {
+    if (nameOrPath.starts_with('/'))
+        return getObjectByPath(nameOrPath);
+    const auto found = byName_.find(nameOrPath);
+    if (found == byName_.end())
+        return nullptr;
+    if (search_ && found->second.size() > 1)
+        if (ZAQObject* chosen = search_->findOneObjectByName(nameOrPath))
+            return chosen;
+    return found->second.begin()->second;
+}
+
+ZAQObject* ObjectDB::getObjectByName(const std::string& parentPath, const std::string& name) const {
+    if (const auto found = byName_.find(name); found != byName_.end())
+        for (const auto& [serial, object] : found->second)
+            if (object->getParentPath() == parentPath)
+                return object;
+    return nullptr;
+}
+
+ZAQObjects ObjectDB::getAllObjects() const {
+    ZAQObjects objects;
+    for (const auto& [serial, object] : all_)
+        objects.push_back(object);
+    return objects;
+}
+
+ZAQObjects ObjectDB::getAllObjectsByName(const std::string& name) const {
+    return listed(byName_, name);
+}
+ZAQObjects ObjectDB::getAllObjectsByType(const std::string& type) const {
+    return listed(byType_, type);
+}
+ZAQObjects ObjectDB::getAllObjectsByCategory(const std::string& name) const {
+    return listed(byCategory_, name);
+}
+ZAQObjects ObjectDB::getChildren(const std::string& parentPath) const {
+    return listed(byParent_, parentPath);
+}
+
+ZAQObjects ObjectDB::getObjectsByType(const std::string& parentPath, const std::string& type) const {
+    ZAQObjects children = getChildren(parentPath);
+    std::erase_if(children, [&](const ZAQObject* child) { return child->getType() != type; });
+    return children;
+}
+
+ZAQObjects ObjectDB::getObjectsWithParameter(const std::string& parameter) const {
+    ZAQObjects objects = getAllObjects();
+    std::erase_if(objects, [&](const ZAQObject* object) { return !object->hasParam(parameter); });
+    return objects;
+}
+
+Names ObjectDB::getAllObjectPaths() const {
+    return pathsOf(getAllObjects());
+}
+Names ObjectDB::getAllObjectPathsByType(const std::string& type) const {
+    return pathsOf(getAllObjectsByType(type));
+}
+
+Names ObjectDB::getAllObjectPathsByCategory(const std::string& category) const {
+    return pathsOf(getAllObjectsByCategory(category));
+}
+
+Names ObjectDB::getNamesByType(const std::string& type) const {
+    Names names;
+    for (const ZAQObject* object : getAllObjectsByType(type))
+        names.push_back(object->getName());
+    return names;
+}
+
+void ObjectDB::registerSearchIF(ObjectSearchIF* search) {
+    search_ = search;
+}
+
+// ---- Coming and going
+
+// Enters the object into every list, or takes it out.
+void ObjectDB::file(ZAQObject* object, bool add) {
+    const auto list = [&](auto& listings, const std::string& key) {
+        if (add) {
+            listings[key].emplace(object->serial_, object);
+            return;
+        }
+        const auto found = listings.find(key);
+        found->second.erase(object->serial_);
+        if (found->second.empty())
+            listings.erase(found);
+    };
+    if (add)
+        all_.emplace(object->serial_, object);
+    else
+        all_.erase(object->serial_);
+    list(byName_, object->getName());
+    list(byType_, object->getType());
+    list(byParent_, object->getParentPath());
+    if (object->getDefinition())
+        for (const std::string& category : object->getDefinition()->categories)
+            list(byCategory_, category);
+}
+
+void ObjectDB::addObject(ZAQObject* object) {
+    const auto [place, isFree] = byPath_.try_emplace(object->getPath());
+    if (!isFree)
+        throw data::invalid("ObjectDB", "addObject", UserMsg("'%1' exists already.").arg(object->getPath()));
+    place->second.reset(object);
+    object->serial_ = ++lastSerial_;
+    file(object, true);
+
+    if (auto* computed = dynamic_cast<GenericZAQObject*>(object)) {
+        try {
+            DependencyLinks::instance().connect(*computed);
+        } catch (...) { // the caller keeps the object
+            DependencyLinks::instance().disconnect(*computed);
+            file(object, false);
+            byPath_.extract(object->getPath()).mapped().release();
+            object->serial_ = 0;
+            throw;
+        }
+        computed->setPending();
+        for (const auto& event : computed->getSchedulers())
+            if (event->isPending())
+                Scheduler::instance().enqueue(*event);
+    }
+    ChangeJournal::instance().objectCreated(*object);
+}
+
+void ObjectDB::deleteObject(const std::string& path) {
+    const std::string wanted = path; // the caller's text may belong to the object
+    ZAQObject* object = getObjectByPath(wanted);
+    if (!object)
+        return;
+    ChangeJournal::instance().objectDeleted(*object);
+    const bool keptDeleted = ChangeJournal::instance().setKeepsDeleted(false); // the state above holds the children
+    for (const std::string& child : pathsOf(getChildren(wanted)))
+        deleteObject(child);
+    ChangeJournal::instance().setKeepsDeleted(keptDeleted);
+
+    const auto found = byPath_.find(wanted);
+    if (found == byPath_.end()) // went with a child
+        return;
+    std::unique_ptr<ZAQObject> owned = std::move(found->second);
+    byPath_.erase(found);
+    auto* computed = dynamic_cast<GenericZAQObject*>(owned.get());
+    if (computed)
+        DependencyLinks::instance().disconnect(*computed);
+    file(owned.get(), false);
+    owned->serial_ = 0;
+    if (computed && computed->isBeingCalculated())
+        condemned_.push_back(std::move(owned));
+}
+
+void ObjectDB::destroyIfCondemned(ZAQObject* object) {
+    const auto found = std::find_if(condemned_.begin(), condemned_.end(),
+                                    [&](const auto& condemned) { return condemned.get() == object; });
+    if (found == condemned_.end() || static_cast<GenericZAQObject*>(object)->isBeingCalculated())
+        return;
+    const std::unique_ptr<ZAQObject> last = std::move(*found);
+    condemned_.erase(found);
+}
+
+void ObjectDB::clear() {
+    while (!all_.empty())
+        deleteObject(all_.rbegin()->second->getPath());
+}
+
+} // namespace yol

@@ -1,0 +1,54 @@
+#include "yol/ZAQCore/ParameterCheck.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+static void warnOnce(const std::string& subject, const UserMsg& text) {
+    static std::set<std::string> told;
+    static constexpr std::size_t enough = 1000; // a strange file must not fill the memory or the log
+    if (told.size() < enough && told.insert(subject).second)
+        ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
+}
+
+bool isAllowedValue(const ParameterFacets& facets, const std::string& value) {
+    if (facets.type == "Logical")
+        return value.empty() || StringUtilities::isBoolean(value);
+    if (facets.allowedValues.empty() || value.empty())
+        return true;
+    const Names values = facets.isList() ? ParamDefinition::splitValue(value) : Names{value};
+    return std::all_of(values.begin(), values.end(), [&](const std::string& each) {
+        return std::find(facets.allowedValues.begin(), facets.allowedValues.end(), each) != facets.allowedValues.end();
+    });
+}
+
+void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,
+                        const std::string& value) {
+    if (!ZAQCoreAPI::instance()->isValidationEnabled() || !object.getDefinition() || object.getDefinition()->isOpen)
+        return;
+    if (!facets)
+        warnOnce(object.getType() + "/" + parameter, UserMsg("'%1' is not a parameter of %2 objects ('%3').")
+                                                         .arg(parameter)
+                                                         .arg(object.getType())
+                                                         .arg(object.getPath()));
+    else if (!isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)))
+        warnOnce(object.getType() + "/" + parameter + "=" + value,
+                 UserMsg("'%1' of '%2': '%3' is none of the known values%4.")
+                     .arg(parameter)
+                     .arg(object.getPath())
+                     .arg(value)
+                     .arg(facets->allowedValues.empty()
+                              ? ""
+                              : " (" + StringUtilities::vectorToString(facets->allowedValues, ", ") + ")"));
+}
+
+void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {
+    warnOnce(calculation, UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation));
+}
+
+} // namespace yol

@@ -1,0 +1,256 @@
+#include "yol/ZAQCore/Scheduler.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+Scheduler& Scheduler::instance() {
+    static Scheduler& scheduler = *new Scheduler; // outlives every object
+    return scheduler;
+}
+
+// ---- What is pending
+
+// A calculation may write parameters of its own object: that concerns only the events after the running one.
+SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
+    SchedulerObject* first = &event;
+    for (SchedulerObject* later = &event; later; later = later->next_)
+        if (later->busy_)
+            first = later->next_;
+    return first;
+}
+
+void Scheduler::mark(SchedulerObject& event) {
+    std::vector<SchedulerObject*> toMark{&event};
+    for (std::size_t i = 0; i < toMark.size(); ++i)
+        for (SchedulerObject* marked = firstEventToMark(*toMark[i]); marked && !marked->pending_;
+             marked = marked->next_) {
+            marked->pending_ = true;
+            if (marked->owner_->isInDatabase())
+                enqueue(*marked);
+            toMark.insert(toMark.end(), marked->dependents_.begin(), marked->dependents_.end());
+        }
+}
+
+void Scheduler::enqueue(SchedulerObject& event) {
+    if (event.queueSlot_ != 0)
+        return;
+    queue_.push_back(&event);
+    event.queueSlot_ = queue_.size();
+}
+
+void Scheduler::dequeue(SchedulerObject& event) {
+    if (event.queueSlot_ != 0)
+        queue_[event.queueSlot_ - 1] = nullptr;
+    event.queueSlot_ = 0;
+}
+
+void Scheduler::forget(SchedulerObject& event) {
+    dequeue(event);
+    if (event.waiting_) {
+        std::erase(waiting_, &event);
+        mayResume_ = true; // others may have waited for this one
+    }
+    for (Visit& visit : visits_)
+        if (visit.event == &event)
+            visit.event = nullptr;
+}
+
+void Scheduler::requeueWaiting() {
+    mayResume_ = false;
+    for (SchedulerObject* event : std::exchange(waiting_, {})) {
+        event->waiting_ = false;
+        enqueue(*event);
+    }
+}
+
+// ---- Running it
+
+void Scheduler::updateSince(std::size_t length) {
+    if (mayResume_)
+        requeueWaiting();
+    for (std::size_t i = length; i < queue_.size(); ++i)
+        if (queue_[i])
+            runWithParents({&queue_[i], 1});
+    // What is left waits for a calculation further out.
+    std::size_t kept = length;
+    for (std::size_t i = length; i < queue_.size(); ++i)
+        if (SchedulerObject* event = queue_[i]) {
+            queue_[kept] = event;
+            event->queueSlot_ = ++kept;
+        }
+    queue_.resize(kept);
+}
+
+void Scheduler::update(std::span<SchedulerObject* const> events) {
+    if (mayResume_)
+        requeueWaiting();
+    runWithParents(events);
+}
+
+// Depth first, without recursion: chains of dependent objects may be thousands long.
+void Scheduler::runWithParents(std::span<SchedulerObject* const> events) {
+    struct Unwind {
+        std::vector<Visit>& visits;
+        std::size_t length = visits.size();
+        ~Unwind() { visits.resize(length); }
+    } unwind{visits_};
+
+    for (std::size_t i = events.size(); i-- > 0;)
+        visits_.push_back({events[i]});
+    while (visits_.size() > unwind.length) {
+        SchedulerObject* event = visits_.back().event;
+        if (!event || !isReady(*event)) {
+            visits_.pop_back();
+        } else if (SchedulerObject* parent = nextPendingParent(visits_.back())) {
+            visits_.push_back({parent});
+        } else if (mustWait(*event)) {
+            dequeue(*event);
+            event->waiting_ = true;
+            waiting_.push_back(event);
+            visits_.pop_back();
+        } else {
+            visits_.pop_back();
+            run(*event);
+        }
+    }
+}
+
+bool Scheduler::isReady(const SchedulerObject& event) {
+    return event.pending_ && !event.waiting_ && !event.owner_->isBeingCalculated();
+}
+
+std::vector<SchedulerObject*> Scheduler::withDependents(std::span<SchedulerObject* const> events) {
+    ++lastVisit_;
+    std::vector<SchedulerObject*> found;
+    const auto add = [&](SchedulerObject* next) {
+        if (next && std::exchange(next->visit_, lastVisit_) != lastVisit_)
+            found.push_back(next);
+    };
+    std::for_each(events.begin(), events.end(), add);
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        const SchedulerObject& from = *found[i];
+        add(from.next_);
+        std::for_each(from.dependents_.begin(), from.dependents_.end(), add);
+    }
+    return found;
+}
+
+bool Scheduler::dependsOn(SchedulerObject& event, SchedulerObject& other) {
+    if (&event == &other)
+        return true;
+    bool hasParents = false; // new objects seldom have any: nothing to search then
+    for (const SchedulerObject* earlier = &event; earlier && !hasParents; earlier = earlier->previous_)
+        hasParents = !earlier->parents_.empty() || earlier == &other;
+    if (!hasParents)
+        return false;
+    SchedulerObject* const from = &other;
+    withDependents({&from, 1});
+    return event.visit_ == lastVisit_;
+}
+
+// Looks once more from the beginning at the end, since running one parent may have made another one pending.
+SchedulerObject* Scheduler::nextPendingParent(Visit& visit) {
+    const SchedulerObject& event = *visit.event;
+    for (;;) {
+        while (visit.nextParent <= event.parents_.size()) {
+            const std::size_t index = visit.nextParent++;
+            SchedulerObject* parent = index == 0 ? event.previous_ : event.parents_[index - 1];
+            if (parent && isReady(*parent))
+                return parent;
+        }
+        if (std::exchange(visit.lookedTwice, true))
+            return nullptr;
+        visit.nextParent = 0;
+    }
+}
+
+bool Scheduler::mustWait(const SchedulerObject& event) {
+    if (event.owner_->getUpdateMode() == GenericZAQObject::suspended || (event.previous_ && event.previous_->waiting_))
+        return true;
+    return std::any_of(event.parents_.begin(), event.parents_.end(),
+                       [](const auto* parent) { return parent->waiting_; });
+}
+
+void Scheduler::run(SchedulerObject& event) {
+    GenericZAQObject& owner = *event.owner_;
+    dequeue(event);
+    event.pending_ = false;
+
+    // The object outlives its calculation even when that deletes it.
+    struct Running {
+        SchedulerObject& event;
+        explicit Running(SchedulerObject& e) : event(e) {
+            event.busy_ = true;
+            ++event.owner_->running_;
+        }
+        ~Running() {
+            event.busy_ = false;
+            --event.owner_->running_;
+            ObjectDB::instance()->destroyIfCondemned(event.owner_);
+        }
+    } running(event);
+
+    try {
+        owner.calculate(event.type_);
+    } catch (const Error& error) {
+        skipLaterEvents(event);
+        if (!catchExceptions_) {
+            failedObject_ = owner.getPath();
+            throw;
+        }
+        const MessageText reason(error.getEnglishMessage(), error.getMessage());
+        ErrorReporter::instance().reportError(
+            ErrorMsg(error.getClassName(), error.getMethodName(), UserMsg("%1: %2").arg(owner.getPath()).arg(reason)));
+    } catch (const std::exception& error) {
+        skipLaterEvents(event);
+        const UserMsg message = UserMsg("%1: %2").arg(owner.getPath()).arg(error.what());
+        if (!catchExceptions_)
+            throw internal::error("Scheduler", "run", message, errorType::severe);
+        ErrorReporter::instance().reportError(ErrorMsg("Scheduler", "run", message, errorType::severe));
+    } catch (...) { // an interruption
+        skipLaterEvents(event);
+        throw;
+    }
+}
+
+void Scheduler::skipLaterEvents(SchedulerObject& event) {
+    for (SchedulerObject* later = event.next_; later; later = later->next_) {
+        dequeue(*later);
+        later->pending_ = false;
+    }
+}
+
+// ---- SchedulerObject
+
+SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type) : owner_(owner), type_(std::move(type)) {}
+
+SchedulerObject::~SchedulerObject() {
+    Scheduler::instance().forget(*this);
+}
+
+const std::string& SchedulerObject::getPath() const {
+    return owner_->getPath();
+}
+
+void SchedulerObject::setPending() {
+    Scheduler::instance().mark(*this);
+}
+
+void SchedulerObject::update(bool dependentsToo) {
+    SchedulerObject* const self = this;
+    Scheduler& scheduler = Scheduler::instance();
+    if (dependentsToo)
+        scheduler.update(scheduler.withDependents({&self, 1}));
+    else
+        scheduler.update({&self, 1});
+}
+
+bool SchedulerObject::setCatchExceptions(bool on) {
+    return Scheduler::instance().setCatchExceptions(on);
+}
+
+} // namespace yol

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "yol/ZAQCore/SchedulerObject.h"
+
+#include <cstddef>
+#include <span>
+#include <utility>
+
+namespace yol {
+
+class GenericZAQObject;
+
+// The queue of pending events. An event becomes pending together with everything that depends on it, so an update only
+// ever looks at what changed.
+class Scheduler {
+  public:
+    static Scheduler& instance();
+
+    void mark(SchedulerObject& event);
+
+    // Runs what became pending since the queue had this length, parents first, each event once.
+    std::size_t queueLength() const { return queue_.size(); }
+    void updateSince(std::size_t length);
+    // Runs those of the events that are pending, after what they depend on.
+    void update(std::span<SchedulerObject* const> events);
+    // The events with everything that depends on them, directly or through others.
+    std::vector<SchedulerObject*> withDependents(std::span<SchedulerObject* const> events);
+    // Does the event wait for the other one, directly or through others?
+    bool dependsOn(SchedulerObject& event, SchedulerObject& other);
+
+    void resume() { mayResume_ = true; } // an object was released: look again at what waits
+    void forget(SchedulerObject& event); // it is about to be destroyed
+    void enqueue(SchedulerObject& event);
+
+    // The object whose calculation threw last, if that was not asked for yet.
+    std::string takeFailedObject() { return std::exchange(failedObject_, {}); }
+    bool setCatchExceptions(bool on) { return std::exchange(catchExceptions_, on); }
+
+  private:
+    struct Visit {
+        SchedulerObject* event = nullptr; // null once destroyed
+        std::size_t nextParent = 0;
+        bool lookedTwice = false;
+    };
+
+    static SchedulerObject* firstEventToMark(SchedulerObject& event);
+    void dequeue(SchedulerObject& event);
+    void requeueWaiting();
+    void runWithParents(std::span<SchedulerObject* const> events);
+    static bool isReady(const SchedulerObject& event);
+    static SchedulerObject* nextPendingParent(Visit& visit);
+    static bool mustWait(const SchedulerObject& event);
+    void run(SchedulerObject& event);
+    void skipLaterEvents(SchedulerObject& event);
+
+    std::vector<SchedulerObject*> queue_; // null: done
+    std::vector<SchedulerObject*> waiting_;
+    std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
+    std::string failedObject_;
+    unsigned lastVisit_ = 0;
+    bool catchExceptions_ = false;
+    bool mayResume_ = false;
+};
+
+} // namespace yol

@@ -1,0 +1,109 @@
+#include "yol/ZAQCore/TextRun.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+void TextRun::run(const std::string& text) {
+    ZAQLineReader reader(text);
+    while (reader.next()) {
+        line_ = reader.line;
+        if (reader.type == MiniZAQParser::ACTION) {
+            runAction({std::string(reader.text), reader.line});
+        } else if (reader.type == MiniZAQParser::OBJECT) {
+            std::vector<ObjectBlock::Action> actions;
+            ObjectBlock block;
+            try {
+                block = ObjectBlock::read(reader, actions);
+            } catch (...) {
+                line_ = reader.line;
+                throw;
+            }
+            runBlock(block);
+            for (const ObjectBlock::Action& action : actions)
+                runAction(action);
+        } else {
+            throwSyntaxError(reader);
+        }
+    }
+    line_ = 0;
+    update();
+}
+
+void TextRun::update() {
+    if (updateMode_ == zaqUpdateLater)
+        return;
+    struct Catching {
+        const bool isOn;
+        const bool before;
+        explicit Catching(bool on) : isOn(on), before(on && Scheduler::instance().setCatchExceptions(true)) {}
+        ~Catching() {
+            if (isOn)
+                Scheduler::instance().setCatchExceptions(before);
+        }
+    } catching(updateMode_ == zaqUpdateWholeState);
+    Scheduler::instance().updateSince(firstPending_);
+}
+
+// All of the block or nothing of it.
+void TextRun::runBlock(const ObjectBlock& block) {
+    ChangeJournal& journal = ChangeJournal::instance();
+    const std::size_t before = journal.size();
+    try {
+        const ChangeJournal::TextScope textScope;
+        apply(block, "");
+    } catch (...) {
+        journal.takeBack(before);
+        throw;
+    }
+}
+
+void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
+    line_ = block.line;
+    ZAQPath path(parentPath);
+    path.push_back(block.type, block.name);
+    ObjectDB& objects = *ObjectDB::instance();
+    if (ZAQObject* known = objects.getObjectByPath(path.getFullPath())) {
+        setParameters(*known, block);
+    } else {
+        std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
+        if (!made)
+            throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("There is no object type '%1'.").arg(block.type));
+        setParameters(*made, block);
+        line_ = block.line;
+        objects.addObject(made.get());
+        made.release();
+    }
+    for (const ObjectBlock& child : block.children)
+        apply(child, path.getFullPath());
+}
+
+void TextRun::setParameters(ZAQObject& object, const ObjectBlock& block) {
+    for (const ObjectBlock::Parameter& parameter : block.parameters) {
+        line_ = parameter.line;
+        object.setValue(parameter.name, parameter.value);
+    }
+}
+
+void TextRun::runAction(const ObjectBlock::Action& action) {
+    line_ = action.line;
+    const std::string line = action.text.substr(std::min(action.text.find_first_not_of("> \t"), action.text.size()));
+    const std::string word = line.substr(0, line.find_first_of(" \t"));
+    IActionExecutor* executor = ActionRegistry::instance()->find(word);
+    if (!executor)
+        throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("Action '%1' is not known.").arg(word));
+    if (!executor->onlyEdits())
+        update();
+    executor->processAndInvoke(line);
+}
+
+} // namespace yol

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "yol/ZAQCore/ObjectBlock.h"
+
+namespace yol {
+
+class ZAQObject;
+
+// One text on its way through the core.
+class TextRun {
+  public:
+    // Events from this place in the queue on are the text's to update.
+    TextRun(int updateMode, std::size_t firstPending) : updateMode_(updateMode), firstPending_(firstPending) {}
+
+    void run(const std::string& text);
+    void update();                        // what became pending since the run began
+    int getLine() const { return line_; } // of the statement that runs; 0 during the update at the end
+
+  private:
+    void runBlock(const ObjectBlock& block);
+    void apply(const ObjectBlock& block, const std::string& parentPath);
+    void setParameters(ZAQObject& object, const ObjectBlock& block);
+    void runAction(const ObjectBlock::Action& action);
+
+    int updateMode_;
+    std::size_t firstPending_;
+    int line_ = 0;
+};
+
+} // namespace yol

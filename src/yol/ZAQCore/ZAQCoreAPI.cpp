@@ -1,0 +1,267 @@
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/TextRun.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+
+namespace yol {
+
+ZAQCoreAPI* ZAQCoreAPI::instance() {
+    static ZAQCoreAPI* core = new ZAQCoreAPI;
+    return core;
+}
+
+// ---- Running text
+
+void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
+    const bool isOutermost = run_ == nullptr && !isReadingFile_;
+    if (isOutermost) {
+        ChangeJournal::instance().start();
+        firstUntold_ = 0;
+    }
+    // A text within another one updates only what it made pending itself.
+    TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0);
+    TextRun* const outer = std::exchange(run_, &run);
+    const auto finish = [&] {
+        run_ = outer;
+        if (isOutermost) {
+            ChangeJournal::instance().stop();
+            tellChanges(zaqNotify::textProcessed);
+        }
+    };
+    try {
+        run.run(ZAQInterface::instance()->convertWhenAsked(text));
+    } catch (...) {
+        const int line = run.getLine();
+        const std::string object = Scheduler::instance().takeFailedObject();
+        finish(); // observers hear of it too: what stood before the failure has changed
+        errorLine_ = line;
+        errorObject_ = object;
+        throw;
+    }
+    finish();
+}
+
+void ZAQCoreAPI::updateNow() {
+    if (run_)
+        run_->update();
+    else
+        TextRun(zaqUpdateNormal, 0).update();
+}
+
+void ZAQCoreAPI::forceUpdate(const Names& paths) {
+    std::vector<SchedulerObject*> events;
+    for (const std::string& path : paths)
+        if (auto* object = dynamic_cast<GenericZAQObject*>(getObjectByPath(path))) {
+            object->setPending();
+            for (const auto& event : object->getSchedulers())
+                events.push_back(event.get());
+        }
+    Scheduler::instance().update(Scheduler::instance().withDependents(events));
+}
+
+// ---- Telling observers
+
+// Holds the changes while observers are told: they may run texts of their own, which begin a new record.
+class ZAQCoreAPI::Notification {
+  public:
+    Notification(const Notification*& current, std::size_t firstChange)
+        : changes_(std::exchange(ChangeJournal::instance(), ChangeJournal())), firstChange_(firstChange),
+          current_(current), outer_(std::exchange(current, this)) {}
+    ~Notification() {
+        current_ = outer_;
+        ChangeJournal::instance() = std::move(changes_);
+    }
+    Notification(const Notification&) = delete;
+    Notification& operator=(const Notification&) = delete;
+
+    const ChangeJournal& changes() const { return changes_; }
+    const ZAQUpdateInfo& getInfo() const { // gathered only when somebody asks
+        if (!info_)
+            changes_.fill(info_.emplace(), firstChange_);
+        return *info_;
+    }
+
+  private:
+    ChangeJournal changes_;
+    std::size_t firstChange_;
+    mutable std::optional<ZAQUpdateInfo> info_;
+    const Notification*& current_;
+    const Notification* outer_;
+};
+
+void ZAQCoreAPI::tellChanges(int type) {
+    const std::size_t first = std::exchange(firstUntold_, ChangeJournal::instance().size());
+    const Notification notification(notification_, first);
+    if (notification.changes().hasCreated(first))
+        notify(zaqNotify::objectsCreated);
+    if (notification.changes().hasDeleted(first))
+        notify(zaqNotify::objectsDeleted);
+    notify(type);
+}
+
+const ZAQUpdateInfo* ZAQCoreAPI::getUpdateInfo() const {
+    return notification_ ? &notification_->getInfo() : nullptr;
+}
+
+void ZAQCoreAPI::beginFileReading() {
+    if (!run_) {
+        ChangeJournal::instance().start();
+        firstUntold_ = 0;
+    }
+    notify(zaqNotify::fileReadingBegins);
+    isReadingFile_ = true;
+}
+
+void ZAQCoreAPI::endFileReading() {
+    isReadingFile_ = false;
+    tellChanges(zaqNotify::fileReadingEnded);
+}
+
+// ---- Looking up
+
+namespace {
+
+using ZAQObjects = ZAQCoreAPI::ZAQObjects;
+
+ObjectDB& objects() {
+    return *ObjectDB::instance();
+}
+
+ZAQObjects onlyTop(ZAQObjects all) {
+    std::erase_if(all, [](const ZAQObject* object) { return !object->getParentPath().empty(); });
+    return all;
+}
+
+Names pathsOf(const ZAQObjects& all) {
+    Names paths;
+    for (const ZAQObject* object : all)
+        paths.push_back(object->getPath());
+    return paths;
+}
+
+} // namespace
+
+ZAQObject* ZAQCoreAPI::getObjectByPath(const std::string& path) const {
+    return objects().getObjectByPath(path);
+}
+ZAQObject* ZAQCoreAPI::getTopObjectByName(const std::string& name) const {
+    return objects().getObjectByName("", name);
+}
+ZAQObject* ZAQCoreAPI::getOneObjectByName(const std::string& name) const {
+    return objects().getObjectByName(name);
+}
+bool ZAQCoreAPI::hasObject(const std::string& nameOrPath) const {
+    return objects().getObjectByName(nameOrPath);
+}
+
+bool ZAQCoreAPI::hasObjectGotParam(const std::string& path, const std::string& parameter) const {
+    const ZAQObject* object = getObjectByPath(path);
+    return object && object->hasParam(parameter);
+}
+
+bool ZAQCoreAPI::toValidatedPath(std::string& name) const {
+    for (const ZAQObject* object : objects().getAllObjectsByName(ZAQPath(name).getLastName()))
+        if (object->isA("variable") && (!name.starts_with('/') || name == object->getPath())) {
+            name = object->getPath();
+            return true;
+        }
+    return false;
+}
+
+ZAQObjects ZAQCoreAPI::getAllObjectsByType(const std::string& type) const {
+    return objects().getAllObjectsByType(type);
+}
+ZAQObjects ZAQCoreAPI::getTopObjectsByType(const std::string& type) const {
+    return onlyTop(getObjectsByType(type));
+}
+Names ZAQCoreAPI::getObjectPathsByType(const std::string& type) const {
+    return pathsOf(getObjectsByType(type));
+}
+Names ZAQCoreAPI::getTopObjectPathsByType(const std::string& type) const {
+    return pathsOf(getTopObjectsByType(type));
+}
+
+ZAQObjects ZAQCoreAPI::getObjectsByCategory(const std::string& category) const {
+    return objects().getObjectsByCategory(category);
+}
+
+ZAQObjects ZAQCoreAPI::getTopObjectsByCategory(const std::string& category) const {
+    return onlyTop(getObjectsByCategory(category));
+}
+
+Names ZAQCoreAPI::getObjectPathsByCategory(const std::string& category) const {
+    return pathsOf(getObjectsByCategory(category));
+}
+
+Names ZAQCoreAPI::getTypesByCategory(const std::string& category) const {
+    return TypeDefinitions::instance().getTypesByCategory(category);
+}
+
+ZAQObjects ZAQCoreAPI::getChildObjectsByType(const std::string& parentPath, const std::string& type) const {
+    return objects().getObjectsByType(parentPath, type);
+}
+
+Names ZAQCoreAPI::getChildObjectPathsByType(const std::string& parentPath, const std::string& type) const {
+    return pathsOf(getChildObjectsByType(parentPath, type));
+}
+
+Names ZAQCoreAPI::getChildObjectNamesByType(const std::string& parentPath, const std::string& type) const {
+    Names names;
+    for (const ZAQObject* child : getChildObjectsByType(parentPath, type))
+        names.push_back(child->getName());
+    return names;
+}
+
+Names ZAQCoreAPI::getChildObjectPathsByCategory(const std::string& parentPath, const std::string& category) const {
+    ZAQObjects children = objects().getChildren(parentPath);
+    std::erase_if(children, [&](const ZAQObject* child) { return !child->isA(category); });
+    return pathsOf(children);
+}
+
+std::vector<std::pair<std::string, std::string>>
+ZAQCoreAPI::getObjectsWithParameter(const std::string& parameter) const {
+    std::vector<std::pair<std::string, std::string>> found;
+    for (const ZAQObject* object : objects().getObjectsWithParameter(parameter))
+        found.emplace_back(object->getPath(), object->getValue(parameter));
+    return found;
+}
+
+// ---- Parameters
+
+ParamMap ZAQCoreAPI::getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const {
+    const ZAQObject* object = getObjectByPath(path);
+    return object ? object->getParams(unitsType, activeOnly) : ParamMap();
+}
+
+ParamMap ZAQCoreAPI::getObjectInternalParamsByPath(const std::string& path, int unitsType, bool activeOnly) const {
+    const ZAQObject* object = getObjectByPath(path);
+    return object ? object->getInternalParams(unitsType, activeOnly) : ParamMap();
+}
+
+ParamMap ZAQCoreAPI::getParamsForObjectType(const std::string& type, int unitsType) const {
+    if (!TypeDefinitions::instance().find(type))
+        return {};
+    GenericZAQObject object; // one that has all defaults
+    object.setType(type, true);
+    return object.getParams(unitsType, false);
+}
+
+bool ZAQCoreAPI::isParameterKnown(const std::string& pathOrType, const std::string& parameter) const {
+    if (pathOrType.starts_with('/'))
+        return hasObjectGotParam(pathOrType, parameter);
+    const auto definition = TypeDefinitions::instance().find(pathOrType);
+    return definition && definition->indexOf(parameter) >= 0;
+}
+
+std::string ZAQCoreAPI::getUniqueObjectName(const std::string&, const std::string& base) const {
+    for (int number = 1;; ++number)
+        if (const std::string name = base + " " + std::to_string(number); objects().getAllObjectsByName(name).empty())
+            return name;
+}
+
+} // namespace yol

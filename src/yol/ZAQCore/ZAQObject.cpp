@@ -1,0 +1,220 @@
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Units/UnitsType.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/ZAQStateFilterBase.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
+
+namespace yol {
+
+std::string ZAQObject::getParentPath() const {
+    return ZAQPath(path_).getParentPath();
+}
+
+bool ZAQObject::isA(const std::string& category) const {
+    return definition_ && definition_->isA(category);
+}
+
+void ZAQObject::setType(const std::string& type, bool typeFlag) {
+    type_ = type;
+    typeFlag_ = typeFlag;
+    definition_ = typeFlag ? TypeDefinitions::instance().find(type) : nullptr;
+    typeChanged();
+}
+
+void ZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    name_ = name.empty() ? type_ : name;
+    ZAQPath path(parentPath);
+    path.push_back(type_, name_);
+    path_ = path.getFullPath();
+}
+
+bool ZAQObject::isParameterActive(const std::string&) const {
+    return true;
+}
+
+std::vector<ZAQObject*> ZAQObject::getChildObjects() const {
+    return ObjectDB::instance()->getChildren(path_);
+}
+
+// ---- Values
+
+namespace {
+
+// Reads a number from a parameter; what goes wrong is told with the object's name.
+template <class Read>
+auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
+    // A missing value is made room for, which changes nothing that can be seen.
+    const ParamDefinition* parameter = const_cast<ZAQObject&>(object).getParam(name);
+    if (!parameter)
+        throw data::invalid("ZAQObject", "getValue",
+                            UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
+    try {
+        return read(*parameter);
+    } catch (const Error& error) {
+        throw data::invalid(
+            "ZAQObject", "getValue",
+            UserMsg("%1: %2").arg(object.getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+    }
+}
+
+} // namespace
+
+bool ZAQObject::getBoolValue(const std::string& name) const {
+    return StringUtilities::isTrue(getValue(name));
+}
+
+int ZAQObject::getIntValue(const std::string& name) const {
+    return readNumber(*this, name, [](const ParamDefinition& parameter) { return parameter.getIntValue(); });
+}
+
+float ZAQObject::getFloatValue(const std::string& name, const std::string& units) const {
+    return readNumber(*this, name, [&](const ParamDefinition& parameter) { return parameter.getFloatValue(units); });
+}
+
+std::vector<float> ZAQObject::getFloatArray(const std::string& name, const std::string& units) const {
+    return readNumber(*this, name, [&](const ParamDefinition& parameter) { return parameter.getFloatArray(units); });
+}
+
+std::vector<int> ZAQObject::getIntArray(const std::string& name) const {
+    return readNumber(*this, name, [](const ParamDefinition& parameter) { return parameter.getIntArray(); });
+}
+
+Quantity ZAQObject::getQuantityValue(const std::string& name) const {
+    return readNumber(*this, name, [](const ParamDefinition& parameter) {
+        const Quantity written(parameter.getText());
+        return written.isValid() ? written : Quantity(parameter.getValue(true, "", true));
+    });
+}
+
+// ---- All values at once
+
+namespace {
+
+// The value as a text in other units; what is no number with units stays as it is.
+std::string convertValue(const ParameterFacets& facets, const std::string& value, int unitsType) {
+    if (unitsType == STORED || value.empty() || !facets.isNumeric())
+        return value;
+    const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();
+    const std::string quantityType = facets.quantity.starts_with('[') ? "" : facets.quantity;
+    Names converted;
+    for (const std::string& item : ParamDefinition::splitValue(value)) {
+        Quantity quantity(item);
+        const bool hasUnits = quantity.isValid() && !quantity.getUnits().empty();
+        if (hasUnits && unitsType == BASE)
+            quantity.convertToBase();
+        else if (hasUnits)
+            quantity.convertTo(handler.getPreferredUnitsFromUnits(quantity.getUnits(), quantityType));
+        converted.push_back(hasUnits ? quantity.getValUnitsString() : item);
+    }
+    return StringUtilities::vectorToString(converted, ", ");
+}
+
+} // namespace
+
+void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
+                                             const ZAQStateFilterBase* filter) const {
+    using Internal = ParameterFacets::Internal;
+    visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if ((activeOnly && !isParameterActive(facets.name)) || (filter && filter->filterParameter(*this, facets.name)))
+            return;
+        const std::string text = convertValue(facets, value, unitsType);
+        if (facets.internal != Internal::yes)
+            external[facets.name] = text;
+        if (facets.internal != Internal::no)
+            internal[facets.name] = text;
+    });
+}
+
+ParamMap ZAQObject::getParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter) const {
+    ParamMap external, internal;
+    getExternalAndInternalParams(external, internal, unitsType, activeOnly, filter);
+    return external;
+}
+
+ParamMap ZAQObject::getInternalParams(int unitsType, bool activeOnly, const ZAQStateFilterBase* filter) const {
+    ParamMap external, internal;
+    getExternalAndInternalParams(external, internal, unitsType, activeOnly, filter);
+    return internal;
+}
+
+namespace {
+
+void writeState(const ZAQObject& object, int contents, const ZAQStateFilterBase* filter, int depth, std::string& text) {
+    if (filter && filter->filterObject(object))
+        return;
+    const std::string indent(static_cast<std::size_t>(2 * depth), ' ');
+    const bool isSingleton = object.getName() == object.getType();
+    text.append(indent).append(object.getType()).append(isSingleton ? ":" : ":" + object.getName()) += '\n';
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        const int kind = facets.internal == ParameterFacets::Internal::yes ? ZAQObject::internalParameters
+                                                                           : ZAQObject::externalParameters;
+        if ((contents & kind) && !(filter && filter->filterParameter(object, facets.name)))
+            text.append(indent).append("  ").append(facets.name).append(" = ").append(makeZAQValue(value)) += '\n';
+    });
+    for (const ZAQObject* child : object.getChildObjects())
+        writeState(*child, contents, filter, depth + 1, text);
+    text.append(indent).append("END\n");
+}
+
+} // namespace
+
+std::string ZAQObject::getState(int contents, const ZAQStateFilterBase* filter) const {
+    std::string open, close, text;
+    const ZAQPath parent(getParentPath());
+    parent.makeZAQPathAndEnd(open, close, 0);
+    writeState(*this, contents, filter, parent.depth(), text);
+    return text.empty() ? text : open + text + close;
+}
+
+// ---- Relatives
+
+std::vector<ZAQObject*> ZAQObject::getChildObjectsByType(const std::string& type) const {
+    std::vector<ZAQObject*> children = getChildObjects();
+    std::erase_if(children, [&](const ZAQObject* child) { return child->getType() != type; });
+    return children;
+}
+
+ZAQObject* ZAQObject::getRelativeObject(const std::string& path) const {
+    const ObjectDB& objects = *ObjectDB::instance();
+    ZAQObject* found = nullptr;
+    if (path.starts_with('/')) {
+        found = objects.getObjectByPath(path);
+    } else if (!path.empty()) {
+        const bool isName = path.find_first_of("/:") == std::string::npos;
+        for (ZAQPath scope(path_);; scope.pop_back()) {
+            found = objects.getObjectByPath(scope.getFullPath() + "/" + path);
+            if (!found && isName)
+                found = objects.getObjectByName(scope.getFullPath(), path);
+            if (found || scope.isRoot())
+                break;
+        }
+    }
+    if (!found)
+        throw data::notFound("ZAQObject", "getRelativeObject",
+                             UserMsg("'%1' names no object that '%2' can refer to.").arg(path).arg(path_));
+    return found;
+}
+
+std::pair<std::string, std::string> ZAQObject::splitObjectTypeAndName(const std::string& text) {
+    if (text.find(':') == std::string::npos)
+        throw zaq::invalid("ZAQObject", "splitObjectTypeAndName", UserMsg("Syntax error near '%1'.").arg(text));
+    return StringUtilities::splitObjectTypeAndName(text);
+}
+
+void ZAQObject::registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className) {
+    ObjectFactory::instance()->registerBaseType(className, prototype);
+}
+
+bool ObjectContextRuleFilter::filterParameter(const ZAQObject& object, const std::string& parameter) const {
+    return &object == object_ && !object.isParameterActive(parameter);
+}
+
+} // namespace yol

@@ -1,0 +1,155 @@
+#include "CoreFixture.h"
+
+using namespace yol;
+
+using ProcessText = CoreFixture;
+
+TEST_F(ProcessText, MakesAndChangesObjects) {
+    run("PLANE: Plane 1\n X = 2 [mm]\nEND\nDATA READER:\n CASE: A\n Case = x\n END\nEND");
+    EXPECT_EQ(value("/PLANE:Plane 1", "X"), "2 [mm]");
+    EXPECT_FLOAT_EQ(core->getObjectByPath("/PLANE:Plane 1")->getFloatValue("X"), 0.002f);
+    EXPECT_EQ(value("/PLANE:Plane 1", "Option"), "YZ Plane");
+    EXPECT_EQ(value("/DATA READER/CASE:A", "Case"), "x");
+
+    run("DATA READER:DATA READER\nCASE: A\nEND\nEND\nPLANE: Plane 1\nOption=XY Plane\nEND");
+    EXPECT_EQ(value("/DATA READER/CASE:A", "Case"), "x") << "what a text does not mention stays";
+    EXPECT_EQ(value("/PLANE:Plane 1", "Option"), "XY Plane");
+    EXPECT_EQ(value("/PLANE:Plane 1", "X"), "2 [mm]");
+    EXPECT_EQ(core->getObjectsByType("CASE").size(), 1u);
+    EXPECT_TRUE(core->getTopObjectsByType("CASE").empty());
+}
+
+TEST_F(ProcessText, AFailedBlockChangesNothingAndNamesItsLine) {
+    run("PLANE: Old\nX = 1\nEND");
+    struct Case {
+        const char* block;
+        int line;
+        const char* message;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"PLANE: Old\nX = 2\nnonsense\nEND", 6, "Syntax error near 'nonsense'."},
+             {"PLANE: Old\nX = 2\n", 5, "END is missing for 'PLANE:Old'."},
+             {"PLANE: Old\nX = 2\nPLAIN: B\nEND\nEND", 6, "There is no object type 'PLAIN'."},
+             {"PLANE: Old\nX = 2\nPLANE: a,b\nEND\nEND", 6,
+              "'a,b' cannot be a name: it must not hold / : , = or control characters."},
+             {"PLANE: New\nLocation List = New\nEND", 4, "'/PLANE:New' cannot use '/PLANE:New', which depends on it."},
+             {"&replace PLANE: Old\nEND", 4, "Lines that begin with '&' are not supported: '&replace PLANE: Old'."},
+             {"END", 4, "Syntax error near 'END'."},
+             {"X = 5", 4, "Syntax error near 'X = 5'."},
+             {"> nothing known", 4, "Action 'nothing' is not known."},
+         }) {
+        EXPECT_EQ(errorOf(std::string("PLANE: First\nX = 1\nEND\n") + c.block), c.message);
+        EXPECT_EQ(core->getErrorLine(), c.line) << c.block;
+        EXPECT_EQ(value("/PLANE:Old", "X"), "1") << c.block;
+        EXPECT_EQ(value("/PLANE:First", "X"), "1") << "earlier blocks stay";
+        EXPECT_EQ(core->getObjectsByType("PLANE").size(), 2u) << c.block;
+        run("> delete First");
+    }
+}
+
+TEST_F(ProcessText, ActionsAreCutIntoTokens) {
+    struct Case {
+        const char* line;
+        Names tokens;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"load filename=/a\\,b.res,  force = true ", {"load", "filename=/a,b.res", "force = true"}},
+             {"text \"a, b\", c", {"text", "\"a, b\"", "c"}},
+             {"animate play = forward", {"animate", "play = forward"}},
+             {"copy object =", {"copy", "object ="}},
+             {"update ", {"update"}},
+             {"x a,,b", {"x", "a", "", "b"}},
+         })
+        EXPECT_EQ(ActionExecutor::splitAction(c.line), c.tokens) << c.line;
+}
+
+TEST_F(ProcessText, UnusualValuesAreAcceptedWithOneWarning) {
+    run("PLANE: P\nOption = Sideways\nBrand New = 5\nEND\nPLANE: Q\nBrand New = 6\nEND");
+    EXPECT_EQ(value("/PLANE:P", "Brand New"), "5");
+    EXPECT_EQ(value("/PLANE:P", "Option"), "Sideways");
+    EXPECT_EQ(reported.size(), 2u);
+    core->setValidationEnabled(false);
+    run("PLANE: P\nOther New = 5\nEND");
+    core->setValidationEnabled(true);
+    EXPECT_EQ(reported.size(), 2u);
+}
+
+TEST_F(ProcessText, MissingNumbersAreErrorsNotZero) {
+    run("PLANE: P\nX = \nEND");
+    const ZAQObject& plane = *core->getObjectByPath("/PLANE:P");
+    EXPECT_THROW(plane.getFloatValue("X"), data::invalid);
+    EXPECT_THROW(plane.getFloatValue("Nothing"), data::invalid);
+    EXPECT_EQ(plane.getValue("Nothing"), "");
+    EXPECT_FALSE(plane.getBoolValue("Nothing"));
+    EXPECT_EQ(plane.getFloatArray("Colour"), (std::vector<float>{1, 0, 0}));
+}
+
+TEST_F(ProcessText, StateMakesTheSameObjectsAgain) {
+    run("PLANE: P [1].2\nX = 3 [m]\nCASE: inner\nCase = a \\# b\nEND\nEND\nDATA READER:\nEND");
+    core->getObjectByPath("/PLANE:P [1].2")->setValue("Area", "5");
+    const std::string state = wholeState();
+    EXPECT_EQ(state.find("Area"), std::string::npos) << "computed values are not part of it";
+    ObjectDB::instance()->clear();
+    run(state, zaqUpdateWholeState);
+    EXPECT_EQ(wholeState(), state);
+    EXPECT_EQ(value("/PLANE:P [1].2/CASE:inner", "Case"), "a # b");
+    EXPECT_EQ(core->getObjectByPath("/PLANE:P [1].2/CASE:inner")->getState(1),
+              "PLANE:P [1].2\n  CASE:inner\n    Case = a \\# b\n  END\nEND\n");
+}
+
+TEST_F(ProcessText, UndoAndRedo) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    run("PLANE: A\nX = 1\nEND\nPLANE: B\nLocation List = A\nCASE: child\nCase = c\nEND\nEND");
+    const std::string before = wholeState();
+    user.runUserText("PLANE: A\nX = 2\nEND\nPLANE: New\nX = 1\nEND\nPLANE: New\nX = 5\nEND\n> delete B\n");
+    const std::string after = wholeState();
+    ASSERT_NE(before, after);
+    user.runUserText("> undo");
+    EXPECT_EQ(wholeState(), before);
+    user.runUserText("> redo");
+    EXPECT_EQ(wholeState(), after);
+    user.runUserText("> undo");
+    user.runUserText("> undo"); // nothing left
+    EXPECT_EQ(wholeState(), before);
+    user.runUserText("PLANE: A\nX = 9\nEND");
+    EXPECT_TRUE(user.redoStack().empty()) << "a new text ends the chain";
+    user.runUserText("> clearundo");
+    EXPECT_TRUE(user.undoStack().empty());
+}
+
+namespace {
+struct Recorder : Observer {
+    explicit Recorder(std::vector<int> types) {
+        for (const int type : types)
+            ZAQCoreAPI::instance()->attach(this, type);
+    }
+    ~Recorder() override { ZAQCoreAPI::instance()->detach(this); }
+    void update(NotifyType type) override {
+        told.push_back(type);
+        records = ZAQCoreAPI::instance()->getUpdateInfo()->getRecords();
+    }
+    std::vector<int> told;
+    std::vector<ZAQUpdateInfo::Record> records;
+};
+} // namespace
+
+TEST_F(ProcessText, ObserversHearOfEachTextOnce) {
+    Recorder recorder({3, 5, 18});
+    onCalculate = [](Plane& plane, const std::string& event) {
+        if (event == "geometry")
+            plane.setValue("Area", "4");
+    };
+    run("PLANE: A\nX = 1\nEND\nPLANE: A\nX = 2\nEND");
+    EXPECT_EQ(recorder.told, (std::vector<int>{3, 18}));
+    ASSERT_EQ(recorder.records.size(), 2u);
+    EXPECT_EQ(recorder.records[0].kind, 1);
+    EXPECT_EQ(recorder.records[0].objects.at("/PLANE:A").at("X").value, "2");
+    EXPECT_EQ(recorder.records[1].kind, 3);
+    EXPECT_TRUE(recorder.records[1].objects.at("/PLANE:A").at("Area").internal);
+    EXPECT_EQ(core->getUpdateInfo(), nullptr);
+
+    recorder.told.clear();
+    run("> delete A");
+    EXPECT_EQ(recorder.told, (std::vector<int>{5, 18}));
+    EXPECT_EQ(recorder.records.at(0).kind, 2);
+}

@@ -1,0 +1,125 @@
+#include "CoreFixture.h"
+
+using namespace yol;
+
+using SchedulerTest = CoreFixture;
+
+// A <- B <- D, A <- C <- D
+static const char* const diamond = "PLANE: A\nEND\nPLANE: B\nLocation List = A\nEND\nPLANE: C\nLocation List = A\nEND\n"
+                                   "PLANE: D\nLocation List = C, B\nEND\n";
+
+TEST_F(SchedulerTest, AnObjectIsCalculatedOnceAfterAllThatItDependsOn) {
+    run(diamond);
+    EXPECT_EQ(takeCalculated().size(), 12u);
+    run("PLANE: A\nX = 1\nEND");
+    EXPECT_EQ(takeCalculated(), (Names{"A top", "A geometry", "A render", "B geometry", "B render", "C geometry",
+                                       "C render", "D geometry", "D render"}));
+    run("PLANE: A\nColour = 0, 0, 1\nEND");
+    EXPECT_EQ(takeCalculated(), Names{"A render"}) << "nobody depends on a colour";
+    run("PLANE: A\nX = 1\nEND");
+    EXPECT_EQ(takeCalculated(), Names()) << "an equal value changes nothing";
+    run("PLANE: B\nX = 1\nEND\nPLANE: C\nX = 1\nEND\nPLANE: D\nX = 1\nEND\n");
+    EXPECT_EQ(takeCalculated().size(), 9u);
+}
+
+TEST_F(SchedulerTest, LinksFollowObjectsThatComeAndGo) {
+    run("PLANE: B\nLocation List = /PLANE:A\nEND");
+    takeCalculated();
+    run("PLANE: A\nEND");
+    EXPECT_EQ(takeCalculated(), (Names{"A top", "A geometry", "A render", "B geometry", "B render"}));
+    run("> delete A");
+    EXPECT_EQ(takeCalculated(), (Names{"B geometry", "B render"}));
+    run("PLANE: A\nEND\nGROUP: G\nLocation List = A\nEND\nPLANE: B\nLocation List = G\nEND");
+    takeCalculated();
+    run("PLANE: A\nX = 7\nEND");
+    EXPECT_EQ(takeCalculated().back(), "B render") << "through an object that is not computed itself";
+}
+
+TEST_F(SchedulerTest, CirclesAreRefused) {
+    run(diamond);
+    EXPECT_EQ(errorOf("PLANE: A\nX = 3\nLocation List = D\nEND"),
+              "'/PLANE:A' cannot use '/PLANE:D', which depends on it.");
+    EXPECT_EQ(value("/PLANE:A", "Location List"), "");
+    EXPECT_EQ(value("/PLANE:A", "X"), "0 [m]");
+    run("PLANE: E\nLocation List = F\nEND");
+    EXPECT_NE(errorOf("PLANE: F\nLocation List = E\nEND"), "");
+    EXPECT_FALSE(core->hasObject("/PLANE:F"));
+    run("PLANE: F\nEND");
+}
+
+TEST_F(SchedulerTest, SuspendedObjectsHoldBackWhatDependsOnThem) {
+    run(diamond);
+    run("> um mode=Suspended, object=/PLANE:B, object=C");
+    takeCalculated();
+    run("PLANE: A\nX = 1\nEND");
+    run("> update");
+    EXPECT_EQ(takeCalculated(), (Names{"A top", "A geometry", "A render"}));
+    run("> um mode=Automatic, update=false, object=/PLANE:B");
+    EXPECT_EQ(takeCalculated(), (Names{"B geometry", "B render"}));
+    run("> delete C");
+    EXPECT_EQ(takeCalculated(), (Names{"D geometry", "D render"}));
+}
+
+TEST_F(SchedulerTest, AFailureEndsTheUpdateOrIsReported) {
+    run(diamond);
+    takeCalculated();
+    EXPECT_EQ(errorOf("PLANE: B\nX = bad\nEND\nPLANE: C\nX = 1\nEND"), "X is bad.");
+    EXPECT_EQ(core->getErrorObject(), "/PLANE:B");
+    EXPECT_EQ(takeCalculated(), (Names{"B top", "B geometry"}));
+    run("");
+    EXPECT_EQ(takeCalculated().size(), 5u) << "the others are still due";
+
+    run("PLANE: B\nX = 1\nEND\nPLANE: B\nX = bad\nEND\nPLANE: C\nX = 2\nEND", zaqUpdateWholeState);
+    EXPECT_EQ(takeCalculated().size(), 7u);
+    EXPECT_EQ(reported, Names{"/PLANE:B: X is bad."});
+}
+
+TEST_F(SchedulerTest, MarkOnlyLeavesTheWorkToTheNextText) {
+    run("PLANE: A\nEND", zaqUpdateLater);
+    EXPECT_EQ(takeCalculated(), Names());
+    run("");
+    EXPECT_EQ(takeCalculated().size(), 3u);
+}
+
+TEST_F(SchedulerTest, CalculationsMayRunTexts) {
+    run(diamond);
+    run("PLANE: Victim\nEND\nPLANE: User\nLocation List = Victim\nEND");
+    takeCalculated();
+    onCalculate = [](Plane& plane, const std::string& event) {
+        if (plane.getName() != "B" || event != "geometry")
+            return;
+        run("> delete Victim\n");
+        run("PLANE: Helper\nEND\n");
+        run("PLANE: B\nColour = 0, 1, 0\nEND"); // itself: only the later event
+        run("> delete D, B");
+    };
+    run("PLANE: A\nX = 1\nEND");
+    onCalculate = nullptr;
+    EXPECT_EQ(takeCalculated(), (Names{"A top", "A geometry", "A render", "B geometry", "User geometry", "User render",
+                                       "Helper top", "Helper geometry", "Helper render", "C geometry", "C render"}));
+    EXPECT_FALSE(core->hasObject("/PLANE:B"));
+    run("PLANE: B\nEND");
+    EXPECT_TRUE(core->hasObject("/PLANE:B"));
+}
+
+TEST_F(SchedulerTest, LongChainsInAnyOrderOfCreation) {
+    constexpr int length = 20000;
+    std::string text;
+    for (int i = 0; i < length; ++i)
+        text += "PLANE: P" + std::to_string(i) + "\nLocation List = P" + std::to_string(i + 1) + "\nEND\n";
+    run(text);
+    EXPECT_EQ(takeCalculated().size(), 3u * length);
+    run("PLANE: P" + std::to_string(length - 1) + "\nX = 1\nEND");
+    EXPECT_EQ(takeCalculated().size(), 2u * length + 1);
+    run("PLANE: P5\nX = 1\nEND");
+    EXPECT_EQ(takeCalculated().size(), 3u + 2 * 5);
+}
+
+TEST_F(SchedulerTest, ForceUpdate) {
+    run(diamond);
+    takeCalculated();
+    run("> forceupdate C");
+    EXPECT_EQ(takeCalculated(), (Names{"C top", "C geometry", "C render", "D geometry", "D render"}));
+    run("> forceupdate PLANE");
+    EXPECT_EQ(takeCalculated().size(), 12u);
+}
