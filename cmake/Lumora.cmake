@@ -106,3 +106,9 @@ function(lumora_tests name)
   add_test(NAME ${name} COMMAND ${name}_tests)
   set_tests_properties(${name} PROPERTIES TIMEOUT 300)
 endfunction()
+
+# The tests of NAME open windows: each run gets a screen of its own that nobody sees.
+function(lumora_tests_need_display name)
+  set_target_properties(${name}_tests PROPERTIES
+    CROSSCOMPILING_EMULATOR "xvfb-run;-a;-s;-screen 0 1280x1024x24")
+endfunction()

@@ -66,6 +66,8 @@ class FloatYOLVectorConcrete : public FloatYOLVector {
     void reserve(size_t capacity);
     void swap(FloatYOLVectorConcrete& o) noexcept;
     void adopt(std::vector<float>&& values); // takes over the memory
+    // Becomes a part of another list: both show the same values until one of them changes its size.
+    void share(const FloatYOLVectorConcrete& whole, size_t offset, size_t size);
 
     float* begin() { return data_; }
     float* end() { return data_ + size_; }

@@ -75,6 +75,11 @@ class SharedArray {
         size_ = capacity_ = owner->size() * sizeof(U) / sizeof(T);
         data_ = std::shared_ptr<T>(owner, reinterpret_cast<T*>(owner->data()));
     }
+    // Becomes a part of another array: both share the memory until one of them needs more.
+    void share(const SharedArray& whole, size_t offset, size_t size) {
+        data_ = std::shared_ptr<T>(whole.data_, whole.data_.get() + offset);
+        size_ = capacity_ = size;
+    }
     void swap(SharedArray& o) noexcept {
         std::swap(data_, o.data_);
         std::swap(size_, o.size_);

@@ -14,6 +14,8 @@ void requireWholeTriplets(size_t count) {
                             "A list of " + std::to_string(count) + " coordinates does not consist of points.");
 }
 
+} // namespace
+
 ValueSummary summariseLengths(const TripletYOLVector& list) {
     FloatYOLVectorConcrete lengths(list.size());
     parallelFor(list.size(), grain, [&](size_t begin, size_t end) {
@@ -22,8 +24,6 @@ ValueSummary summariseLengths(const TripletYOLVector& list) {
     });
     return summarise(lengths);
 }
-
-} // namespace
 
 TripletYOLVector::TripletYOLVector(size_t size, const Triplet& value) : values_(size) {
     std::fill(begin(), end(), value);

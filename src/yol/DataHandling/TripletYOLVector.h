@@ -28,6 +28,10 @@ class TripletYOLVector {
     void resize(size_t size) { values_.resize(size); } // new entries are 0
     void clear() { values_.clear(); }
     void swap(TripletYOLVector& o) noexcept { values_.swap(o.values_); }
+    // Becomes a part of another list: both show the same values until one of them changes its size.
+    void share(const TripletYOLVector& whole, size_t offset, size_t size) {
+        values_.share(whole.values_, offset, size);
+    }
 
     // Takes flat coordinates x, y, z, x …; an rvalue without a copy. A rest of one or two numbers throws
     // data::invalid.
@@ -45,6 +49,8 @@ class TripletYOLVector {
   private:
     SharedArray<Triplet> values_;
 };
+
+ValueSummary summariseLengths(const TripletYOLVector& list);
 
 struct Extents {
     Triplet min = Triplet::undefined();

@@ -92,10 +92,12 @@ class Geometry {
     const TripletYOLVector& getVertexNormals() const;
     const TripletYOLVector& getVertexAreaVectors() const;
     const FloatYOLVector& getVertexAreas() const;
+    const FloatYOLVector& getVertexVolumes() const; // shares of the elements at a vertex
     const FloatYOLVector& getVertexLengths() const; // half the length of the lines that meet there
     const TripletYOLVector& getElementCenters() const;
     const FloatYOLVector& getElementVolumes() const;
     const Extents& getExtents() const;
+    bool hasUndefinedVertices() const;
     void setFlatSurface(bool flat) { flatSurface_ = flat; } // one normal for all vertices
 
     // --- Places
@@ -171,10 +173,14 @@ class Geometry {
     void deleteVariable(const std::string& name);
     void deleteAllVariables();
     virtual void deleteAllExpressions();
-    ScalarVariable* makeComponentVariable(const VectorVariable& vector, const std::string& name, int component,
+    // One component (0 to 2) of a vector variable, which is made when it isn't there yet. Null when there is none.
+    ScalarVariable* makeComponentVariable(const std::string& vector, const std::string& name, int component,
                                           VarLocation location);
-    Variable* makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location);
-    Variable* makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location);
+    // Values of the kind System, or another one.
+    Variable* makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location,
+                                 VarType type = VarType::System);
+    Variable* makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location,
+                                 VarType type = VarType::System);
     virtual VarLocation getVariableSearchLocation() const { return VarLocation::Vertex; }
     void setHasFaceData(bool has) { hasFaceData_ = has; }
     bool hasFaceData() const { return hasFaceData_; }
@@ -205,12 +211,21 @@ class Geometry {
         std::string name;
         std::shared_ptr<ShapeSet> set;
     };
+    // The ways to a variable that isn't stored, in the order in which they are tried.
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
+    Variable* moveMasterVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
     Variable* evaluateExpression(const std::string& name);
+    const TripletYOLVector& getPoints(VarLocation location) const;
     Cache& cache() const;
-    const class ElementTree& elementTree() const;
-    const class FaceTree& faceTree() const;
+    void computeVertexAreas() const;
+    std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
+    std::vector<Interpolant*> getFaceInterpolants() const;
+    const BoxTree& elementTree() const;
+    const BoxTree& faceTree() const;
+    shapeIndex findBesideSurface(const Triplet& point, std::vector<float>& weights,
+                                 const GeometrySearchInfo& info) const;
+    shapeIndex findBehind(const Shape& face, const std::vector<float>& faceWeights, std::vector<float>& weights) const;
 
     std::string name_;
     std::string domain_;
@@ -222,7 +237,7 @@ class Geometry {
     std::vector<std::unique_ptr<Interpolant>> interpolants_;
     mutable bool triedToBuildInterpolants_ = false;
     std::map<std::pair<std::string, VarLocation>, std::unique_ptr<Variable>> variables_;
-    std::set<std::string> beingMade_;
+    std::set<std::pair<std::string, VarLocation>> beingMade_;
 
     Geometry* master_ = nullptr;
     bool dependent_ = false;

@@ -41,17 +41,16 @@ class GeometryInfoInterface {
     // The turbo coordinates of a transformed copy.
     virtual void calculateTransformVariables(Geometry* geometry, const std::string& suffix) const = 0;
     virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
-    virtual std::unique_ptr<Variable> getBoundaryFlow(const std::string& name, Geometry* geometry,
-                                                      VarLocation location) = 0;
+    // The flow that the solver wrote for a boundary, now stored on the geometry; null when there is none.
+    virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
 };
 
-// Makes variables that a geometry has neither itself nor from its domains: flows, forces. Null when it doesn't know the
-// name.
+// Makes variables that a geometry has neither itself nor from its domains: flows, forces. They are added to the
+// geometry (Geometry::makeSystemVariable); null when it doesn't know the name.
 class GeometryVariableProviderIF {
   public:
     virtual ~GeometryVariableProviderIF() = default;
-    virtual std::unique_ptr<Variable> getVariable(Geometry* geometry, const std::string& name,
-                                                  VarLocation location) = 0;
+    virtual Variable* getVariable(Geometry* geometry, const std::string& name, VarLocation location) = 0;
 };
 
 // Decides where the values of expressions lie on a geometry.

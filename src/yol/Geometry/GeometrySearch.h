@@ -8,6 +8,7 @@
 
 namespace yol {
 
+class BoxTree;
 class Geometry;
 
 // An element or face that was found: the number of its set, its own number there, and itself.
@@ -78,7 +79,7 @@ class VirtualLayerBase {
     TripletYOLVector vertices_;
     std::map<std::string, std::unique_ptr<ShapeSet>> elementSets_;
     float thickness_ = UNDEFINED;
-    mutable std::unique_ptr<class ElementTree> tree_;
+    mutable std::unique_ptr<BoxTree> tree_;
 };
 
 } // namespace yol

@@ -68,6 +68,7 @@ class Interpolant {
     std::vector<std::string> domains_;
 
   private:
+    void fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const;
     std::vector<const Variable*> inDomainOrder(const std::vector<const Variable*>& variables) const;
 
     int qualityRank_ = 1;
@@ -84,7 +85,7 @@ class VertexInterpolant : public Interpolant {
     void pushVertex(int node) { nodes_.push_back(node); }
     int getInternalData(size_t point) const { return nodes_[point]; }
     const IntYOLVector& getNodes() const { return nodes_; }
-    void swapInternalData(IntYOLVector& nodes) { nodes_.swap(nodes); }
+    void swapInternalData(IntYOLVector& nodes) { std::swap(nodes_, nodes); }
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
 
   private:
@@ -119,8 +120,7 @@ class EdgeInterpolant : public Interpolant {
     std::vector<Entry> entries_;
 };
 
-// Each point has nodes and weights of its own, in one of several domains. One pass over all points may follow for each
-// domain: entry k belongs to point k modulo the number of points, and the first entry that is not empty wins.
+// Each point has nodes and weights of its own, in one of several domains.
 class HybridInterpolant : public Interpolant {
   public:
     explicit HybridInterpolant(const std::string& domain = "") : HybridInterpolant("Hybrid Interpolant", domain) {}
@@ -128,6 +128,9 @@ class HybridInterpolant : public Interpolant {
     size_t size() const override;
 
     void pushVertex(const HybridInterpolantData& data, const std::string& domain);
+    // For points that are pushed several times, once for each domain: entry k belongs to point k modulo the count, and
+    // the first entry that is not empty wins.
+    void setPointCount(size_t count);
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
 
@@ -139,6 +142,7 @@ class HybridInterpolant : public Interpolant {
     std::vector<int> nodes_;
     std::vector<float> weights_;
     std::vector<int> entryDomains_;
+    size_t pointCount_ = 0; // 0: as many as entries
 
   private:
     size_t entryOf(size_t point) const;

@@ -155,6 +155,7 @@ class ScalarVariable : public Variable {
     VariableValues<FloatYOLVectorConcrete>& values() const;
     VariableValues<TripletYOLVector>& vectorValues() const;
     FloatYOLVector& view(const TripletYOLVector& list, const Description& which) const;
+    const FloatYOLVector& findSet(const Description& which) const;
     ValueSummary summariseValues(VarType type, VarLocation location) const override;
 
     int component_ = -1;

@@ -1,0 +1,133 @@
+#include "ogl/window/GraphicsOGL.h"
+
+#include <cmath>
+#include <numbers>
+#include <QOffscreenSurface>
+#include <QOpenGLContext>
+#include <QPainter>
+
+namespace {
+
+// A context without a window.
+struct Offscreen : GraphicsOGL::Surface {
+    Offscreen() {
+        QSurfaceFormat format;
+        format.setVersion(3, 3);
+        format.setProfile(QSurfaceFormat::CoreProfile);
+        context.setFormat(format);
+        context.create();
+        surface.setFormat(context.format());
+        surface.create();
+    }
+    QOpenGLContext* MakeCurrent() override { return context.makeCurrent(&surface) ? &context : nullptr; }
+    void PictureChanged() override {}
+
+    QOpenGLContext context;
+    QOffscreenSurface surface;
+};
+
+// A ball of radius 0.8 with smooth normals, one colour per vertex.
+struct Ball {
+    static constexpr uint32_t across = 48, down = 24;
+    Ball() {
+        for (uint32_t j = 0; j <= down; ++j)
+            for (uint32_t i = 0; i <= across; ++i) {
+                const float a = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / across;
+                const float b = std::numbers::pi_v<float> * static_cast<float>(j) / down;
+                const Vec3f n{std::sin(b) * std::cos(a), std::cos(b), std::sin(b) * std::sin(a)};
+                normals.push_back(n);
+                positions.push_back(0.8f * n);
+                colours.push_back({200, static_cast<uint8_t>(100 + 100 * n.y), 50, 255});
+            }
+        for (uint32_t j = 0; j < down; ++j)
+            for (uint32_t i = 0; i < across; ++i) {
+                const uint32_t k = j * (across + 1) + i;
+                triangles.insert(triangles.end(), {k, k + 1, k + across + 2, k, k + across + 2, k + across + 1});
+            }
+        mesh.positions = positions;
+        mesh.normals = normals;
+        mesh.colours = colours;
+        mesh.triangles = triangles;
+        for (const Vec3f& p : positions)
+            mesh.bounds.add(p);
+    }
+    std::vector<Vec3f> positions, normals;
+    std::vector<Rgba> colours;
+    std::vector<uint32_t> triangles;
+    FaceMesh mesh;
+};
+
+template <class Draw>
+void drawFrame(Graphics& graphics, const Draw& draw) {
+    graphics.SetBackground(0, {0.1f, 0.2f, 0.3f}, {});
+    graphics.SetSize(300, 200);
+    ASSERT_TRUE(graphics.BeginFrame());
+    graphics.SetViewport(0, 0, 1, 1);
+    ASSERT_TRUE(graphics.BeginPass(true));
+    graphics.SetProjection(Graphics::orthographic);
+    graphics.matrices.LoadIdentity();
+    draw();
+    graphics.EndPass();
+    graphics.EndFrame();
+}
+
+TEST(GraphicsOGL, LitBallWithLinesAndOverlay) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    Ball ball;
+    const std::vector<Vec3f> ends = {{-1.4f, -0.9f, 0}, {1.4f, -0.9f, 0}};
+    const std::vector<uint32_t> segment = {0, 1};
+    const std::vector<Rgba> white = {{255, 255, 255, 255}};
+    LineMesh line;
+    line.positions = ends;
+    line.segments = segment;
+    line.segmentColours = white;
+    drawFrame(graphics, [&] {
+        SurfaceStyle style;
+        style.lit = true;
+        graphics.DrawFaces(ball.mesh, style);
+        style.lineWidth = 3;
+        graphics.DrawLines(line, style);
+        QPainter* painter = graphics.BeginOverlays();
+        ASSERT_TRUE(painter);
+        painter->fillRect(0, 0, 10, 10, Qt::yellow);
+        graphics.EndOverlays();
+    });
+    const QImage image = graphics.GetImage();
+    ASSERT_EQ(image.size(), QSize(300, 200));
+    EXPECT_EQ(image.pixelColor(5, 5), QColor(Qt::yellow));
+    EXPECT_NEAR(image.pixelColor(290, 100).blue(), 77, 1);
+    EXPECT_EQ(image.pixelColor(150, 190), QColor(Qt::white));
+    const QColor middle = image.pixelColor(150, 100);
+    EXPECT_NEAR(middle.red(), 200 * (0.3 + graphics.LightDirection().z), 3);
+}
+
+// One layer mixes with what is behind it by its transparency; what is hidden stays hidden.
+TEST(GraphicsOGL, TransparentLayer) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    const std::vector<Vec3f> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+    const std::vector<Vec3f> behind = {{-1, -1, -1}, {0, -1, -1}, {0, 1, -1}, {-1, 1, -1}};
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3};
+    const std::vector<Rgba> halfRed = {{255, 0, 0, 128}}, green = {{0, 255, 0, 255}};
+    FaceMesh layer, wall;
+    layer.positions = corners;
+    wall.positions = behind;
+    layer.triangles = wall.triangles = triangles;
+    layer.faceColours = halfRed;
+    wall.faceColours = green;
+    drawFrame(graphics, [&] {
+        SurfaceStyle style;
+        graphics.DrawFaces(wall, style);
+        style.transparent = true;
+        graphics.DrawFaces(layer, style);
+    });
+    const QImage image = graphics.GetImage();
+    const QColor overWall = image.pixelColor(100, 100), overBackground = image.pixelColor(200, 100);
+    EXPECT_NEAR(overWall.red(), 128, 2);
+    EXPECT_NEAR(overWall.green(), 127, 2);
+    EXPECT_NEAR(overBackground.green(), 25, 2);
+    EXPECT_NEAR(overBackground.blue(), 38, 2);
+}
+
+} // namespace

@@ -1,0 +1,204 @@
+#include "BoxTree.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <limits>
+
+namespace yol {
+namespace {
+
+constexpr float nowhere = std::numeric_limits<float>::max();
+
+struct Box {
+    float min[3] = {nowhere, nowhere, nowhere};
+    float max[3] = {-nowhere, -nowhere, -nowhere};
+
+    void add(const Triplet& p) {
+        for (size_t c = 0; c < 3; ++c) {
+            min[c] = std::min(min[c], p[c]);
+            max[c] = std::max(max[c], p[c]);
+        }
+    }
+    void add(const Boxes& boxes) {
+        for (size_t c = 0; c < 3; ++c) {
+            min[c] = std::min(min[c], *std::min_element(boxes.min[c], boxes.min[c] + 8));
+            max[c] = std::max(max[c], *std::max_element(boxes.max[c], boxes.max[c] + 8));
+        }
+    }
+    // Points found a little outside an element still belong to it, and coordinates are rounded.
+    void widen() {
+        for (size_t c = 0; c < 3; ++c)
+            if (min[c] <= max[c]) {
+                const float margin = 2e-5f * (max[c] - min[c]) + 3e-7f * std::max(std::fabs(min[c]), std::fabs(max[c]));
+                min[c] -= margin;
+                max[c] += margin;
+            }
+    }
+    void write(Boxes& boxes, size_t k) const {
+        for (size_t c = 0; c < 3; ++c) {
+            boxes.min[c][k] = min[c];
+            boxes.max[c][k] = max[c];
+        }
+    }
+};
+
+// Puts two zeros between the lowest 21 bits.
+uint64_t spread(uint64_t x) {
+    x &= 0x1fffff;
+    x = (x | x << 32) & 0x1f00000000ffff;
+    x = (x | x << 16) & 0x1f0000ff0000ff;
+    x = (x | x << 8) & 0x100f00f00f00f00f;
+    x = (x | x << 4) & 0x10c30c30c30c30c3;
+    return (x | x << 2) & 0x1249249249249249;
+}
+
+// A shape's place on a curve that keeps neighbours together, from the sum of its corners.
+class SpatialCode {
+  public:
+    explicit SpatialCode(const TripletYOLVector& vertices) : vertices_(vertices.data()) {
+        const Extents extents = getExtents(vertices);
+        if (extents.min.isUndefined())
+            return;
+        const TripletD size = TripletD(extents.max) - TripletD(extents.min);
+        const double longest = std::max({size.x(), size.y(), size.z()});
+        origin_ = TripletD(extents.min);
+        scale_ = longest > 0 ? 2097151.0 / longest : 0;
+    }
+    uint64_t operator()(std::span<const int> nodes) const {
+        TripletD sum;
+        for (const int node : nodes)
+            sum += TripletD(vertices_[node]);
+        const double share = scale_ / static_cast<double>(nodes.size());
+        uint64_t code = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            const double place = sum[c] * share - origin_[c] * scale_;
+            code |= spread(place > 0 ? static_cast<uint64_t>(std::min(place, 2097151.0)) : 0) << c;
+        }
+        return code;
+    }
+
+  private:
+    const Triplet* vertices_;
+    TripletD origin_;
+    double scale_ = 0;
+};
+
+} // namespace
+
+BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVector& vertices) : sets_(sets) {
+    size_t count = 0;
+    for (const ShapeSet* set : sets) {
+        firsts_.push_back(static_cast<uint32_t>(count));
+        count += set->size();
+    }
+    if (count > std::numeric_limits<uint32_t>::max())
+        throw data::error("BoxTree", "constructor", UserMsg("The mesh has more elements than can be searched."));
+    if (count == 0)
+        return;
+    order_.resize(count);
+    sortItems(vertices);
+    makeBoxes(vertices);
+}
+
+BoxTree::Item BoxTree::getItem(uint32_t number) const {
+    size_t set = firsts_.size() - 1;
+    while (firsts_[set] > number)
+        --set;
+    return {static_cast<int>(set), number - firsts_[set], number};
+}
+
+// Shapes are put into buckets by the first bits of their code, then each bucket is sorted by the whole code. No list of
+// all codes is needed.
+void BoxTree::sortItems(const TripletYOLVector& vertices) {
+    constexpr int bucketBits = 15;
+    constexpr size_t buckets = size_t{1} << bucketBits, grain = 1 << 17;
+    const SpatialCode code(vertices);
+    SharedArray<uint16_t> bucketOf(order_.size());
+    struct Run {
+        int set;
+        size_t begin, end; // within the set
+    };
+    std::vector<Run> runs;
+    for (size_t s = 0; s < sets_.size(); ++s)
+        for (size_t begin = 0; begin < sets_[s]->size(); begin += grain)
+            runs.push_back({static_cast<int>(s), begin, std::min(begin + grain, sets_[s]->size())});
+    std::vector<std::vector<uint32_t>> counts(runs.size());
+    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+        const Run& run = runs[r];
+        const ShapeSet& set = getSet(run.set);
+        counts[r].resize(buckets);
+        for (size_t i = run.begin; i < run.end; ++i) {
+            const uint64_t bucket = code(set.getVertices(i)) >> (63 - bucketBits);
+            bucketOf[firsts_[static_cast<size_t>(run.set)] + i] = static_cast<uint16_t>(bucket);
+            ++counts[r][bucket];
+        }
+    });
+    std::vector<uint32_t> starts(buckets + 1);
+    uint32_t total = 0;
+    for (size_t b = 0; b < buckets; ++b) {
+        starts[b] = total;
+        for (auto& count : counts)
+            total += std::exchange(count[b], total);
+    }
+    starts[buckets] = total;
+    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+        const uint32_t first = firsts_[static_cast<size_t>(runs[r].set)];
+        for (size_t i = runs[r].begin; i < runs[r].end; ++i)
+            order_[counts[r][bucketOf[first + i]]++] = static_cast<uint32_t>(first + i);
+    });
+
+    using Entry = std::pair<uint64_t, uint32_t>;
+    parallelFor(buckets, 64, [&](size_t begin, size_t end) {
+        std::vector<Entry> entries;
+        for (size_t b = begin; b < end; ++b) {
+            entries.clear();
+            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i) {
+                const Item item = getItem(order_[i]);
+                entries.emplace_back(code(getSet(item.set).getVertices(item.element)), item.number);
+            }
+            tbb::parallel_sort(entries.begin(), entries.end()); // serial for few
+            for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)
+                order_[i] = entries[i - starts[b]].second;
+        }
+    });
+}
+
+void BoxTree::makeBoxes(const TripletYOLVector& vertices) {
+    const size_t leaves = (order_.size() + leafSize - 1) / leafSize;
+    levels_.emplace_back((leaves + 7) / 8);
+    SharedArray<Boxes>& lowest = levels_.front();
+    parallelFor(lowest.size(), 1 << 9, [&](size_t begin, size_t end) {
+        for (size_t node = begin; node < end; ++node)
+            for (size_t k = 0; k < 8; ++k) {
+                Box box;
+                const auto add = [&](const Item& item) {
+                    for (const int v : getSet(item.set).getVertices(item.element))
+                        if (const Triplet& p = vertices[static_cast<size_t>(v)]; !p.hasInvalidComponent())
+                            box.add(p);
+                    return false;
+                };
+                visitLeaf(node * 8 + k, add);
+                box.widen();
+                box.write(lowest[node], k);
+            }
+    });
+    while (levels_.back().size() > 1) {
+        const SharedArray<Boxes>& below = levels_.back();
+        SharedArray<Boxes> above((below.size() + 7) / 8);
+        parallelFor(above.size(), 1 << 9, [&](size_t begin, size_t end) {
+            for (size_t node = begin; node < end; ++node)
+                for (size_t k = 0; k < 8; ++k) {
+                    Box box;
+                    if (node * 8 + k < below.size())
+                        box.add(below[node * 8 + k]);
+                    box.write(above[node], k);
+                }
+        });
+        levels_.push_back(std::move(above));
+    }
+}
+
+} // namespace yol

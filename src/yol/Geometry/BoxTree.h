@@ -1,0 +1,133 @@
+#pragma once
+
+#include "yol/Geometry/ShapeSet.h"
+
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#endif
+
+namespace yol {
+
+// Eight boxes side by side, so that one of them costs as much to test as all.
+struct Boxes {
+    float min[3][8];
+    float max[3][8];
+
+    // Bit k tells that box k holds the point.
+    unsigned holding(const float* point) const {
+#if defined(__SSE2__)
+        unsigned bits = 0;
+        for (int half = 0; half < 8; half += 4) {
+            __m128 in = _mm_castsi128_ps(_mm_set1_epi32(-1));
+            for (int c = 0; c < 3; ++c) {
+                const __m128 p = _mm_set1_ps(point[c]);
+                in = _mm_and_ps(in, _mm_and_ps(_mm_cmple_ps(_mm_loadu_ps(min[c] + half), p),
+                                               _mm_cmple_ps(p, _mm_loadu_ps(max[c] + half))));
+            }
+            bits |= static_cast<unsigned>(_mm_movemask_ps(in)) << half;
+        }
+        return bits;
+#else
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            bool in = true;
+            for (int c = 0; c < 3; ++c)
+                in &= min[c][k] <= point[c] && point[c] <= max[c][k];
+            bits |= unsigned{in} << k;
+        }
+        return bits;
+#endif
+    }
+};
+
+// The shapes of a mesh in spatial order, with boxes around each four and above them a tree of eight boxes a node. It
+// takes 11 bytes a shape. Children are found by their number, without pointers.
+class BoxTree {
+  public:
+    BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVector& vertices);
+
+    bool empty() const { return order_.empty(); }
+    struct Item {
+        int set;
+        uint32_t element; // in its set
+        uint32_t number;  // among all
+    };
+    Item getItem(uint32_t number) const;
+    Item makeItem(int set, uint32_t element) const {
+        return {set, element, firsts_[static_cast<size_t>(set)] + element};
+    }
+    const ShapeSet& getSet(int set) const { return *sets_[static_cast<size_t>(set)]; }
+    Shape getShape(const Item& item) const { return getSet(item.set)[item.element]; }
+
+    // Calls fn(item) for all shapes whose box is entered; enter(boxes) gives the bits of those to enter. Ends when fn
+    // returns true.
+    template <class Enter, class F>
+    void visit(Enter enter, F fn) const {
+        if (!empty())
+            visitNode(levels_.size() - 1, 0, enter, fn);
+    }
+
+    // Calls fn(item) for shapes in the order of distance(boxes, k), as long as that is below the limit that fn returns.
+    template <class Distance, class F>
+    void visitNearest(double limit, Distance distance, F fn) const {
+        if (!empty())
+            visitNearestNode(levels_.size() - 1, 0, limit, distance, fn);
+    }
+
+  private:
+    static constexpr size_t leafSize = 4;
+
+    void sortItems(const TripletYOLVector& vertices);
+    void makeBoxes(const TripletYOLVector& vertices);
+
+    template <class F>
+    bool visitLeaf(size_t leaf, F& fn) const {
+        const size_t end = std::min(order_.size(), (leaf + 1) * leafSize);
+        for (size_t i = leaf * leafSize; i < end; ++i)
+            if (fn(getItem(order_[i])))
+                return true;
+        return false;
+    }
+
+    template <class Enter, class F>
+    bool visitNode(size_t level, size_t node, Enter& enter, F& fn) const {
+        for (unsigned bits = enter(levels_[level][node]); bits != 0; bits &= bits - 1) {
+            const size_t child = node * 8 + static_cast<size_t>(__builtin_ctz(bits));
+            if (level == 0 ? visitLeaf(child, fn) : visitNode(level - 1, child, enter, fn))
+                return true;
+        }
+        return false;
+    }
+
+    template <class Distance, class F>
+    void visitNearestNode(size_t level, size_t node, double& limit, Distance& distance, F& fn) const {
+        std::pair<double, size_t> children[8];
+        size_t count = 0;
+        const Boxes& boxes = levels_[level][node];
+        for (int k = 0; k < 8; ++k)
+            if (boxes.min[0][k] <= boxes.max[0][k])
+                if (const double d = distance(boxes, k); d < limit) {
+                    size_t at = count++;
+                    for (; at > 0 && d < children[at - 1].first; --at)
+                        children[at] = children[at - 1];
+                    children[at] = {d, node * 8 + static_cast<size_t>(k)};
+                }
+        for (size_t i = 0; i < count && children[i].first < limit; ++i)
+            if (level > 0) {
+                visitNearestNode(level - 1, children[i].second, limit, distance, fn);
+            } else {
+                auto each = [&](const Item& item) {
+                    limit = fn(item);
+                    return false;
+                };
+                visitLeaf(children[i].second, each);
+            }
+    }
+
+    std::vector<const ShapeSet*> sets_;
+    std::vector<uint32_t> firsts_; // number of each set's first shape
+    SharedArray<uint32_t> order_;
+    std::vector<SharedArray<Boxes>> levels_; // from the leaves up; the last one is a single node
+};
+
+} // namespace yol

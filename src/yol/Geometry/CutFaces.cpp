@@ -1,0 +1,194 @@
+#include "CutFaces.h"
+
+#include "ShapeTables.h"
+
+#include <bit>
+
+namespace yol {
+namespace {
+
+constexpr size_t elementsPerBlock = 1 << 13;
+constexpr size_t cornersPerBlock = 1 << 13;
+
+} // namespace
+
+// Adds the faces of one element. Loops of more than six corners are split from their first corner.
+void CutFaces::cutElement(const Shape& element, const CutLoops& loops, int set, Block& block) {
+    const int* const nodes = element.getVertices();
+    const Crossing* loop = loops.corners.data();
+    for (const size_t size : loops.sizes) {
+        const auto add = [&](size_t begin, size_t end) { // and the first corner
+            block.faces.push_back({static_cast<uint8_t>(end - begin + 1), set, static_cast<int>(element.getIndex()),
+                                   block.corners.size()});
+            block.corners.push_back({nodes[loop[0].outside], nodes[loop[0].inside]});
+            for (size_t i = begin; i < end; ++i)
+                block.corners.push_back({nodes[loop[i].outside], nodes[loop[i].inside]});
+        };
+        size_t next = 1;
+        for (; size - next + 1 > 6; next += 2)
+            add(next, next + 3);
+        add(next, size);
+        loop += size;
+    }
+}
+
+template <ShapeType type>
+void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
+                        Block& block) {
+    constexpr int count = shapeTable(type).nodes;
+    constexpr unsigned full = (1u << count) - 1;
+    const std::vector<CutLoops>& table = getCutTable(type);
+    const uint32_t* const inside = sides.inside();
+    const uint32_t* const undefined = sides.undefined();
+    const int* nodes = set.vertices() + begin * count;
+    for (size_t i = begin; i < end; ++i, nodes += count) {
+        unsigned number = 0;
+        for (int k = 0; k < count; ++k)
+            number |= NodeSides::bit(inside, nodes[k]) << k;
+        if (number == 0 || number == full)
+            continue;
+        if (undefined && std::any_of(nodes, nodes + count, [&](int n) { return NodeSides::bit(undefined, n) != 0; }))
+            continue;
+        cutElement(set[i], table[number], index, block);
+    }
+}
+
+void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
+                            Block& block) {
+    std::vector<uint8_t> isInside;
+    CutLoops loops;
+    for (size_t i = begin; i < end; ++i) {
+        const std::span<const int> nodes = set.getVertices(i);
+        isInside.resize(nodes.size());
+        size_t inside = 0, undefined = 0;
+        for (size_t k = 0; k < nodes.size(); ++k) {
+            isInside[k] = static_cast<uint8_t>(NodeSides::bit(sides.inside(), nodes[k]));
+            inside += isInside[k];
+            undefined += sides.undefined() ? NodeSides::bit(sides.undefined(), nodes[k]) : 0;
+        }
+        if (inside == 0 || inside == nodes.size() || undefined > 0)
+            continue;
+        loops.clear();
+        findCutLoops(set[i], isInside.data(), loops);
+        cutElement(set[i], loops, index, block);
+    }
+}
+
+void CutFaces::find(const std::vector<std::pair<int, const ShapeSet*>>& sets, const NodeSides& sides) {
+    struct Run {
+        const ShapeSet* set;
+        int index;
+        size_t begin, end;
+    };
+    std::vector<Run> runs;
+    for (const auto& [index, set] : sets)
+        for (size_t begin = 0; begin < set->size(); begin += elementsPerBlock)
+            runs.push_back({set, index, begin, std::min(begin + elementsPerBlock, set->size())});
+    if (blocks_.size() < runs.size())
+        blocks_.resize(runs.size());
+    parallelFor(runs.size(), 1, [&](size_t r, size_t) {
+        const auto& [set, index, begin, end] = runs[r];
+        Block& block = blocks_[r];
+        block.corners.clear();
+        block.faces.clear();
+        switch (set->getType()) {
+        case ShapeType::Tetrahedron:
+            return cutFixed<ShapeType::Tetrahedron>(*set, index, begin, end, sides, block);
+        case ShapeType::Wedge:
+            return cutFixed<ShapeType::Wedge>(*set, index, begin, end, sides, block);
+        case ShapeType::Hexahedron:
+            return cutFixed<ShapeType::Hexahedron>(*set, index, begin, end, sides, block);
+        case ShapeType::Pyramid:
+            return cutFixed<ShapeType::Pyramid>(*set, index, begin, end, sides, block);
+        case ShapeType::Polyhedron:
+            return cutPolyhedra(*set, index, begin, end, sides, block);
+        default:
+            return;
+        }
+    });
+
+    std::vector<size_t> firstFace(runs.size() + 1), firstCorner(runs.size() + 1);
+    for (size_t r = 0; r < runs.size(); ++r) {
+        firstFace[r + 1] = firstFace[r] + blocks_[r].faces.size();
+        firstCorner[r + 1] = firstCorner[r] + blocks_[r].corners.size();
+    }
+    faces_.resize(firstFace.back());
+    corners_.resize(firstCorner.back());
+    parallelFor(runs.size(), 16, [&](size_t begin, size_t end) {
+        for (size_t r = begin; r < end; ++r) {
+            std::copy(blocks_[r].corners.begin(), blocks_[r].corners.end(),
+                      corners_.begin() + static_cast<long>(firstCorner[r]));
+            std::transform(blocks_[r].faces.begin(), blocks_[r].faces.end(),
+                           faces_.begin() + static_cast<long>(firstFace[r]), [&](Face face) {
+                               face.firstCorner += firstCorner[r];
+                               return face;
+                           });
+        }
+    });
+    numberCorners();
+}
+
+// Edges are kept in a table with open addressing. Whichever thread comes first, the lowest corner that uses an edge
+// decides its number.
+void CutFaces::numberCorners() {
+    const size_t count = corners_.size();
+    const size_t size = std::bit_ceil(std::max<size_t>(count + count / 4, 64));
+    if (slots_.size() < size)
+        slots_.resize(size);
+    parallelFor(size, 1 << 14, [&](size_t begin, size_t end) {
+        std::memset(static_cast<void*>(slots_.data() + begin), 0xff, (end - begin) * sizeof(Slot));
+    });
+    constexpr uint64_t none = ~uint64_t{0};
+    const int shift = 64 - std::countr_zero(size);
+
+    slotOfCorner_.resize(count);
+    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto [low, high] = std::minmax(corners_[i].outside, corners_[i].inside);
+            const uint64_t edge = uint64_t(static_cast<uint32_t>(low)) << 32 | static_cast<uint32_t>(high);
+            size_t at = edge * 0x9E3779B97F4A7C15u >> shift;
+            for (;; at = (at + 1) & (size - 1)) {
+                std::atomic_ref<uint64_t> key(slots_[at].edge);
+                uint64_t known = key.load(std::memory_order_relaxed);
+                if (known == none && key.compare_exchange_strong(known, edge, std::memory_order_relaxed))
+                    break;
+                if (known == edge)
+                    break;
+            }
+            std::atomic_ref<uint32_t> first(slots_[at].firstCorner);
+            uint32_t known = first.load(std::memory_order_relaxed);
+            while (i < known &&
+                   !first.compare_exchange_weak(known, static_cast<uint32_t>(i), std::memory_order_relaxed))
+                ;
+            slotOfCorner_[i] = static_cast<uint32_t>(at);
+        }
+    });
+
+    const auto isFirst = [&](size_t i) { return slots_[slotOfCorner_[i]].firstCorner == i; };
+    const size_t blocks = (count + cornersPerBlock - 1) / cornersPerBlock;
+    std::vector<size_t> firstEdge(blocks + 1);
+    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+        size_t edges = 0;
+        for (size_t i = begin; i < end; ++i)
+            edges += isFirst(i);
+        firstEdge[begin / cornersPerBlock + 1] = edges;
+    });
+    for (size_t b = 0; b < blocks; ++b)
+        firstEdge[b + 1] += firstEdge[b];
+    edges_.resize(firstEdge.back());
+    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+        size_t next = firstEdge[begin / cornersPerBlock];
+        for (size_t i = begin; i < end; ++i)
+            if (isFirst(i)) {
+                edges_[next] = corners_[i];
+                slots_[slotOfCorner_[i]].vertex = static_cast<int>(next++);
+            }
+    });
+    vertexOfCorner_.resize(count);
+    parallelFor(count, cornersPerBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            vertexOfCorner_[i] = slots_[slotOfCorner_[i]].vertex;
+    });
+}
+
+} // namespace yol

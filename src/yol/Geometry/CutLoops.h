@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/Geometry/Shape.h"
+
+namespace yol {
+
+// How a surface passes through one element, told from the sides on which the element's nodes lie.
+//
+// The rule looks at the faces alone: walking around a face, each run of inside nodes is left over one edge and was
+// entered over another; the surface crosses the face from the first to the second. Two neighbours see the same face, so
+// a cut has no cracks, whatever the element types and however ambiguous the case. The crossings form closed loops that
+// turn toward the inside, where values are higher.
+
+struct Crossing {
+    LocalNode outside;
+    LocalNode inside;
+    bool operator==(const Crossing&) const = default;
+};
+
+struct CutLoops {
+    std::vector<Crossing> corners; // loop after loop
+    std::vector<uint8_t> sizes;    // corners of each loop
+
+    void clear() { corners.clear(), sizes.clear(); }
+};
+
+// The loops of an element whose local node i is inside when isInside[i] is not 0. They are added to the list.
+void findCutLoops(const Shape& element, const uint8_t* isInside, CutLoops& loops);
+
+// The loops of all cases of an element type with a fixed number of nodes: bit i of the case tells that node i is
+// inside.
+const std::vector<CutLoops>& getCutTable(ShapeType type);
+
+} // namespace yol

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "yol/Geometry/Shape.h"
+
+namespace yol {
+
+// The corners of one face in double, for its area, mean and the shares of its corners.
+class FacePolygon {
+  public:
+    // Corner i is vertex nodes[face[i]].
+    FacePolygon(std::span<const LocalNode> face, const int* nodes, const Triplet* vertices)
+        : FacePolygon(face.size(), [&](size_t i) { return vertices[nodes[face[i]]]; }) {}
+
+    template <class F>
+    FacePolygon(size_t size, F corner) : size_(size) {
+        if (size > std::size(few_)) {
+            many_.resize(size);
+            corners_ = many_.data();
+        }
+        for (size_t i = 0; i < size; ++i) {
+            const Triplet p = corner(i);
+            defined_ &= !p.hasInvalidComponent();
+            corners_[i] = TripletD(p);
+            mean_ += corners_[i];
+        }
+        if (size > 0)
+            mean_ *= 1.0 / static_cast<double>(size);
+    }
+    FacePolygon(const FacePolygon&) = delete;
+    FacePolygon& operator=(const FacePolygon&) = delete;
+
+    bool isDefined() const { return defined_; }
+    size_t size() const { return size_; }
+    const TripletD& operator[](size_t i) const { return corners_[i]; }
+    const TripletD& mean() const { return mean_; }
+
+    TripletD areaVector() const {
+        TripletD sum;
+        for (size_t i = 0; i < size_; ++i)
+            sum += fan(i);
+        return sum * 0.5;
+    }
+    // Corner i owns half of the triangles to both sides of it.
+    TripletD sector(size_t i) const { return (fan(i == 0 ? size_ - 1 : i - 1) + fan(i)) * 0.25; }
+
+  private:
+    TripletD fan(size_t i) const { return (corners_[i] - mean_).cross(corners_[i + 1 < size_ ? i + 1 : 0] - mean_); }
+
+    size_t size_;
+    TripletD few_[6];
+    std::vector<TripletD> many_;
+    TripletD* corners_ = few_;
+    TripletD mean_;
+    bool defined_ = true;
+};
+
+} // namespace yol

@@ -1,0 +1,335 @@
+#include "Geometry.h"
+
+#include "GeometryCache.h"
+#include "OuterFaces.h"
+#include "SideTable.h"
+#include "yol/DataHandling/SetNames.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
+
+namespace yol {
+namespace {
+
+uint64_t newRevision() {
+    static std::atomic<uint64_t> last{0};
+    return ++last;
+}
+
+} // namespace
+
+GeometryInfoInterface* Geometry::s_geometryInfo = nullptr;
+
+Geometry::Geometry() : revision_(newRevision()) {}
+
+Geometry::Geometry(const Geometry& o)
+    : name_(o.name_), domain_(o.domain_), revision_(newRevision()), vertices_(o.vertices_), lines_(o.lines_),
+      transformer_(o.transformer_), elementSetNumbers_(o.elementSetNumbers_),
+      hasElementSetNumbers_(o.hasElementSetNumbers_), flatSurface_(o.flatSurface_), hasFaceData_(o.hasFaceData_) {
+    for (const NamedSet& set : o.faceSets_)
+        faceSets_.push_back({set.name, set.set->clone()});
+    for (const auto& [name, set] : o.elementSets_)
+        elementSets_[name] = set->clone();
+    for (const auto& interpolant : o.interpolants_)
+        interpolants_.push_back(interpolant->clone());
+}
+
+Geometry::~Geometry() = default;
+
+std::unique_ptr<Geometry> Geometry::newGeometry() const {
+    return std::make_unique<Geometry>();
+}
+
+std::vector<std::string> Geometry::getParentDomains() const {
+    const Interpolant* interpolant = getInterpolant();
+    return interpolant ? interpolant->getDomains() : std::vector<std::string>();
+}
+
+void Geometry::clearCache() {
+    revision_ = newRevision();
+    cache_.reset();
+    if (virtualLayer_)
+        virtualLayer_->removeVirtualLayer();
+    std::erase_if(variables_, [](const auto& entry) { return entry.second->getGlobalType() == VarType::System; });
+}
+
+Geometry::Cache& Geometry::cache() const {
+    if (!cache_)
+        cache_ = std::make_unique<Cache>();
+    return *cache_;
+}
+
+// -------------------------------------------------------------------------------------------------------- Face sets
+
+ShapeSet* Geometry::addFaceSet(const std::string& name, ShapeType type, size_t count) {
+    return addFaceSet(name, std::make_unique<ShapeSet>(type, count));
+}
+
+ShapeSet* Geometry::addFaceSet(const std::string& name, std::unique_ptr<ShapeSet> set) {
+    ShapeSet* const added = set.get();
+    const auto known =
+        std::find_if(faceSets_.begin(), faceSets_.end(), [&](const NamedSet& s) { return s.name == name; });
+    if (known != faceSets_.end())
+        known->set = std::move(set);
+    else
+        faceSets_.push_back({name, std::move(set)});
+    return added;
+}
+
+const ShapeSet* Geometry::getFaceSet(const std::string& name) const {
+    for (const NamedSet& set : faceSets_)
+        if (set.name == name)
+            return set.set.get();
+    return nullptr;
+}
+
+ShapeSet* Geometry::getFaceSet(const std::string& name) {
+    return const_cast<ShapeSet*>(std::as_const(*this).getFaceSet(name));
+}
+
+std::vector<std::string> Geometry::getFaceSetNames() const {
+    std::vector<std::string> names;
+    for (const NamedSet& set : faceSets_)
+        names.push_back(set.name);
+    return names;
+}
+
+std::vector<const ShapeSet*> Geometry::getFaceSets() const {
+    std::vector<const ShapeSet*> sets;
+    for (const NamedSet& set : faceSets_)
+        sets.push_back(set.set.get());
+    return sets;
+}
+
+int Geometry::getNumFaces() const {
+    size_t count = 0;
+    for (const NamedSet& set : faceSets_)
+        count += set.set->size();
+    return static_cast<int>(count);
+}
+
+void Geometry::getSurfaceFaceNames(std::map<FaceType, std::string>& names) const {
+    names = {{FaceType::Triangle, "TRI"}, {FaceType::Quadrilateral, "QUAD"}, {FaceType::Polygon, "POLYGON"}};
+}
+
+// ----------------------------------------------------------------------------------------------------- Element sets
+
+std::string Geometry::getElementSetName(int index) {
+    return elementSetName(index);
+}
+
+ShapeSet* Geometry::addElementSet(int index, ShapeType type, size_t count) {
+    auto set = std::make_unique<ShapeSet>(type, count);
+    ShapeSet* const added = set.get();
+    added->setSetNumber(index);
+    insertElementSet(getElementSetName(index), std::move(set));
+    return added;
+}
+
+void Geometry::insertElementSet(const std::string& name, std::unique_ptr<ShapeSet> set) {
+    elementSets_[name] = std::move(set);
+}
+
+const ShapeSet* Geometry::getElementSet(const std::string& name) const {
+    const auto found = elementSets_.find(name);
+    return found == elementSets_.end() ? nullptr : found->second.get();
+}
+
+ShapeSet* Geometry::getElementSet(const std::string& name) {
+    return const_cast<ShapeSet*>(std::as_const(*this).getElementSet(name));
+}
+
+std::vector<std::string> Geometry::getElementSetNames() const {
+    std::vector<std::string> names;
+    for (const auto& [name, set] : elementSets_)
+        names.push_back(name);
+    return names;
+}
+
+std::vector<const ShapeSet*> Geometry::getElementSets() const {
+    std::vector<const ShapeSet*> sets;
+    for (const auto& [name, set] : elementSets_)
+        sets.push_back(set.get());
+    return sets;
+}
+
+size_t Geometry::getNumElements() const {
+    size_t count = 0;
+    for (const auto& [name, set] : elementSets_)
+        count += set->size();
+    return count;
+}
+
+Shape Geometry::getElement(int set, int element) const {
+    const ShapeSet* found = getElementSet(getElementSetName(set));
+    return found && element >= 0 && static_cast<size_t>(element) < found->size()
+               ? (*found)[static_cast<size_t>(element)]
+               : Shape();
+}
+
+// --------------------------------------------------------------------------------------------------------- Topology
+
+bool Geometry::calculateFaces() {
+    if (virtualLayer_)
+        virtualLayer_->removeVirtualLayer();
+    const std::vector<const ShapeSet*> sets = getElementSets();
+    const std::vector<ElementFace> faces = findOuterFaces(sets, vertices_.size());
+
+    size_t counts[3] = {}; // triangles, quadrilaterals, others
+    const auto kind = [](size_t nodes) { return nodes == 3 ? 0 : nodes == 4 ? 1 : 2; };
+    for (const ElementFace& face : faces)
+        ++counts[kind((*sets[face.set])[face.element].getFace(face.face).size())];
+    faceSets_.clear();
+    ShapeSet* const made[] = {addFaceSet("TRI", ShapeType::Triangle, counts[0]),
+                              addFaceSet("QUAD", ShapeType::Quadrilateral, counts[1]),
+                              addFaceSet("POLYGON", ShapeType::Polygon, counts[2])};
+    size_t next[3] = {};
+    for (const ElementFace& face : faces) {
+        const Shape element = (*sets[face.set])[face.element];
+        const auto nodes = element.getFace(face.face);
+        const int k = kind(nodes.size());
+        WritableShape copy = (*made[k])[next[k]++];
+        if (k == 2)
+            copy.setNumVertices(static_cast<int>(nodes.size()));
+        for (size_t i = 0; i < nodes.size(); ++i)
+            copy.setVertex(static_cast<int>(i), element.getVertex(nodes[i]));
+    }
+    return !faces.empty();
+}
+
+void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std::string>& elementSets) {
+    std::vector<int> numbers(domain.vertices_.size(), -1); // of the vertices that are used
+    elementSets_.clear();
+    int index = 0;
+    for (const std::string& name : elementSets) {
+        const ShapeSet* source = domain.getElementSet(name);
+        if (!source)
+            continue;
+        auto set = source->clone();
+        set->setSetNumber(index);
+        for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
+            numbers[static_cast<size_t>(set->vertices()[i])] = 0;
+        insertElementSet(getElementSetName(index++), std::move(set));
+    }
+
+    auto interpolant = std::make_unique<VertexInterpolant>(domain.getName());
+    int count = 0;
+    for (size_t v = 0; v < numbers.size(); ++v)
+        if (numbers[v] == 0) {
+            numbers[v] = count++;
+            interpolant->pushVertex(static_cast<int>(v));
+        }
+    vertices_ = TripletYOLVector(static_cast<size_t>(count));
+    for (size_t i = 0; i < vertices_.size(); ++i)
+        vertices_[i] = domain.vertices_[static_cast<size_t>(interpolant->getInternalData(i))];
+    for (const auto& [name, set] : elementSets_)
+        for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
+            set->vertices()[i] = numbers[static_cast<size_t>(set->vertices()[i])];
+    setInterpolant(std::move(interpolant));
+    clearCache();
+}
+
+void Geometry::getFreeEdges(YOLVector<Edge>& edges) const {
+    edges.clear();
+    const SideTable sides(getFaceSets());
+    for (const Side& side : sides.getFreeSides())
+        edges.emplace_back(side.first, side.second);
+}
+
+void Geometry::getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) const {
+    getFreeEdges(edges);
+    vertices.clear();
+    for (const Edge& edge : edges)
+        vertices.insert({edge.firstVertex(), edge.secondVertex()});
+}
+
+// ---------------------------------------------------------------------------------------------------- Moved copies
+
+void Geometry::setMasterGeom(Geometry* master, bool dependent) {
+    master_ = master;
+    dependent_ = dependent;
+    if (!isDependentSupplementaryGeom())
+        return;
+    faceSets_ = master->faceSets_;
+    elementSets_ = master->elementSets_;
+    lines_ = master->lines_;
+    hasFaceData_ = master->hasFaceData_;
+    recomputeVerticesFromMasterGeometry();
+}
+
+void Geometry::setUpGeometryTransformer(const GeomTransformer& transformer, bool applyNow) {
+    transformer_ = transformer;
+    if (applyNow) {
+        transformer_.transformVertices(vertices_);
+        clearCache();
+    }
+}
+
+void Geometry::recomputeVerticesFromMasterGeometry() {
+    if (!master_)
+        return;
+    vertices_ = master_->vertices_;
+    transformer_.transformVertices(vertices_);
+    clearCache();
+}
+
+// ----------------------------------------------------------------------------------------------------- Interpolants
+
+void Geometry::setInterpolant(std::unique_ptr<Interpolant> interpolant) {
+    interpolants_.clear();
+    addInterpolant(std::move(interpolant));
+}
+
+void Geometry::addInterpolant(std::unique_ptr<Interpolant> interpolant) {
+    if (interpolant)
+        interpolants_.push_back(std::move(interpolant));
+}
+
+void Geometry::updateInterpolant(std::unique_ptr<Interpolant> interpolant) {
+    if (!interpolant)
+        return;
+    for (auto& known : interpolants_)
+        if (known->getName() == interpolant->getName()) {
+            known = std::move(interpolant);
+            return;
+        }
+    addInterpolant(std::move(interpolant));
+}
+
+Interpolant* Geometry::getInterpolant() const {
+    const std::vector<Interpolant*> ranked = getRankedInterpolants();
+    if (!ranked.empty())
+        return ranked.front();
+    if (triedToBuildInterpolants_)
+        return nullptr;
+    triedToBuildInterpolants_ = true;
+    return const_cast<Geometry*>(this)->buildInterpolants() ? getInterpolant() : nullptr;
+}
+
+std::vector<Interpolant*> Geometry::getRankedInterpolants() const {
+    std::vector<Interpolant*> ranked;
+    for (const auto& interpolant : interpolants_)
+        if (!interpolant->isForFaces())
+            ranked.push_back(interpolant.get());
+    std::stable_sort(ranked.begin(), ranked.end(), [](const Interpolant* a, const Interpolant* b) {
+        return a->getQualityRank() > b->getQualityRank();
+    });
+    return ranked;
+}
+
+std::vector<Interpolant*> Geometry::getFaceInterpolants() const {
+    std::vector<Interpolant*> forFaces;
+    for (const auto& interpolant : interpolants_)
+        if (interpolant->isForFaces())
+            forFaces.push_back(interpolant.get());
+    return forFaces;
+}
+
+Interpolant* Geometry::getInterpolant(const std::string& name) const {
+    for (const auto& interpolant : interpolants_)
+        if (interpolant->getName() == name)
+            return interpolant.get();
+    return nullptr;
+}
+
+} // namespace yol

@@ -1,0 +1,334 @@
+#include "GeometryIntersector.h"
+
+#include "CutFaces.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <limits>
+
+namespace yol {
+namespace {
+
+constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
+constexpr const char* faceSetNames[] = {"TRI", "QUAD", "PENTAGON", "HEXAGON"};
+constexpr ShapeType faceTypes[] = {ShapeType::Triangle, ShapeType::Quadrilateral, ShapeType::Pentagon,
+                                   ShapeType::Hexagon};
+
+using Sets = std::vector<std::pair<int, const ShapeSet*>>;
+
+Sets setsOf(const Geometry& domain) {
+    Sets sets;
+    for (const ShapeSet* set : domain.getElementSets())
+        sets.emplace_back(static_cast<int>(sets.size()), set);
+    return sets;
+}
+
+// Memory of the last cut, kept because fresh pages cost more than the cut itself.
+struct Scratch {
+    NodeSides sides;
+    CutFaces faces;
+};
+Scratch& scratch() {
+    static thread_local Scratch memory;
+    return memory;
+}
+
+TripletD between(const Triplet& a, const Triplet& b, double share) {
+    return TripletD(a) + (TripletD(b) - TripletD(a)) * share;
+}
+
+// The share of the second node at which a linear function passes through 0, from a value below to one above.
+double linearShare(double outside, double inside) {
+    return std::clamp(outside / (outside - inside), 0.0, 1.0);
+}
+
+// Puts the cut into the surface.
+class SurfaceBuilder {
+  public:
+    SurfaceBuilder(Geometry& surface, const std::string& domainPath, const Geometry& domain)
+        : surface_(surface), domain_(domain), domainPath_(domainPath) {
+        for (const ShapeSet* set : domain.getElementSets())
+            firstElements_.push_back((firstElements_.empty() ? 0 : firstElements_.back() + lastSize_)),
+                lastSize_ = set->size();
+    }
+
+    // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind.
+    template <class F>
+    void add(const CutFaces& cut, F shareOf) {
+        const std::vector<CutEdge>& edges = cut.getEdges();
+        const size_t first = entries_.size();
+        entries_.resize(first + edges.size());
+        points_.resize(first + edges.size());
+        parallelFor(edges.size(), 1 << 12, [&](size_t begin, size_t end) {
+            const TripletYOLVector& vertices = domain_.getVertices();
+            for (size_t i = begin; i < end; ++i) {
+                const auto [outside, inside] = edges[i];
+                const double share = shareOf(i, edges[i]);
+                points_[first + i] = Triplet(
+                    between(vertices[static_cast<size_t>(outside)], vertices[static_cast<size_t>(inside)], share));
+                entries_[first + i] = {outside, inside, static_cast<float>(share)};
+            }
+        });
+        addFaces(cut, static_cast<int>(first));
+    }
+
+    void finish() {
+        if (points_.empty())
+            return;
+        for (size_t k = 0; k < 4; ++k) {
+            if (nodes_[k].empty())
+                continue;
+            ShapeSet* set = surface_.addFaceSet(faceSetNames[k], faceTypes[k], 0);
+            set->adopt(std::move(nodes_[k]), static_cast<int>(k) + 3, 0, points_.size(), domainPath_);
+            for (size_t i = 0; i < set->size(); ++i)
+                set->setNum(i, numbers_[k][i]);
+        }
+        surface_.getVertices() = std::move(points_);
+        auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
+        interpolant->setEntries(std::move(entries_));
+        surface_.setInterpolant(std::move(interpolant));
+        if (domain_.hasVertDomainESNum()) {
+            surface_.setVertESNumFlag(true);
+            surface_.getVertDomainESNumVec() = std::move(setNumbers_);
+        }
+        surface_.clearCache();
+    }
+
+  private:
+    void addFaces(const CutFaces& cut, int firstVertex) {
+        const bool withSets = domain_.hasVertDomainESNum();
+        setNumbers_.resize(withSets ? points_.size() : 0, -1);
+        for (const CutFaces::Face& face : cut.getFaces()) {
+            int corners[6];
+            for (size_t i = 0; i < face.size; ++i) {
+                corners[i] = firstVertex + cut.getVertex(face.firstCorner + i);
+                if (withSets && setNumbers_[static_cast<size_t>(corners[i])] < 0)
+                    setNumbers_[static_cast<size_t>(corners[i])] = face.set;
+            }
+            const Triplet& start = points_[static_cast<size_t>(corners[0])];
+            // A cut through a node or along an edge leaves faces without size.
+            if (std::all_of(corners + 1, corners + face.size,
+                            [&](int corner) { return points_[static_cast<size_t>(corner)] == start; }))
+                continue;
+            std::vector<int>& nodes = nodes_[face.size - 3];
+            nodes.insert(nodes.end(), corners, corners + face.size);
+            numbers_[face.size - 3].push_back(static_cast<int>(firstElements_[static_cast<size_t>(face.set)]) +
+                                              face.element + 1);
+        }
+    }
+
+    Geometry& surface_;
+    const Geometry& domain_;
+    const std::string& domainPath_;
+    std::vector<size_t> firstElements_; // number of each set's first element among all
+    size_t lastSize_ = 0;
+    TripletYOLVector points_;
+    std::vector<EdgeInterpolant::Entry> entries_;
+    std::vector<int> setNumbers_;
+    std::vector<int> nodes_[4]; // triangles to hexagons
+    std::vector<int> numbers_[4];
+};
+
+// Cuts where value(node) passes through 0. shareOf(edge number, edge) tells where on an edge, for many edges at once;
+// prepare(faces) is called before.
+template <class Value, class Share, class Prepare>
+void cut(const Sets& sets, const Geometry& domain, Value value, Share shareOf, Prepare prepare,
+         SurfaceBuilder& builder) {
+    Scratch& memory = scratch();
+    const TripletYOLVector& vertices = domain.getVertices();
+    const bool found =
+        domain.hasUndefinedVertices()
+            ? memory.sides.classify(vertices.size(),
+                                    [&](size_t v) { return vertices[v].hasInvalidComponent() ? noValue : value(v); })
+            : memory.sides.classify(vertices.size(), value);
+    if (!found)
+        return;
+    memory.faces.find(sets, memory.sides);
+    prepare(memory.faces);
+    builder.add(memory.faces, shareOf);
+}
+
+template <class Value>
+void cutLinear(Geometry* surface, const std::string& domainPath, const Geometry& domain, Value value) {
+    SurfaceBuilder builder(*surface, domainPath, domain);
+    cut(
+        setsOf(domain), domain, value,
+        [&](size_t, const CutEdge& edge) {
+            return linearShare(value(static_cast<size_t>(edge.outside)), value(static_cast<size_t>(edge.inside)));
+        },
+        [](const CutFaces&) {}, builder);
+    builder.finish();
+}
+
+// The values of a scalar variable, or the lengths of a vector's, less a limit.
+class ValuesAtNodes {
+  public:
+    ValuesAtNodes(const Variable& variable, VarType type, double limit) : limit_(limit) {
+        const FloatYOLVector* list = nullptr;
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
+            const TripletYOLVector& values = vector->getTripletValues({type});
+            lengths_.resize(values.size());
+            parallelFor(values.size(), 1 << 15, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    lengths_[i] = values[i].length();
+            });
+            list = &lengths_;
+        } else {
+            list = &static_cast<const ScalarVariable&>(variable).getFloatValues({type});
+        }
+        data_ = list->data();
+        stride_ = list->stride();
+        size_ = list->size();
+    }
+    size_t size() const { return size_; }
+    auto function() const {
+        return [data = data_, stride = stride_, limit = limit_](size_t vertex) {
+            const float value = data[vertex * stride];
+            return isDefined(value) ? value - limit : noValue;
+        };
+    }
+
+  private:
+    FloatYOLVectorConcrete lengths_;
+    const float* data_;
+    size_t stride_;
+    size_t size_;
+    double limit_;
+};
+
+// Follows a function along an edge to where it passes through 0, by the method of false position (with halved ends, so
+// that it closes in from both sides).
+template <class F>
+double refine(F valueAt, double outside, double inside, double tolerance, int steps) {
+    double low = 0, high = 1, share = linearShare(outside, inside);
+    int lastSide = 0;
+    for (int step = 0; step < steps; ++step) {
+        const double value = valueAt(share);
+        if (!(std::fabs(value) >= tolerance))
+            break;
+        const int side = value < 0 ? -1 : 1;
+        if (side < 0) {
+            low = share;
+            outside = value;
+            if (lastSide == side)
+                inside /= 2;
+        } else {
+            high = share;
+            inside = value;
+            if (lastSide == side)
+                outside /= 2;
+        }
+        lastSide = side;
+        share = low + (high - low) * linearShare(outside, inside);
+    }
+    return share;
+}
+
+} // namespace
+
+void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+                                                const Geometry* domain, const Triplet& normal, double d) {
+    const Triplet* const points = domain->getVertices().data();
+    const double x = normal.x(), y = normal.y(), z = normal.z();
+    cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
+        const Triplet& p = points[vertex];
+        return x * p.x() + y * p.y() + z * p.z() - d;
+    });
+}
+
+void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+                                                const Geometry* domain, const Variable* variable, VarType type,
+                                                double value) {
+    if (!variable)
+        return;
+    const ValuesAtNodes values(*variable, type, value);
+    if (values.size() == domain->getVertices().size())
+        cutLinear(surface, domainPath, *domain, values.function());
+}
+
+void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
+                                                const Geometry* domain, const IntersectGeometryIface& function,
+                                                const Variable* nodeValues) {
+    const TripletYOLVector& vertices = domain->getVertices();
+    const double iso = function.getIsoValue();
+    SurfaceBuilder builder(*surface, domainPath, *domain);
+    std::vector<double> shares;
+
+    // The function belongs to the engine, which is asked on this thread only: edges one by one, before the rest.
+    const auto cutSets = [&](const Sets& sets, auto value) {
+        const auto findShares = [&](const CutFaces& faces) {
+            shares.clear();
+            for (const CutFaces::Face& face : faces.getFaces())
+                for (size_t c = 0; c < face.size; ++c) {
+                    const auto number = static_cast<size_t>(faces.getVertex(face.firstCorner + c));
+                    if (number != shares.size())
+                        continue; // known already: numbers grow with their first use
+                    const auto outside = static_cast<size_t>(faces.getEdges()[number].outside);
+                    const auto inside = static_cast<size_t>(faces.getEdges()[number].inside);
+                    const auto valueAt = [&](double share) {
+                        return function.evaluate(Triplet(between(vertices[outside], vertices[inside], share)),
+                                                 face.set) -
+                               iso;
+                    };
+                    shares.push_back(refine(valueAt, value(outside), value(inside), function.getTolerance(),
+                                            function.getIntersectorParameter()));
+                }
+        };
+        cut(
+            sets, *domain, value, [&](size_t i, const CutEdge&) { return shares[i]; }, findShares, builder);
+    };
+
+    if (nodeValues && function.useNodeValue()) {
+        const ValuesAtNodes values(*nodeValues, VarType::Current, iso);
+        if (values.size() == vertices.size())
+            cutSets(setsOf(*domain), values.function());
+    } else {
+        // The function may differ between the element sets that meet at a vertex.
+        std::vector<double> values;
+        for (const auto& [index, set] : setsOf(*domain)) {
+            values.assign(vertices.size(), noValue);
+            for (size_t i = 0; i < set->getNumVertexEntries(); ++i) {
+                const auto vertex = static_cast<size_t>(set->vertices()[i]);
+                if (std::isnan(values[vertex]) && !vertices[vertex].hasInvalidComponent()) {
+                    const double value = function.evaluate(vertices[vertex], index);
+                    values[vertex] = std::fabs(value) < FLT_MAX ? value - iso : noValue;
+                }
+            }
+            cutSets({{index, set}}, [&](size_t vertex) { return values[vertex]; });
+        }
+    }
+    builder.finish();
+}
+
+void GeometryIntersector::intersectWithCone(Geometry* surface, const std::string& domainPath, const Geometry* domain,
+                                            const Triplet& axis, const Triplet& apex, const Triplet& conePoint) {
+    TripletD along(axis);
+    along.normalize();
+    const TripletD tip(apex), toPoint = TripletD(conePoint) - tip;
+    if (toPoint.dot(along) < 0)
+        along = -along;
+    const double height = toPoint.dot(along), radius = (toPoint - along * height).length();
+    const double slant = std::hypot(height, radius);
+    if (!(slant > 0))
+        return;
+    // This function is 0 on the wanted half alone, and a distance near it.
+    const auto valueAt = [=](const TripletD& point) {
+        const TripletD p = point - tip;
+        const double h = p.dot(along);
+        return (h * radius - (p - along * h).length() * height) / slant;
+    };
+    const TripletYOLVector& vertices = domain->getVertices();
+    const auto value = [&](size_t vertex) { return valueAt(TripletD(vertices[vertex])); };
+    SurfaceBuilder builder(*surface, domainPath, *domain);
+    cut(
+        setsOf(*domain), *domain, value,
+        [&](size_t, const CutEdge& edge) {
+            const auto outside = static_cast<size_t>(edge.outside), inside = static_cast<size_t>(edge.inside);
+            const double length = (vertices[inside] - vertices[outside]).length();
+            return refine([&](double share) { return valueAt(between(vertices[outside], vertices[inside], share)); },
+                          value(outside), value(inside), 1e-7 * length, 12);
+        },
+        [](const CutFaces&) {}, builder);
+    builder.finish();
+}
+
+} // namespace yol

@@ -1,0 +1,255 @@
+// What a geometry computes from its vertices and shapes: centres, areas, normals, volumes.
+
+#include "FacePolygon.h"
+#include "Geometry.h"
+#include "GeometryAPI.h"
+#include "GeometryCache.h"
+#include "ShapeTables.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
+
+namespace yol {
+namespace {
+
+constexpr size_t grain = 1 << 12;
+
+// Calls fn(running number, shape) for all shapes of the sets, in parallel.
+template <class F>
+void forAllShapes(const std::vector<const ShapeSet*>& sets, F fn) {
+    size_t first = 0;
+    for (const ShapeSet* set : sets) {
+        parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                fn(first + i, (*set)[i]);
+        });
+        first += set->size();
+    }
+}
+
+// The corners of all faces, grouped by vertex, so that sums at a vertex are formed in one place and one order.
+class CornersOfVertices {
+  public:
+    struct Corner {
+        Shape face;
+        size_t number;
+    };
+
+    CornersOfVertices(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : starts_(vertexCount + 1) {
+        const auto forAllCorners = [&](auto fn) {
+            for (const ShapeSet* set : sets)
+                for (size_t i = 0; i < set->size(); ++i) {
+                    const std::span<const int> nodes = set->getVertices(i);
+                    for (size_t k = 0; k < nodes.size(); ++k)
+                        fn(static_cast<size_t>(nodes[k]), Corner{(*set)[i], k});
+                }
+        };
+        forAllCorners([&](size_t vertex, const Corner&) { ++starts_[vertex + 1]; });
+        for (size_t v = 0; v < vertexCount; ++v)
+            starts_[v + 1] += starts_[v];
+        corners_.resize(starts_[vertexCount]);
+        std::vector<size_t> next(starts_.begin(), starts_.end() - 1);
+        forAllCorners([&](size_t vertex, const Corner& corner) { corners_[next[vertex]++] = corner; });
+    }
+
+    std::span<const Corner> operator[](size_t vertex) const {
+        return {corners_.data() + starts_[vertex], starts_[vertex + 1] - starts_[vertex]};
+    }
+
+  private:
+    std::vector<size_t> starts_;
+    std::vector<Corner> corners_;
+};
+
+FacePolygon polygonOf(const Shape& face, const TripletYOLVector& vertices) {
+    const int* const nodes = face.getVertices();
+    return {static_cast<size_t>(face.getNumVertices()),
+            [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }};
+}
+
+TripletYOLVector normalised(const TripletYOLVector& vectors) {
+    TripletYOLVector unit(vectors);
+    parallelFor(unit.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (!unit[i].isUndefined())
+                unit[i].normalize();
+    });
+    return unit;
+}
+
+FloatYOLVectorConcrete lengths(const TripletYOLVector& vectors) {
+    FloatYOLVectorConcrete result(vectors.size());
+    parallelFor(vectors.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            result[i] = vectors[i].length();
+    });
+    return result;
+}
+
+FloatYOLVectorConcrete rounded(const std::vector<double>& sums) {
+    FloatYOLVectorConcrete result(sums.size());
+    std::transform(sums.begin(), sums.end(), result.begin(), [](double v) { return static_cast<float>(v); });
+    return result;
+}
+
+// Makes a value at the first request.
+template <class T, class F>
+const T& kept(std::optional<T>& value, F make) {
+    if (!value)
+        value = make();
+    return *value;
+}
+
+} // namespace
+
+const Extents& Geometry::getExtents() const {
+    return kept(cache().extents, [&] { return yol::getExtents(vertices_); });
+}
+
+bool Geometry::hasUndefinedVertices() const {
+    return kept(cache().hasUndefinedVertices, [&] {
+        std::atomic<bool> any{false};
+        parallelFor(vertices_.size(), 1 << 16, [&](size_t begin, size_t end) {
+            bool found = false;
+            for (size_t v = begin; v < end; ++v)
+                found |= vertices_[v].hasInvalidComponent();
+            if (found)
+                any = true;
+        });
+        return any.load();
+    });
+}
+
+const TripletYOLVector& Geometry::getFaceCenters() const {
+    return kept(cache().faceCentres, [&] {
+        const auto count = static_cast<size_t>(getNumFaces());
+        TripletYOLVector centres;
+        if (const FaceCenterCalculator* calculator = GeometryAPI::instance()->getFaceCenterCalculator())
+            calculator->calculate(*this, centres);
+        if (centres.size() != count) {
+            centres = TripletYOLVector(count);
+            forAllShapes(getFaceSets(),
+                         [&](size_t i, const Shape& face) { centres[i] = face.calcCentroid(vertices_); });
+        }
+        return centres;
+    });
+}
+
+const TripletYOLVector& Geometry::getFaceAreaVectors() const {
+    return kept(cache().faceAreaVectors, [&] {
+        TripletYOLVector areas(static_cast<size_t>(getNumFaces()));
+        forAllShapes(getFaceSets(), [&](size_t i, const Shape& face) {
+            const FacePolygon polygon = polygonOf(face, vertices_);
+            areas[i] = polygon.isDefined() ? Triplet(polygon.areaVector()) : Triplet::undefined();
+        });
+        return areas;
+    });
+}
+
+const TripletYOLVector& Geometry::getFaceNormals() const {
+    return kept(cache().faceNormals, [&] { return normalised(getFaceAreaVectors()); });
+}
+
+const FloatYOLVector& Geometry::getFaceAreas() const {
+    return kept(cache().faceAreas, [&] { return lengths(getFaceAreaVectors()); });
+}
+
+// Area vector and area of each vertex: those of its shares of the faces.
+void Geometry::computeVertexAreas() const {
+    const CornersOfVertices corners(getFaceSets(), vertices_.size());
+    TripletYOLVector vectors(vertices_.size());
+    FloatYOLVectorConcrete areas(vertices_.size());
+    parallelFor(vertices_.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t v = begin; v < end; ++v) {
+            TripletD sum;
+            double area = 0;
+            for (const auto& corner : corners[v]) {
+                const FacePolygon polygon = polygonOf(corner.face, vertices_);
+                if (!polygon.isDefined())
+                    continue;
+                const TripletD sector = polygon.sector(corner.number);
+                sum += sector;
+                area += sector.length();
+            }
+            vectors[v] = Triplet(sum);
+            areas[v] = static_cast<float>(area);
+        }
+    });
+    cache().vertexAreaVectors = std::move(vectors);
+    cache().vertexAreas = std::move(areas);
+}
+
+const TripletYOLVector& Geometry::getVertexAreaVectors() const {
+    if (!cache().vertexAreaVectors)
+        computeVertexAreas();
+    return *cache().vertexAreaVectors;
+}
+
+const FloatYOLVector& Geometry::getVertexAreas() const {
+    if (!cache().vertexAreas)
+        computeVertexAreas();
+    return *cache().vertexAreas;
+}
+
+const TripletYOLVector& Geometry::getVertexNormals() const {
+    return kept(cache().vertexNormals, [&] {
+        if (!flatSurface_)
+            return normalised(getVertexAreaVectors());
+        TripletD sum;
+        for (const Triplet& area : getFaceAreaVectors())
+            if (!area.isUndefined())
+                sum += TripletD(area);
+        sum.normalize();
+        return TripletYOLVector(vertices_.size(), Triplet(sum));
+    });
+}
+
+const FloatYOLVector& Geometry::getVertexVolumes() const {
+    return kept(cache().vertexVolumes, [&] {
+        std::vector<double> sums(vertices_.size()), sectors;
+        for (const ShapeSet* set : getElementSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                (*set)[i].getSectorVolumes(vertices_, sectors);
+                const std::span<const int> nodes = set->getVertices(i);
+                for (size_t k = 0; k < nodes.size(); ++k)
+                    sums[static_cast<size_t>(nodes[k])] += sectors[k];
+            }
+        return rounded(sums);
+    });
+}
+
+const FloatYOLVector& Geometry::getVertexLengths() const {
+    return kept(cache().vertexLengths, [&] {
+        std::vector<double> sums(vertices_.size());
+        for (size_t i = 0; i + 1 < lines_.size(); i += 2) {
+            const auto a = static_cast<size_t>(lines_[i]), b = static_cast<size_t>(lines_[i + 1]);
+            if (vertices_[a].hasInvalidComponent() || vertices_[b].hasInvalidComponent())
+                continue;
+            const double half = (TripletD(vertices_[b]) - TripletD(vertices_[a])).length() / 2;
+            sums[a] += half;
+            sums[b] += half;
+        }
+        return rounded(sums);
+    });
+}
+
+const TripletYOLVector& Geometry::getElementCenters() const {
+    return kept(cache().elementCentres, [&] {
+        TripletYOLVector centres(getNumElements());
+        forAllShapes(getElementSets(),
+                     [&](size_t i, const Shape& element) { centres[i] = element.calcCentroid(vertices_); });
+        return centres;
+    });
+}
+
+const FloatYOLVector& Geometry::getElementVolumes() const {
+    return kept(cache().elementVolumes, [&] {
+        FloatYOLVectorConcrete volumes(getNumElements());
+        forAllShapes(getElementSets(), [&](size_t i, const Shape& element) {
+            volumes[i] = static_cast<float>(element.volume(vertices_));
+        });
+        return volumes;
+    });
+}
+
+} // namespace yol

@@ -1,0 +1,407 @@
+// Points and curves looked up in the elements and faces of a geometry.
+
+#include "ElementSearch.h"
+#include "FacePolygon.h"
+#include "Geometry.h"
+#include "GeometryCache.h"
+#include "ShapeWeights.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <limits>
+#include <numbers>
+
+namespace yol {
+namespace {
+
+constexpr double anyDistance = std::numeric_limits<double>::max();
+
+double squaredDistance(const Boxes& boxes, int k, const TripletD& p) {
+    double sum = 0;
+    for (size_t c = 0; c < 3; ++c) {
+        const double d = std::max({boxes.min[c][k] - p[c], p[c] - boxes.max[c][k], 0.0});
+        sum += d * d;
+    }
+    return sum;
+}
+
+// The point of a triangle that is nearest to the origin.
+TripletD nearestOnTriangle(const TripletD& a, const TripletD& b, const TripletD& c) {
+    const TripletD ab = b - a, ac = c - a, normal = ab.cross(ac);
+    const double area = normal.dot(normal);
+    if (area > 0) {
+        const double u = -a.cross(ac).dot(normal) / area, v = -ab.cross(a).dot(normal) / area;
+        if (u >= 0 && v >= 0 && u + v <= 1)
+            return a + ab * u + ac * v;
+    }
+    TripletD best;
+    double shortest = anyDistance;
+    for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)}) {
+        const TripletD side = to - from;
+        const double square = side.dot(side);
+        const TripletD place = from + side * (square > 0 ? std::clamp(-from.dot(side) / square, 0.0, 1.0) : 0.0);
+        if (const double d = place.dot(place); d < shortest) {
+            shortest = d;
+            best = place;
+        }
+    }
+    return best;
+}
+
+// A face as triangles; those with more than three corners around their mean. fn(a, b, c) returns true to end.
+template <class F>
+void forTriangles(const FacePolygon& face, F fn) {
+    if (!face.isDefined() || face.size() < 3)
+        return;
+    if (face.size() == 3) {
+        fn(face[0], face[1], face[2]);
+        return;
+    }
+    for (size_t i = 0; i < face.size(); ++i)
+        fn(face.mean(), face[i], face[i + 1 < face.size() ? i + 1 : 0]);
+}
+
+FacePolygon polygonOf(const Shape& face, const TripletYOLVector& vertices) {
+    const int* const nodes = face.getVertices();
+    return {static_cast<size_t>(face.getNumVertices()),
+            [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }};
+}
+
+bool isInTriangle(const TripletD& p, const TripletD& a, const TripletD& b, const TripletD& c) {
+    const TripletD normal = (b - a).cross(c - a);
+    const double area = normal.dot(normal), tolerance = -1e-6 * area;
+    return area > 0 && (b - a).cross(p - a).dot(normal) >= tolerance && (c - b).cross(p - b).dot(normal) >= tolerance &&
+           (a - c).cross(p - c).dot(normal) >= tolerance;
+}
+
+double diagonal(const Extents& extents) {
+    return extents.min.isUndefined() ? 0 : (TripletD(extents.max) - TripletD(extents.min)).length();
+}
+
+shapeIndex toIndex(const BoxTree& tree, const BoxTree::Item& item) {
+    return {item.set, static_cast<int>(item.element), tree.getShape(item)};
+}
+
+} // namespace
+
+const BoxTree& Geometry::elementTree() const {
+    auto& tree = cache().elementTree;
+    if (!tree)
+        tree = std::make_unique<BoxTree>(getElementSets(), vertices_);
+    return *tree;
+}
+
+const BoxTree& Geometry::faceTree() const {
+    auto& tree = cache().faceTree;
+    if (!tree)
+        tree = std::make_unique<BoxTree>(getFaceSets(), vertices_);
+    return *tree;
+}
+
+void Geometry::prepareSearch() const {
+    if (isDependentSupplementaryGeom())
+        master_->prepareSearch();
+    else
+        elementTree();
+}
+
+shapeIndex Geometry::findElement(const Triplet& point, std::vector<float>& weights,
+                                 const GeometrySearchInfo& info) const {
+    if (isDependentSupplementaryGeom()) // the same elements elsewhere: the point goes there
+        return master_->findElement(transformer_.reverseVertex(point), weights, info);
+    const BoxTree& tree = elementTree();
+    std::optional<BoxTree::Item> hint;
+    if (const shapeIndex& last = info.getHint(); last.isValid() && last.first < getNumElementSets() &&
+                                                 last.shape.getSet() == &tree.getSet(last.first) &&
+                                                 static_cast<size_t>(last.second) < tree.getSet(last.first).size())
+        hint = tree.makeItem(last.first, static_cast<uint32_t>(last.second));
+    if (const auto found = findElementAt(tree, point, vertices_.data(), hint, weights)) {
+        info.setHint(toIndex(tree, *found));
+        return info.getHint();
+    }
+    return findBesideSurface(point, weights, info);
+}
+
+// In the virtual layer, where the face that an element was made from gives the weights.
+shapeIndex Geometry::findBesideSurface(const Triplet& point, std::vector<float>& weights,
+                                       const GeometrySearchInfo& info) const {
+    if (!virtualLayer_ || !(info.isInterpolationToleranceValid() || info.isOctreeLayerToleranceValid()))
+        return {};
+    if (virtualLayer_->needsVirtualLayerUpdate(info) &&
+        !virtualLayer_->createVirtualLayer(const_cast<Geometry&>(*this), info))
+        return {};
+    const shapeIndex inLayer = virtualLayer_->findElement(point, weights);
+    if (!inLayer.isValid())
+        return {};
+    const ShapeSet& layer = *inLayer.shape.getSet();
+    const Shape face = layer.getInterpolationProxy(inLayer.shape.getIndex());
+    if (!face)
+        return {};
+    const auto [first, second] = layer.getInterpolationProxyEdge(inLayer.shape.getIndex());
+    std::vector<float> faceWeights;
+    if (first < 0) {
+        face.constructWeights(point, vertices_, faceWeights);
+    } else {
+        std::vector<float> edgeWeights;
+        Edge(first, second).constructWeights(point, vertices_, edgeWeights);
+        faceWeights.assign(static_cast<size_t>(face.getNumVertices()), 0);
+        for (size_t i = 0; i < faceWeights.size(); ++i) {
+            const int vertex = face.getVertex(static_cast<int>(i));
+            faceWeights[i] = vertex == first ? edgeWeights[0] : vertex == second ? edgeWeights[1] : 0;
+        }
+    }
+    if (getNumElementSets() > 0)
+        return findBehind(face, faceWeights, weights);
+    weights = std::move(faceWeights);
+    const std::vector<const ShapeSet*> sets = getFaceSets();
+    const auto set = std::find(sets.begin(), sets.end(), face.getSet());
+    return {set == sets.end() ? 0 : static_cast<int>(set - sets.begin()), static_cast<int>(face.getIndex()), face};
+}
+
+// The element that has the face, with no weight for its other nodes.
+shapeIndex Geometry::findBehind(const Shape& face, const std::vector<float>& faceWeights,
+                                std::vector<float>& weights) const {
+    const BoxTree& tree = elementTree();
+    const Triplet centre = face.calcCentroid(vertices_);
+    const float p[3] = {centre.x(), centre.y(), centre.z()};
+    const std::span<const int> corners(face.getVertices(), static_cast<size_t>(face.getNumVertices()));
+    shapeIndex behind;
+    tree.visit([&](const Boxes& boxes) { return boxes.holding(p); },
+               [&](const BoxTree::Item& item) {
+                   const std::span<const int> nodes = tree.getSet(item.set).getVertices(item.element);
+                   if (!std::all_of(corners.begin(), corners.end(), [&](int corner) {
+                           return std::find(nodes.begin(), nodes.end(), corner) != nodes.end();
+                       }))
+                       return false;
+                   weights.assign(nodes.size(), 0);
+                   for (size_t i = 0; i < corners.size(); ++i)
+                       weights[static_cast<size_t>(std::find(nodes.begin(), nodes.end(), corners[i]) - nodes.begin())] =
+                           faceWeights[i];
+                   behind = toIndex(tree, item);
+                   return true;
+               });
+    return behind;
+}
+
+std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) const {
+    if (isDependentSupplementaryGeom())
+        return master_->findAllElementsNear(transformer_.reverseVertex(point));
+    if (point.hasInvalidComponent())
+        return {};
+    constexpr size_t wanted = 32; // more than meet at a node of a sound mesh of hexahedra
+    const BoxTree& tree = elementTree();
+    const TripletD p(point);
+    std::vector<std::tuple<double, double, uint32_t>> near; // distances of box and centre, number
+    tree.visitNearest(
+        anyDistance, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        [&](const BoxTree::Item& item) {
+            Triplet min, max;
+            tree.getShape(item).calcExtents(vertices_, min, max);
+            if (!min.isUndefined()) {
+                double toBox = 0;
+                for (size_t c = 0; c < 3; ++c)
+                    toBox += std::pow(std::max({min[c] - p[c], p[c] - max[c], 0.0}), 2);
+                const TripletD toCentre = TripletD(tree.getShape(item).calcCentroid(vertices_)) - p;
+                const std::tuple entry(toBox, toCentre.dot(toCentre), item.number);
+                near.insert(std::upper_bound(near.begin(), near.end(), entry), entry);
+                if (near.size() > wanted)
+                    near.pop_back();
+            }
+            return near.size() < wanted ? anyDistance : std::nextafter(std::get<0>(near.back()), anyDistance);
+        });
+    std::vector<shapeIndex> elements;
+    for (const auto& entry : near)
+        elements.push_back(toIndex(tree, tree.getItem(std::get<2>(entry))));
+    return elements;
+}
+
+shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const {
+    if (point.hasInvalidComponent())
+        return {};
+    const BoxTree& tree = faceTree();
+    const TripletD p(point);
+    double shortest = anyDistance;
+    TripletD nearest;
+    std::optional<BoxTree::Item> found;
+    tree.visitNearest(
+        anyDistance, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        [&](const BoxTree::Item& item) {
+            forTriangles(polygonOf(tree.getShape(item), vertices_),
+                         [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+                             const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
+                             const double d = offset.dot(offset);
+                             if (d < shortest || (d == shortest && found && item.number < found->number)) {
+                                 shortest = d;
+                                 nearest = p + offset;
+                                 found = item;
+                             }
+                         });
+            return std::nextafter(shortest, anyDistance);
+        });
+    if (!found)
+        return {};
+    place = Triplet(nearest);
+    const Shape face = tree.getShape(*found);
+    face.constructWeights(place, vertices_, weights);
+    return toIndex(tree, *found);
+}
+
+bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const {
+    TripletD along(direction);
+    if (point.hasInvalidComponent() || direction.hasInvalidComponent() || !(along.length() > 0))
+        return false;
+    along.normalize();
+    const TripletD from(point);
+    const double nearby = 1e-6 * diagonal(getExtents());
+    double best = anyDistance;
+    const BoxTree& tree = faceTree();
+    const auto meets = [&](const Boxes& boxes) {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            double low = -std::fabs(best), high = std::fabs(best);
+            for (size_t c = 0; c < 3; ++c) {
+                if (along[c] == 0) {
+                    if (from[c] < boxes.min[c][k] || from[c] > boxes.max[c][k])
+                        high = low - 1;
+                    continue;
+                }
+                const double a = (boxes.min[c][k] - from[c]) / along[c], b = (boxes.max[c][k] - from[c]) / along[c];
+                low = std::max(low, std::min(a, b));
+                high = std::min(high, std::max(a, b));
+            }
+            bits |= unsigned{low <= high} << k;
+        }
+        return bits;
+    };
+    tree.visit(meets, [&](const BoxTree::Item& item) {
+        forTriangles(
+            polygonOf(tree.getShape(item), vertices_), [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+                const TripletD normal = (b - a).cross(c - a);
+                const double slope = normal.dot(along);
+                if (slope == 0)
+                    return;
+                const double t = normal.dot(a - from) / slope;
+                if (std::fabs(t) > nearby && std::fabs(t) < std::fabs(best) && isInTriangle(from + along * t, a, b, c))
+                    best = t;
+            });
+        return false;
+    });
+    if (best == anyDistance)
+        return false;
+    translation = Triplet(along * best);
+    return true;
+}
+
+bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axisFrom, const Triplet& axisTo,
+                                        double& angle) const {
+    const TripletD from(axisFrom);
+    TripletD axis = TripletD(axisTo) - from;
+    if (point.hasInvalidComponent() || axisFrom.hasInvalidComponent() || !(axis.length() > 0))
+        return false;
+    axis.normalize();
+    const TripletD offset = TripletD(point) - from;
+    const double height = offset.dot(axis);
+    const TripletD centre = from + axis * height, u = TripletD(point) - centre, v = axis.cross(u);
+    const double radius = u.length();
+    if (!(radius > 0))
+        return false;
+
+    const BoxTree& tree = faceTree();
+    const auto meets = [&](const Boxes& boxes) {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            if (!(boxes.min[0][k] <= boxes.max[0][k]))
+                continue;
+            const TripletD low(boxes.min[0][k], boxes.min[1][k], boxes.min[2][k]);
+            const TripletD high(boxes.max[0][k], boxes.max[1][k], boxes.max[2][k]);
+            const TripletD half = (high - low) * 0.5, middle = low + half - from;
+            const double reach = half.length(), along = middle.dot(axis);
+            const double out = (middle - axis * along).length();
+            bits |= unsigned{std::fabs(along - height) <= reach && std::fabs(out - radius) <= reach} << k;
+        }
+        return bits;
+    };
+    const double nearby = 1e-6 * diagonal(getExtents()) / radius;
+    double best = anyDistance;
+    tree.visit(meets, [&](const BoxTree::Item& item) {
+        forTriangles(polygonOf(tree.getShape(item), vertices_),
+                     [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+                         // The circle u cos + v sin meets the triangle's plane where its normal says so.
+                         const TripletD normal = (b - a).cross(c - a);
+                         const double x = normal.dot(u), y = normal.dot(v), z = normal.dot(a - centre);
+                         const double size = std::hypot(x, y);
+                         if (size == 0 || std::fabs(z) > size)
+                             return;
+                         const double middle = std::atan2(y, x), spread = std::acos(z / size);
+                         for (double t : {middle - spread, middle + spread}) {
+                             t = std::remainder(t, 2 * std::numbers::pi);
+                             if (std::fabs(t) > nearby && std::fabs(t) < std::fabs(best) &&
+                                 isInTriangle(centre + u * std::cos(t) + v * std::sin(t), a, b, c))
+                                 best = t;
+                         }
+                     });
+        return false;
+    });
+    if (best == anyDistance)
+        return false;
+    angle = best;
+    return true;
+}
+
+void Geometry::projectVerticesOnGeometry(const TripletYOLVector& points, std::vector<shapeIndex>& faces,
+                                         TripletYOLVector& projected) const {
+    faceTree();
+    faces.assign(points.size(), {});
+    projected = TripletYOLVector(points.size(), Triplet::undefined());
+    parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
+        std::vector<float> weights;
+        for (size_t i = begin; i < end; ++i)
+            faces[i] = findNearestFace(points[i], projected[i], weights);
+    });
+}
+
+int Geometry::ProjectionStatistics::getSuccessPercentage() const {
+    return faces_ + nodes_ == 0 ? 0 : static_cast<int>(100 * faces_ / (faces_ + nodes_));
+}
+
+void Geometry::projectOnGeometry(const TripletYOLVector& points, HybridInterpolant& interpolant,
+                                 ProjectionStatistics& statistics) const {
+    // A point belongs to the face under it. One that lies further away than the face is large, but still near the
+    // surface, takes the nearest node; others may belong to another domain.
+    const double reach = 0.05 * diagonal(getExtents());
+    const Interpolant* const toDomain = getInterpolant();
+    interpolant.setPointCount(points.size());
+    std::vector<float> weights;
+    for (const Triplet& point : points) {
+        Triplet place;
+        const shapeIndex face = findNearestFace(point, place, weights);
+        HybridInterpolantData data;
+        std::string domain = domain_;
+        if (face.isValid()) {
+            const double distance = (point - place).length();
+            const bool onFace = distance <= face.shape.lengthScale(vertices_);
+            onFace ? statistics.incFace() : statistics.incNode();
+            if (!onFace) {
+                const auto nearest = std::max_element(weights.begin(), weights.end()) - weights.begin();
+                std::fill(weights.begin(), weights.end(), 0.0f);
+                weights[static_cast<size_t>(nearest)] = 1;
+            }
+            for (int i = 0; i < face.shape.getNumVertices() && (onFace || distance <= reach); ++i) {
+                const float weight = weights[static_cast<size_t>(i)];
+                if (weight == 0)
+                    continue;
+                HybridInterpolantData node{{face.shape.getVertex(i)}, {1}};
+                if (toDomain)
+                    toDomain->getInternalData(static_cast<size_t>(face.shape.getVertex(i)), node, domain);
+                data += node * weight;
+            }
+            data.normalise();
+        }
+        interpolant.pushVertex(data, domain);
+    }
+}
+
+void Geometry::registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer) {
+    virtualLayer_ = std::move(layer);
+}
+
+} // namespace yol

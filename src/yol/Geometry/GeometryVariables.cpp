@@ -1,0 +1,307 @@
+// Where the variables of a geometry come from.
+
+#include "Geometry.h"
+#include "GeometryAPI.h"
+#include "GeometryCache.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+namespace {
+
+// The points at which an expression is evaluated, and the variables there.
+class PointsOfGeometry : public ExpressionDataIF {
+  public:
+    PointsOfGeometry(Geometry& geometry, VarLocation location, size_t size)
+        : geometry_(geometry), location_(location), size_(size) {}
+
+    size_t size() const override { return size_; }
+
+    bool fetch(const std::string& name) override { return find(name) != nullptr; }
+
+    bool column(const std::string& name, int component, ExpressionColumn& column) override {
+        const Variable* variable = find(name);
+        if (!variable)
+            return false;
+        const Variable::Description which{VarType::Current, location_};
+        if (const auto* vector = dynamic_cast<const VectorVariable*>(variable)) {
+            const TripletYOLVector& list = vector->getTripletValues(which);
+            column = {reinterpret_cast<const float*>(list.data()) + std::max(component, 0), 3, list.size()};
+        } else {
+            const FloatYOLVector& list = static_cast<const ScalarVariable*>(variable)->getFloatValues(which);
+            column = {list.data(), list.stride(), list.size()};
+        }
+        return column.count == size_;
+    }
+
+  private:
+    const Variable* find(const std::string& name) { return geometry_.getVariable(name, false, location_); }
+
+    Geometry& geometry_;
+    VarLocation location_;
+    size_t size_;
+};
+
+// A word that nobody knows also passes for an expression. It must not be looked up as a variable again.
+bool isNothingButItself(const std::string& name, const ExpressionProgram& program) {
+    const std::vector<std::string> variables = program.variables();
+    return variables.size() == 1 && variables[0] == name;
+}
+
+bool isSingleWord(const std::string& text) {
+    return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos;
+}
+
+TripletYOLVector shared(const TripletYOLVector& list) {
+    TripletYOLVector same;
+    same.share(list, 0, list.size());
+    return same;
+}
+
+} // namespace
+
+Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (location == VarLocation::Own)
+        location = VarLocation::Vertex;
+    if (Variable* stored = findVariable(name, location))
+        return stored;
+    const auto [place, isNew] = beingMade_.insert({name, location});
+    if (!isNew)
+        return nullptr; // it asks for itself
+    struct End {
+        decltype(beingMade_)& names;
+        const std::pair<std::string, VarLocation> name;
+        ~End() { names.erase(name); }
+    } end{beingMade_, *place};
+    return makeVariable(name, isExpression, location);
+}
+
+Variable* Geometry::makeVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (!isExpression) {
+        if (std::unique_ptr<Variable> own = makeFundamentalVariable(name, location)) {
+            own->setName(name);
+            return addVariable(std::move(own), location);
+        }
+        if (isDependentSupplementaryGeom() && !isDomain())
+            return moveMasterVariable(name, location);
+        if (s_geometryInfo && !isDomain() && s_geometryInfo->calculateVariableOnGeometry(name, this))
+            if (Variable* calculated = findVariable(name, location))
+                return calculated;
+        if (GeometryVariableProviderIF* provider = GeometryAPI::instance()->getVariableProvider())
+            if (Variable* provided = provider->getVariable(this, name, location))
+                return provided;
+        if (Variable* interpolated = interpolateVariable(name, location))
+            return interpolated;
+    }
+    return evaluateExpression(name);
+}
+
+VectorVariable* Geometry::getVectorVariable(const std::string& name, bool isExpression, VarLocation location) {
+    return dynamic_cast<VectorVariable*>(getVariable(name, isExpression, location));
+}
+
+// ------------------------------------------------------------------------------------------------- Stored variables
+
+Variable* Geometry::findVariable(const std::string& name, VarLocation location) const {
+    const auto found = variables_.find({name, location});
+    return found == variables_.end() ? nullptr : found->second.get();
+}
+
+bool Geometry::hasVariable(const std::string& name, VarLocation location) const {
+    return findVariable(name, location) != nullptr;
+}
+
+Variable* Geometry::addVariable(std::unique_ptr<Variable> variable, VarLocation location) {
+    if (!variable)
+        return nullptr;
+    if (location == VarLocation::Own)
+        location = variable->getLocation() == VarLocation::Own ? VarLocation::Vertex : variable->getLocation();
+    if (variable->getDomain().empty())
+        variable->setDomain(domain_);
+    std::unique_ptr<Variable>& place = variables_[{variable->getName(), location}];
+    place = std::move(variable);
+    return place.get();
+}
+
+void Geometry::deleteVariable(const std::string& name) {
+    std::erase_if(variables_, [&](const auto& entry) { return entry.first.first == name; });
+}
+
+void Geometry::deleteAllVariables() {
+    variables_.clear();
+}
+
+void Geometry::deleteAllExpressions() {
+    std::erase_if(variables_, [](const auto& entry) { return entry.second->getGlobalType() == VarType::Expression; });
+}
+
+Variable* Geometry::makeSystemVariable(const std::string& name, FloatYOLVectorConcrete values, VarLocation location,
+                                       VarType type) {
+    auto variable = std::make_unique<ScalarVariable>(std::move(values), type, location);
+    variable->setName(name);
+    return addVariable(std::move(variable), location);
+}
+
+Variable* Geometry::makeSystemVariable(const std::string& name, TripletYOLVector values, VarLocation location,
+                                       VarType type) {
+    auto variable = std::make_unique<VectorVariable>(std::move(values), type, location);
+    variable->setName(name);
+    return addVariable(std::move(variable), location);
+}
+
+ScalarVariable* Geometry::makeComponentVariable(const std::string& vector, const std::string& name, int component,
+                                                VarLocation location) {
+    const VectorVariable* whole = getVectorVariable(vector, false, location);
+    if (!whole)
+        return nullptr;
+    auto part = std::make_unique<ScalarVariable>(*whole, component);
+    part->setName(name);
+    return static_cast<ScalarVariable*>(addVariable(std::move(part), location));
+}
+
+// ------------------------------------------------------------------------------------------- The geometry's own ones
+
+const TripletYOLVector& Geometry::getPoints(VarLocation location) const {
+    return location == VarLocation::Face      ? getFaceCenters()
+           : location == VarLocation::Element ? getElementCenters()
+                                              : vertices_;
+}
+
+std::unique_ptr<Variable> Geometry::makeFundamentalVariable(const std::string& name, VarLocation location) {
+    const auto scalar = [&](const FloatYOLVector& values) {
+        return std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(values), VarType::System, location);
+    };
+    const auto vector = [&](const TripletYOLVector& values) {
+        return std::make_unique<VectorVariable>(shared(values), VarType::System, location);
+    };
+    const auto component = [&](const TripletYOLVector& values, char axis) -> std::unique_ptr<Variable> {
+        if (location == VarLocation::Vertex)
+            return std::make_unique<ScalarVariable>(values, axis - 'X');
+        return std::make_unique<ScalarVariable>(*vector(values), axis - 'X');
+    };
+    const auto isAxis = [](char c) { return c >= 'X' && c <= 'Z'; };
+    const bool atFaces = location == VarLocation::Face, atElements = location == VarLocation::Element;
+
+    if (name.size() == 1 && isAxis(name[0]))
+        return isDomain() ? nullptr : component(getPoints(location), name[0]);
+    if (name == "Normal" && !atElements)
+        return vector(atFaces ? getFaceNormals() : getVertexNormals());
+    if (name.size() == 8 && name.starts_with("Normal ") && isAxis(name[7]) && !atElements)
+        return component(atFaces ? getFaceNormals() : getVertexNormals(), name[7]);
+    if (name == "Area" && !atElements)
+        return scalar(atFaces ? getFaceAreas() : getVertexAreas());
+    if (name == "Length" && location == VarLocation::Vertex)
+        return scalar(getVertexLengths());
+    if (name == "Volume" && !atFaces)
+        return scalar(atElements ? getElementVolumes() : getVertexVolumes());
+    if (name == "Element Volume Inverse" && atElements) {
+        FloatYOLVectorConcrete inverse(getElementVolumes());
+        for (float& volume : inverse)
+            volume = volume == 0 ? UNDEFINED : 1 / volume;
+        return std::make_unique<ScalarVariable>(std::move(inverse), VarType::System, location);
+    }
+    return nullptr;
+}
+
+// ------------------------------------------------------------------------------------------- From masters and domains
+
+// A moved copy shares scalars with its master; vectors are turned with it.
+Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation location) {
+    Variable* source = master_->getVariable(name, false, location);
+    if (!source)
+        return nullptr;
+    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(source)) {
+        if (scalar->isComponent() && !scalar->getVectorName().empty())
+            return makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location);
+        return source;
+    }
+    std::unique_ptr<Variable> copy = source->clone();
+    auto& vector = static_cast<VectorVariable&>(*copy);
+    for (const VarType type : vector.getAllTypes(location))
+        transformer_.transformDirections(vector.editTripletValues({type, location}));
+    copy->setName(name);
+    return addVariable(std::move(copy), location);
+}
+
+Variable* Geometry::interpolateVariable(const std::string& name, VarLocation location) {
+    if (!s_geometryInfo)
+        return nullptr;
+    std::vector<Variable*> found;
+    if (isDomain()) {
+        s_geometryInfo->getDomainVariables(name, {name_}, found);
+        return found.empty() ? nullptr : found[0];
+    }
+
+    getInterpolant(); // so that it is built
+    std::vector<Interpolant*> interpolants = getRankedInterpolants();
+    if (location == VarLocation::Face)
+        interpolants = getFaceInterpolants();
+    for (const Interpolant* interpolant : interpolants) {
+        found.clear();
+        s_geometryInfo->getDomainVariables(name, interpolant->getDomains(), found);
+        const auto first = std::find_if(found.begin(), found.end(), [](const Variable* v) { return v != nullptr; });
+        if (first == found.end())
+            continue; // the next best may come from domains that have it
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
+        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
+            if (Variable* part = makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location))
+                return part;
+        std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
+        values->setName(name);
+        return addVariable(std::move(values), location);
+    }
+    return nullptr;
+}
+
+// ------------------------------------------------------------------------------------------------------- Expressions
+
+Variable* Geometry::evaluateExpression(const std::string& name) {
+    if (!s_geometryInfo)
+        return nullptr;
+    std::vector<std::string> texts;
+    int components = 1;
+    bool isExpression = false, second = false;
+    float min = 0, max = 0;
+    std::string units;
+    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts, second, min, max, units) ||
+        !isExpression || (texts.size() != 1 && texts.size() != 3)) {
+        if (!s_geometryInfo->isExpression(name))
+            return nullptr;
+        texts = {name};
+    }
+
+    VarLocation location = VarLocation::Vertex;
+    if (VariableLocationProviderIF* provider = GeometryAPI::instance()->getVariableLocationProvider())
+        location = provider->getLocationForExpressions(*this, texts);
+    if (location == VarLocation::Own)
+        location = VarLocation::Vertex;
+    if (Variable* stored = findVariable(name, location))
+        return stored;
+
+    std::optional<ExpressionProgram> program;
+    try {
+        program = ExpressionEvaluator::compile(texts, name);
+    } catch (const expressions::error&) {
+        if (texts[0] == name && isSingleWord(name) && ExpressionEvaluator::getExpressionsUsed(name).empty())
+            return nullptr;
+        throw;
+    }
+    if (isNothingButItself(name, *program))
+        return nullptr;
+
+    const size_t size = location == VarLocation::Face      ? static_cast<size_t>(getNumFaces())
+                        : location == VarLocation::Element ? getNumElements()
+                                                           : vertices_.size();
+    PointsOfGeometry points(*this, location, size);
+    if (texts.size() == 3) {
+        TripletYOLVector values(size);
+        ExpressionEvaluator::evaluate(*program, points, reinterpret_cast<float*>(values.data()));
+        return makeSystemVariable(name, std::move(values), location, VarType::Expression);
+    }
+    FloatYOLVectorConcrete values(size);
+    ExpressionEvaluator::evaluate(*program, points, values.data());
+    return makeSystemVariable(name, std::move(values), location, VarType::Expression);
+}
+
+} // namespace yol

@@ -1,0 +1,438 @@
+#include "Interpolant.h"
+
+#include "yol/DataHandling/SetNames.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+namespace {
+
+constexpr size_t grain = 1 << 14;
+
+// Sums weighted node values. Undefined as soon as a node with a weight is.
+template <int components>
+class Sum {
+  public:
+    void add(const float* data, size_t stride, size_t size, int node, double weight) {
+        if (weight == 0 || !defined_)
+            return;
+        if (static_cast<size_t>(node) >= size) {
+            defined_ = false;
+            return;
+        }
+        const float* const value = data + static_cast<size_t>(node) * stride;
+        for (int c = 0; c < components; ++c) {
+            defined_ &= isDefined(value[c]);
+            sum_[c] += weight * value[c];
+        }
+    }
+    void write(float* out) const {
+        for (int c = 0; c < components; ++c)
+            out[c] = defined_ ? static_cast<float>(sum_[c]) : UNDEFINED;
+    }
+
+  private:
+    double sum_[components] = {};
+    bool defined_ = true;
+};
+
+// Calls fn with the number of components as a constant, so that the loops over them vanish.
+template <class F>
+void withComponents(int components, F fn) {
+    if (components == 1)
+        fn(std::integral_constant<int, 1>());
+    else
+        fn(std::integral_constant<int, 3>());
+}
+
+void fillUndefined(float* out, size_t count) {
+    std::fill_n(out, count, UNDEFINED);
+}
+
+// One value for each point, taken as it is from the only source.
+template <class Source, class Index>
+void copyValues(const Source& source, int components, size_t count, Index index, float* out) {
+    withComponents(components, [&](auto n) {
+        parallelFor(count, grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const size_t k = index(i);
+                for (int c = 0; c < n; ++c)
+                    out[i * n + c] = k < source.size ? source.data[k * source.stride + c] : UNDEFINED;
+            }
+        });
+    });
+}
+
+} // namespace
+
+// ------------------------------------------------------------------------------------------- HybridInterpolantData
+
+HybridInterpolantData& HybridInterpolantData::operator+=(const HybridInterpolantData& other) {
+    for (size_t i = 0; i < other.nodes.size(); ++i) {
+        const auto known = std::find(nodes.begin(), nodes.end(), other.nodes[i]);
+        if (known != nodes.end()) {
+            weights[static_cast<size_t>(known - nodes.begin())] += other.weights[i];
+        } else {
+            nodes.push_back(other.nodes[i]);
+            weights.push_back(other.weights[i]);
+        }
+    }
+    return *this;
+}
+
+HybridInterpolantData HybridInterpolantData::operator*(float weight) const {
+    HybridInterpolantData product = *this;
+    for (float& w : product.weights)
+        w *= weight;
+    return product;
+}
+
+void HybridInterpolantData::normalise() {
+    double sum = 0;
+    for (const float w : weights)
+        sum += w;
+    if (sum != 0)
+        for (float& w : weights)
+            w = static_cast<float>(w / sum);
+}
+
+// ----------------------------------------------------------------------------------------------------- Interpolant
+
+std::vector<const Variable*> Interpolant::inDomainOrder(const std::vector<const Variable*>& variables) const {
+    if (variables.size() == domains_.size())
+        return variables;
+    std::vector<const Variable*> ordered(domains_.size());
+    for (const Variable* variable : variables)
+        if (variable)
+            for (size_t d = 0; d < domains_.size(); ++d)
+                if (domains_[d] == variable->getDomain())
+                    ordered[d] = variable;
+    return ordered;
+}
+
+Interpolant::Source Interpolant::findSource(const Variable& variable, VarType type, std::vector<float>&) const {
+    if (variable.resolve(type) == VarType::Current)
+        return {};
+    if (variable.isVector()) {
+        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues({type});
+        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
+    }
+    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues({type});
+    return {list.data(), list.stride(), list.size()};
+}
+
+void Interpolant::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
+    const std::vector<const Variable*> variables = inDomainOrder(perDomain);
+    std::vector<std::vector<float>> memory(variables.size());
+    std::vector<Source> sources(variables.size());
+    for (size_t d = 0; d < variables.size(); ++d)
+        if (variables[d] && variables[d]->isVector() == (components == 3))
+            sources[d] = findSource(*variables[d], type, memory[d]);
+    if (std::none_of(sources.begin(), sources.end(), [](const Source& s) { return s.size > 0; }))
+        fillUndefined(out, size() * static_cast<size_t>(components));
+    else
+        gather(sources, components, out);
+}
+
+void Interpolant::interpolate(const std::vector<const Variable*>& perDomain, VarType type,
+                              FloatYOLVectorConcrete& out) const {
+    out.resize(size());
+    fill(perDomain, type, 1, out.data());
+}
+
+void Interpolant::interpolate(const std::vector<const Variable*>& perDomain, VarType type,
+                              TripletYOLVector& out) const {
+    out.resize(size());
+    fill(perDomain, type, 3, reinterpret_cast<float*>(out.data()));
+}
+
+std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Variable*>& perDomain) const {
+    const Variable* first = nullptr;
+    std::set<VarType> types;
+    for (const Variable* variable : perDomain) {
+        if (!variable)
+            continue;
+        const std::set<VarType> own = variable->getAllTypes(VarLocation(13));
+        if (!first) {
+            first = variable;
+            types = own;
+        } else {
+            std::erase_if(types, [&](VarType type) { return !own.contains(type); });
+        }
+    }
+    if (!first)
+        return nullptr;
+    if (types.empty())
+        types.insert(first->resolve(VarType::Current) == VarType::Current ? VarType::Conservative
+                                                                          : first->resolve(VarType::Current));
+
+    const VarLocation location = isForFaces() ? VarLocation::Face : VarLocation::Vertex;
+    std::unique_ptr<Variable> result;
+    if (first->isVector())
+        result = std::make_unique<VectorVariable>(VarType::Current, location);
+    else
+        result = std::make_unique<ScalarVariable>(VarType::Current, location);
+    for (const VarType type : types) {
+        if (first->isVector()) {
+            TripletYOLVector values;
+            interpolate(perDomain, type, values);
+            static_cast<VectorVariable&>(*result).setTripletValues(std::move(values), {type, location});
+        } else {
+            FloatYOLVectorConcrete values;
+            interpolate(perDomain, type, values);
+            static_cast<ScalarVariable&>(*result).setFloatValues(std::move(values), {type, location});
+        }
+    }
+    result->setName(first->getName());
+    result->setTimestep(first->getTimestep());
+    result->setGlobalType(first->getGlobalType());
+    return result;
+}
+
+// ----------------------------------------------------------------------------------------------- VertexInterpolant
+
+void VertexInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    copyValues(
+        sources[0], components, nodes_.size(), [&](size_t i) { return static_cast<size_t>(nodes_[i]); }, out);
+}
+
+void VertexInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
+    data = {{nodes_[point]}, {1.0f}};
+    domain = domains_[0];
+}
+
+// ------------------------------------------------------------------------------------------------- EdgeInterpolant
+
+void EdgeInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    const Source& s = sources[0];
+    withComponents(components, [&](auto n) {
+        parallelFor(entries_.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const Entry& e = entries_[i];
+                Sum<n> sum;
+                sum.add(s.data, s.stride, s.size, e.first, 1 - double(e.share));
+                sum.add(s.data, s.stride, s.size, e.second, e.share);
+                sum.write(out + i * n);
+            }
+        });
+    });
+}
+
+void EdgeInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
+    const Entry& e = entries_[point];
+    data = {{e.first, e.second}, {1 - e.share, e.share}};
+    domain = domains_[0];
+}
+
+// ----------------------------------------------------------------------------------------------- HybridInterpolant
+
+HybridInterpolant::HybridInterpolant(std::string name, const std::string& domain) : Interpolant(std::move(name)) {
+    if (!domain.empty())
+        domains_.push_back(domain);
+}
+
+void HybridInterpolant::pushVertex(const HybridInterpolantData& data, const std::string& domain) {
+    int number = -1;
+    if (!data.nodes.empty()) {
+        const auto known = std::find(domains_.begin(), domains_.end(), domain);
+        number = static_cast<int>(known - domains_.begin());
+        if (known == domains_.end())
+            domains_.push_back(domain);
+    }
+    nodes_.insert(nodes_.end(), data.nodes.begin(), data.nodes.end());
+    weights_.insert(weights_.end(), data.weights.begin(), data.weights.end());
+    offsets_.push_back(nodes_.size());
+    entryDomains_.push_back(number);
+}
+
+void HybridInterpolant::setPointCount(size_t count) {
+    pointCount_ = count;
+}
+
+size_t HybridInterpolant::size() const {
+    return pointCount_ > 0 ? pointCount_ : entryDomains_.size();
+}
+
+size_t HybridInterpolant::entryOf(size_t point) const {
+    const size_t count = size();
+    for (size_t entry = point; entry < entryDomains_.size(); entry += count)
+        if (entryDomains_[entry] >= 0)
+            return entry;
+    return point;
+}
+
+void HybridInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    withComponents(components, [&](auto n) {
+        parallelFor(size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const size_t entry = entryOf(i);
+                const int domain = entryDomains_[entry];
+                if (domain < 0 || sources[static_cast<size_t>(domain)].size == 0) {
+                    fillUndefined(out + i * n, n);
+                    continue;
+                }
+                const Source& s = sources[static_cast<size_t>(domain)];
+                Sum<n> sum;
+                for (size_t k = offsets_[entry]; k < offsets_[entry + 1]; ++k)
+                    sum.add(s.data, s.stride, s.size, nodes_[k], weights_[k]);
+                sum.write(out + i * n);
+            }
+        });
+    });
+}
+
+void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data) const {
+    const size_t entry = entryOf(point);
+    const auto begin = static_cast<long>(offsets_[entry]), end = static_cast<long>(offsets_[entry + 1]);
+    data.nodes.assign(nodes_.begin() + begin, nodes_.begin() + end);
+    data.weights.assign(weights_.begin() + begin, weights_.begin() + end);
+}
+
+void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
+    getInternalData(point, data);
+    const int number = entryDomains_[entryOf(point)];
+    domain = number < 0 ? std::string() : domains_[static_cast<size_t>(number)];
+}
+
+void GeneralInterpolant::pushVertex(const Shape& element, const std::vector<float>& weights) {
+    HybridInterpolantData data;
+    if (element) {
+        const int* const nodes = element.getVertices();
+        data.nodes.assign(nodes, nodes + std::min(weights.size(), static_cast<size_t>(element.getNumVertices())));
+        data.weights.assign(weights.begin(), weights.begin() + static_cast<long>(data.nodes.size()));
+    }
+    HybridInterpolant::pushVertex(data, domains_[0]);
+}
+
+// ---------------------------------------------------------------------------------------- ElementToFaceInterpolant
+
+size_t ElementToFaceInterpolant::size() const {
+    size_t count = 0;
+    for (const auto& [name, entries] : faceSets_)
+        count += entries.size();
+    return count;
+}
+
+void ElementToFaceInterpolant::pushFace(const std::string& faceSet, int set, int element) {
+    if (faceSets_.empty() || faceSets_.back().first != faceSet)
+        faceSets_.emplace_back(faceSet, std::vector<Entry>());
+    faceSets_.back().second.push_back({set, element});
+}
+
+void ElementToFaceInterpolant::setElementCounts(const std::vector<size_t>& counts) {
+    offsets_.clear();
+    size_t offset = 0;
+    for (const size_t count : counts) {
+        offsets_.push_back(offset);
+        offset += count;
+    }
+}
+
+const std::vector<ElementToFaceInterpolant::Entry>&
+ElementToFaceInterpolant::getFaceSetData(const std::string& faceSet) const {
+    static const std::vector<Entry> none;
+    for (const auto& [name, entries] : faceSets_)
+        if (name == faceSet)
+            return entries;
+    return none;
+}
+
+size_t ElementToFaceInterpolant::indexOf(const Entry& entry) const {
+    const auto set = static_cast<size_t>(entry.set);
+    return entry.set >= 0 && set < offsets_.size() ? offsets_[set] + static_cast<size_t>(entry.element) : SIZE_MAX;
+}
+
+Interpolant::Source ElementToFaceInterpolant::findSource(const Variable& variable, VarType type,
+                                                         std::vector<float>&) const {
+    const Variable::Description elements{type, VarLocation::Element};
+    if (variable.resolve(type) == VarType::Current)
+        return {};
+    if (variable.isVector()) {
+        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues(elements);
+        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
+    }
+    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(elements);
+    return {list.data(), list.stride(), list.size()};
+}
+
+void ElementToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    for (const auto& [name, entries] : faceSets_) {
+        copyValues(
+            sources[0], components, entries.size(), [&](size_t i) { return indexOf(entries[i]); }, out);
+        out += entries.size() * static_cast<size_t>(components);
+    }
+}
+
+void ElementToFaceInterpolant::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
+    data = {}; // elements, not nodes
+    domain = domains_[0];
+}
+
+// ------------------------------------------------------------------------------------------- FaceToFaceInterpolant
+
+size_t FaceToFaceInterpolant::size() const {
+    size_t count = 0;
+    for (const auto& [name, entries] : faceSets_)
+        count += entries.size();
+    return count;
+}
+
+void FaceToFaceInterpolant::reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts) {
+    for (size_t i = 0; i < faceSets.size(); ++i) {
+        faceSets_[faceSets[i]].reserve(i < counts.size() ? static_cast<size_t>(std::max(counts[i], 0)) : 0);
+        order_.push_back(faceSets[i]);
+    }
+}
+
+void FaceToFaceInterpolant::pushFace(const std::string& faceSet, int set, int element, int face) {
+    const auto [place, isNew] = faceSets_.try_emplace(faceSet);
+    if (isNew)
+        order_.push_back(faceSet);
+    place->second.push_back({set, element, face});
+}
+
+const std::vector<FaceToFaceInterpolant::Entry>&
+FaceToFaceInterpolant::getFaceSetData(const std::string& faceSet) const {
+    static const std::vector<Entry> none;
+    for (const std::string& name : {faceSet, faceSetName(boundary_, faceSet)})
+        if (const auto found = faceSets_.find(name); found != faceSets_.end())
+            return found->second;
+    return none;
+}
+
+// A domain keeps the values of a boundary's faces by face set. They are put end to end in the order of the region.
+Interpolant::Source FaceToFaceInterpolant::findSource(const Variable& variable, VarType type,
+                                                      std::vector<float>& memory) const {
+    const size_t components = variable.isVector() ? 3 : 1;
+    bool any = false;
+    for (const std::string& name : order_) {
+        const size_t count = faceSets_.at(name).size(), begin = memory.size();
+        memory.resize(begin + count * components, UNDEFINED);
+        if (variable.isVector()) {
+            const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getFaceValues(name, type);
+            if (list.size() == count && count > 0) {
+                std::memcpy(memory.data() + begin, list.data(), count * sizeof(Triplet));
+                any = true;
+            }
+        } else {
+            const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFaceValues(name, type);
+            if (list.size() == count && count > 0) {
+                for (size_t i = 0; i < count; ++i)
+                    memory[begin + i] = list[i];
+                any = true;
+            }
+        }
+    }
+    return any ? Source{memory.data(), components, memory.size() / components} : Source{};
+}
+
+void FaceToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
+    copyValues(
+        sources[0], components, size(), [](size_t i) { return i; }, out);
+}
+
+void FaceToFaceInterpolant::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
+    data = {}; // faces, not nodes
+    domain = domains_[0];
+}
+
+} // namespace yol

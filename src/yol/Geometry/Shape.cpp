@@ -1,0 +1,194 @@
+#include "Shape.h"
+
+#include "FacePolygon.h"
+#include "ShapeSet.h"
+#include "ShapeTables.h"
+#include "ShapeWeights.h"
+
+#include <numeric>
+
+namespace yol {
+namespace {
+
+constexpr LocalNode countingUp[] = {0, 1, 2, 3, 4, 5};
+
+} // namespace
+
+ShapeType Shape::getType() const {
+    return set_->type_;
+}
+
+int Shape::getNumVertices() const {
+    return set_->stride_ > 0 ? set_->stride_ : static_cast<int>(set_->lists_[index_].size());
+}
+
+const int* Shape::getVertices() const {
+    return set_->getVertices(index_).data();
+}
+
+int Shape::getNumFaces() const {
+    if (isFixedElement(getType()))
+        return shapeTable(getType()).faces;
+    if (getType() == ShapeType::Polyhedron) {
+        const auto list = set_->faces_[index_];
+        return list.empty() ? 0 : list[0];
+    }
+    return getType() == ShapeType::Edge ? 0 : 1;
+}
+
+std::span<const LocalNode> Shape::getFace(int face) const {
+    if (isFixedElement(getType()))
+        return shapeTable(getType()).face(face);
+    if (getType() == ShapeType::Polyhedron) {
+        const auto list = set_->faces_[index_];
+        const size_t f = static_cast<size_t>(face), begin = f == 0 ? 0 : list[f], end = list[f + 1];
+        return list.subspan(1 + list[0] + begin, end - begin);
+    }
+    const auto count = static_cast<size_t>(getNumVertices());
+    if (count <= std::size(countingUp))
+        return {countingUp, count};
+    static const std::vector<LocalNode> all = [] {
+        std::vector<LocalNode> numbers(1 << 16);
+        std::iota(numbers.begin(), numbers.end(), LocalNode{0});
+        return numbers;
+    }();
+    return {all.data(), std::min(count, all.size())};
+}
+
+int Shape::getNumEdges() const {
+    if (isFixedElement(getType()))
+        return shapeTable(getType()).edges;
+    if (getType() == ShapeType::Edge)
+        return 1;
+    if (getType() != ShapeType::Polyhedron)
+        return getNumVertices();
+    size_t sides = 0;
+    for (int f = 0; f < getNumFaces(); ++f)
+        sides += getFace(f).size();
+    return static_cast<int>(sides / 2);
+}
+
+std::pair<int, int> Shape::getEdge(int edge) const {
+    if (isFixedElement(getType())) {
+        const auto& nodes = shapeTable(getType()).edgeNodes[static_cast<size_t>(edge)];
+        return {nodes[0], nodes[1]};
+    }
+    if (getType() != ShapeType::Polyhedron)
+        return {edge, edge + 1 < getNumVertices() ? edge + 1 : 0};
+    // Two faces share each edge and run along it in opposite directions: one of them upwards.
+    for (int f = 0; f < getNumFaces(); ++f) {
+        const auto face = getFace(f);
+        for (size_t i = 0; i < face.size(); ++i) {
+            const int a = face[i], b = face[i + 1 < face.size() ? i + 1 : 0];
+            if (a < b && edge-- == 0)
+                return {a, b};
+        }
+    }
+    return {-1, -1};
+}
+
+Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
+    const int* const nodes = getVertices();
+    const int count = getNumVertices();
+    TripletD sum;
+    for (int i = 0; i < count; ++i) {
+        const Triplet& p = vertices[static_cast<size_t>(nodes[i])];
+        if (p.hasInvalidComponent())
+            return Triplet::undefined();
+        sum += TripletD(p);
+    }
+    return count > 0 ? Triplet(sum / count) : Triplet::undefined();
+}
+
+void Shape::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
+    TripletYOLVector corners;
+    for (int i = 0; i < getNumVertices(); ++i)
+        corners.push_back(vertices[static_cast<size_t>(getVertex(i))]);
+    const Extents extents = getExtents(corners);
+    min = extents.min;
+    max = extents.max;
+}
+
+bool Shape::getNormal(const TripletYOLVector& vertices, Triplet& normal) const {
+    const int* const nodes = getVertices();
+    const FacePolygon polygon(static_cast<size_t>(getNumVertices()),
+                              [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; });
+    if (!polygon.isDefined())
+        return false;
+    TripletD area = polygon.areaVector();
+    const double length = area.length();
+    if (!(length > 0))
+        return false;
+    normal = Triplet(area / length);
+    return true;
+}
+
+Triplet Shape::getAreaVectorForFace(int face, const TripletYOLVector& vertices) const {
+    const FacePolygon polygon(getFace(face), getVertices(), vertices.data());
+    return polygon.isDefined() ? Triplet(polygon.areaVector()) : Triplet::undefined();
+}
+
+double Shape::volume(const TripletYOLVector& vertices) const {
+    const Triplet centre = isElement(getType()) ? calcCentroid(vertices) : Triplet::undefined();
+    if (centre.isUndefined())
+        return 0;
+    double sum = 0;
+    for (int f = 0; f < getNumFaces(); ++f) {
+        const FacePolygon polygon(getFace(f), getVertices(), vertices.data());
+        sum += (polygon.mean() - TripletD(centre)).dot(polygon.areaVector());
+    }
+    return sum / 3;
+}
+
+double Shape::lengthScale(const TripletYOLVector& vertices) const {
+    if (getType() == ShapeType::Edge)
+        return (vertices[static_cast<size_t>(getVertex(1))] - vertices[static_cast<size_t>(getVertex(0))]).length();
+    if (isElement(getType()))
+        return std::cbrt(std::fabs(volume(vertices)));
+    const Triplet area = getAreaVectorForFace(0, vertices);
+    return area.isUndefined() ? 0 : std::sqrt(area.length());
+}
+
+double Shape::getSectorVolumes(const TripletYOLVector& vertices, std::vector<double>& perVertex) const {
+    perVertex.assign(static_cast<size_t>(getNumVertices()), 0.0);
+    const Triplet centre = calcCentroid(vertices);
+    if (centre.isUndefined())
+        return 0;
+    const int* const nodes = getVertices();
+    for (int f = 0; f < getNumFaces(); ++f) {
+        const auto face = getFace(f);
+        const FacePolygon polygon(face, nodes, vertices.data());
+        const TripletD height = polygon.mean() - TripletD(centre);
+        for (size_t i = 0; i < face.size(); ++i)
+            perVertex[face[i]] += height.dot(polygon.sector(i)) / 3;
+    }
+    return std::accumulate(perVertex.begin(), perVertex.end(), 0.0);
+}
+
+void Shape::getSectorAreasForFace(const TripletYOLVector& corners, TripletYOLVector& perVertex) {
+    const FacePolygon polygon(corners.size(), [&](size_t i) { return corners[i]; });
+    perVertex.resize(corners.size());
+    for (size_t i = 0; i < corners.size(); ++i)
+        perVertex[i] = polygon.isDefined() ? Triplet(polygon.sector(i)) : Triplet::undefined();
+}
+
+void Shape::calcGradientAtVertices(const TripletYOLVector& vertices, float value, std::vector<float>& weights,
+                                   TripletYOLVector& sums) const {
+    const int* const nodes = getVertices();
+    const Triplet centre = calcCentroid(vertices);
+    if (centre.isUndefined() || !isDefined(value))
+        return;
+    for (int f = 0; f < getNumFaces(); ++f) {
+        const auto face = getFace(f);
+        const FacePolygon polygon(face, nodes, vertices.data());
+        const TripletD height = polygon.mean() - TripletD(centre);
+        for (size_t i = 0; i < face.size(); ++i) {
+            const auto vertex = static_cast<size_t>(nodes[face[i]]);
+            const TripletD sector = polygon.sector(i);
+            weights[vertex] += static_cast<float>(height.dot(sector) / 3);
+            sums[vertex] -= Triplet(sector * value);
+        }
+    }
+}
+
+} // namespace yol

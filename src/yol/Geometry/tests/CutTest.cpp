@@ -1,0 +1,177 @@
+#include "MixedBox.h"
+#include "yol/Geometry/GeometryIntersector.h"
+
+#include <tbb/global_control.h>
+
+using namespace yol;
+
+namespace {
+
+const std::string domain = "/DOMAIN:Box";
+
+// The area vector of a surface, and whether its free edges all lie on the border of the box.
+TripletD totalArea(const Geometry& surface) {
+    TripletD sum;
+    for (const Triplet& area : surface.getFaceAreaVectors())
+        sum += TripletD(area);
+    return sum;
+}
+
+bool isOnBorder(const Triplet& p) {
+    for (size_t c = 0; c < 3; ++c)
+        if (std::fabs(p[c]) < 1e-6 || std::fabs(p[c] - 1) < 1e-6)
+            return true;
+    return false;
+}
+
+void expectClosedInside(const Geometry& surface) {
+    YOLVector<Edge> free;
+    surface.getFreeEdges(free);
+    for (const Edge& edge : free) {
+        const Triplet &a = surface.getVertices()[edge.firstVertex()], &b = surface.getVertices()[edge.secondVertex()];
+        EXPECT_TRUE(isOnBorder(a) && isOnBorder(b)) << a << b;
+    }
+}
+
+std::unique_ptr<ScalarVariable> sample(const Geometry& mesh, double (*function)(const Triplet&)) {
+    FloatYOLVectorConcrete values;
+    for (const Triplet& p : mesh.getVertices())
+        values.push_back(static_cast<float>(function(p)));
+    return std::make_unique<ScalarVariable>(std::move(values), VarType::Conservative);
+}
+
+double linear(const Triplet& p) {
+    return 2 * p.x() - 3 * p.y() + p.z() + 5;
+}
+
+} // namespace
+
+TEST(Cut, APlaneIsExactThroughElementsOfAllTypes) {
+    const MixedBox box;
+    struct Case {
+        Triplet normal;
+        double d;
+        double area;
+    };
+    const float third = std::sqrt(1 / 3.0f);
+    for (const Case& c : {Case{{0, 0, 1}, 0.37, 1}, Case{{0, 3, 0}, 1.2, 1}, Case{{1, 1, 0}, 1, std::sqrt(2.0)},
+                          Case{{third, third, third}, 1.5 * third, 0.75 * std::sqrt(3.0)},
+                          // through all nodes of the lower and of the upper end
+                          Case{{1, 0, 0}, 0, 1}, Case{{1, 0, 0}, 1, 1}}) {
+        Geometry plane;
+        GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, c.normal, c.d);
+        TripletD normal(c.normal);
+        normal.normalize();
+        EXPECT_NEAR(totalArea(plane).dot(normal), c.area, 1e-5) << c.normal << c.d;
+        EXPECT_NEAR(totalArea(plane).length(), c.area, 1e-5);
+        expectClosedInside(plane);
+
+        const auto* edges = dynamic_cast<const EdgeInterpolant*>(plane.getInterpolant());
+        ASSERT_TRUE(edges);
+        ASSERT_EQ(edges->size(), plane.getVertices().size());
+        const auto variable = sample(box.geometry, linear);
+        FloatYOLVectorConcrete values;
+        edges->interpolate({variable.get()}, VarType::Conservative, values);
+        for (size_t i = 0; i < edges->size(); ++i) {
+            const Triplet& p = plane.getVertices()[i];
+            EXPECT_NEAR(normal.dot(TripletD(p)), c.d / TripletD(c.normal).length(), 1e-6);
+            EXPECT_NEAR(values[i], linear(p), 1e-5);
+            const Triplet& behind = box.geometry.getVertices()[edges->getInternalData(i).first];
+            EXPECT_LE(c.normal.dot(behind), c.d + 1e-6);
+        }
+        for (const ShapeSet* set : plane.getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i)
+                EXPECT_TRUE(set->getNum(i) >= 1 && set->getNum(i) <= int(box.geometry.getNumElements()));
+    }
+}
+
+// With nodes where they belong, the plane x = 0.4 is a layer of faces and every crossing a node.
+TEST(Cut, APlaneThroughNodesGivesEachFaceOnce) {
+    const MixedBox box(5, 0);
+    Geometry plane;
+    GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, {1, 0, 0}, double(2 / 5.0f));
+    EXPECT_NEAR(totalArea(plane).x(), 1, 1e-5);
+    double area = 0;
+    for (size_t i = 0; i < plane.getFaceAreas().size(); ++i)
+        area += plane.getFaceAreas()[i];
+    EXPECT_NEAR(area, 1, 1e-5);
+}
+
+TEST(Cut, AnIsosurfaceIsClosedAndPointsToHigherValues) {
+    const MixedBox box(12);
+    const auto distance =
+        sample(box.geometry, [](const Triplet& p) { return double((p - Triplet(0.5f, 0.5f, 0.5f)).length()); });
+    Geometry sphere;
+    GeometryIntersector::intersectWithGeometry(&sphere, domain, &box.geometry, distance.get(), VarType::Conservative,
+                                               0.35);
+    YOLVector<Edge> free;
+    sphere.getFreeEdges(free);
+    EXPECT_TRUE(free.empty());
+    double volume = 0;
+    for (int f = 0; f < sphere.getNumFaces(); ++f)
+        volume += (sphere.getFaceCenters()[f] - Triplet(0.5f, 0.5f, 0.5f)).dot(sphere.getFaceAreaVectors()[f]) / 3;
+    EXPECT_NEAR(volume, 4 / 3.0 * M_PI * std::pow(0.35, 3), 0.01);
+    EXPECT_NEAR(totalArea(sphere).length(), 0, 1e-5);
+}
+
+TEST(Cut, RefinesSurfacesThatAreGivenByAFunction) {
+    const MixedBox box(6);
+    class Sphere : public IntersectGeometryIface {
+      public:
+        double evaluate(const Triplet& p, int) const override { return (p - Triplet(0.5f, 0.5f, 0.5f)).length(); }
+        double getIsoValue() const override { return 0.4; }
+        double getTolerance() const override { return 1e-5; }
+        bool useNodeValue() const override { return false; }
+    };
+    Geometry sphere;
+    GeometryIntersector::intersectWithGeometry(&sphere, domain, &box.geometry, Sphere(), nullptr);
+    ASSERT_GT(sphere.getNumFaces(), 100);
+    for (const Triplet& p : sphere.getVertices())
+        EXPECT_NEAR((p - Triplet(0.5f, 0.5f, 0.5f)).length(), 0.4, 2e-5);
+
+    // A cone of 45 degrees that opens upwards from the middle of the box.
+    Geometry cone;
+    GeometryIntersector::intersectWithCone(&cone, domain, &box.geometry, {0, 0, -2}, {0.5f, 0.5f, 0.5f}, {0.5f, 1, 1});
+    ASSERT_GT(cone.getNumFaces(), 50);
+    for (const Triplet& p : cone.getVertices())
+        EXPECT_NEAR(p.z() - 0.5, std::hypot(p.x() - 0.5, p.y() - 0.5), 1e-5);
+}
+
+TEST(Cut, LeavesOutElementsWithoutAValue) {
+    MixedBox box;
+    const auto variable = sample(box.geometry, linear);
+    const int middle = 3 * 36 + 2 * 6 + 3;
+    variable->editFloatValues()[middle] = UNDEFINED;
+    Geometry surface;
+    GeometryIntersector::intersectWithGeometry(&surface, domain, &box.geometry, variable.get(), VarType::Current, 5);
+    ASSERT_GT(surface.getNumFaces(), 10);
+    for (const auto& entry : dynamic_cast<const EdgeInterpolant&>(*surface.getInterpolant()).getEntries())
+        EXPECT_TRUE(entry.first != middle && entry.second != middle);
+
+    box.geometry.getVertices()[middle] = Triplet::undefined();
+    box.geometry.clearCache();
+    Geometry plane;
+    GeometryIntersector::intersectWithGeometry(&plane, domain, &box.geometry, {0, 0, 1}, 0.55);
+    ASSERT_GT(plane.getNumFaces(), 10);
+    for (const Triplet& p : plane.getVertices())
+        EXPECT_TRUE(std::fabs(p.x()) <= 1 && std::fabs(p.y()) <= 1 && std::fabs(p.z()) <= 1) << p;
+}
+
+TEST(Cut, IsTheSameWithAnyNumberOfThreads) {
+    const MixedBox box(30);
+    const auto cut = [&](size_t threads) {
+        const tbb::global_control control(tbb::global_control::max_allowed_parallelism, threads);
+        auto plane = std::make_unique<Geometry>();
+        GeometryIntersector::intersectWithGeometry(plane.get(), domain, &box.geometry, {0.3f, 0.5f, 0.7f}, 0.8);
+        return plane;
+    };
+    const auto alone = cut(1), together = cut(8);
+    ASSERT_EQ(alone->getNumVertices(), together->getNumVertices());
+    EXPECT_EQ(0, std::memcmp(alone->getVertices().data(), together->getVertices().data(),
+                             alone->getVertices().size() * sizeof(Triplet)));
+    for (const std::string& name : alone->getFaceSetNames()) {
+        const ShapeSet &a = *alone->getFaceSet(name), &b = *together->getFaceSet(name);
+        ASSERT_EQ(a.size(), b.size());
+        EXPECT_TRUE(std::equal(a.vertices(), a.vertices() + a.getNumVertexEntries(), b.vertices()));
+    }
+}

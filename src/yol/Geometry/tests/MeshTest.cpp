@@ -1,0 +1,85 @@
+#include "MixedBox.h"
+#include "yol/Exception/Exceptions.h"
+
+using namespace yol;
+
+namespace {
+
+double sum(const FloatYOLVector& values) {
+    double total = 0;
+    for (size_t i = 0; i < values.size(); ++i)
+        total += values[i];
+    return total;
+}
+
+} // namespace
+
+TEST(Mesh, ElementsOfAllTypesFillTheBox) {
+    const MixedBox box;
+    const Geometry& mesh = box.geometry;
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        EXPECT_GT(set->size(), 10u) << static_cast<int>(set->getType());
+        std::vector<double> sectors;
+        for (size_t i = 0; i < set->size(); ++i) {
+            const double volume = (*set)[i].volume(mesh.getVertices());
+            EXPECT_GT(volume, 0);
+            EXPECT_NEAR((*set)[i].getSectorVolumes(mesh.getVertices(), sectors), volume, 1e-9);
+        }
+    }
+    EXPECT_NEAR(sum(mesh.getElementVolumes()), 1, 1e-5);
+    EXPECT_NEAR(sum(mesh.getVertexVolumes()), 1, 1e-5);
+}
+
+TEST(Mesh, OuterFacesEncloseTheElements) {
+    MixedBox box;
+    ASSERT_TRUE(box.geometry.calculateFaces());
+    Geometry& mesh = box.geometry;
+    EXPECT_EQ(mesh.getFaceSetNames(), (std::vector<std::string>{"TRI", "QUAD", "POLYGON"}));
+    EXPECT_EQ(mesh.getFaceSet("POLYGON")->size(), 0u);
+    EXPECT_NEAR(sum(mesh.getFaceAreas()), 6, 1e-5);
+    EXPECT_NEAR(sum(mesh.getVertexAreas()), 6, 1e-5);
+    double volume = 0;
+    for (int f = 0; f < mesh.getNumFaces(); ++f)
+        volume += mesh.getFaceCenters()[f].dot(mesh.getFaceAreaVectors()[f]) / 3;
+    EXPECT_NEAR(volume, 1, 1e-5);
+    YOLVector<Edge> free;
+    mesh.getFreeEdges(free);
+    EXPECT_TRUE(free.empty());
+}
+
+TEST(Mesh, ASubdomainTakesItsVerticesAndTheirValues) {
+    const MixedBox box;
+    Geometry part;
+    part.constructSubdomain(box.geometry, {Geometry::getElementSetName(1)});
+    ASSERT_EQ(part.getNumElementSets(), 1);
+    EXPECT_LT(part.getNumVertices(), box.geometry.getNumVertices());
+    const auto* nodes = dynamic_cast<const VertexInterpolant*>(part.getInterpolant());
+    ASSERT_TRUE(nodes);
+    for (int v = 0; v < part.getNumVertices(); ++v)
+        EXPECT_EQ(part.getVertices()[v], box.geometry.getVertices()[nodes->getInternalData(v)]);
+    EXPECT_NEAR(sum(part.getElementVolumes()), 0.2, 0.05);
+}
+
+TEST(Mesh, RefusesConnectivityBeyondItsNodes) {
+    ShapeSet set(ShapeType::Triangle, 0);
+    EXPECT_THROW(set.adopt({1, 2, 5}, 3, 1, 4, "Duct"), data::error);
+    EXPECT_THROW(set.adopt({1, 2, 0}, 3, 1, 4, "Duct"), data::error);
+    EXPECT_THROW(set.adopt({1, 2, 3, 4}, 3, 1, 4, "Duct"), data::error);
+    EXPECT_THROW(set.adopt({1, 2}, 2, 1, 4, "Duct"), data::error);
+    set.adopt({1, 2, 4, 9, 4, 3, 2, 9}, 4, 1, 4, "Duct"); // one number too many each
+    ASSERT_EQ(set.size(), 2u);
+    EXPECT_EQ(set[1].getVertex(0), 3);
+    EXPECT_EQ(set[1].getVertex(2), 1);
+}
+
+TEST(Mesh, PolyhedraKeepTheirFacesWhenOneChanges) {
+    const MixedBox box;
+    ShapeSet set = *box.geometry.getElementSet(Geometry::getElementSetName(4));
+    const std::vector<LocalNode> second(set[0].getFace(1).begin(), set[0].getFace(1).end());
+    const int edges = set[1].getNumEdges();
+    set[0].setFace(0, std::vector<int>{5, 4, 3, 2, 1});
+    EXPECT_EQ(set[0].getFace(0).size(), 5u);
+    EXPECT_TRUE(std::equal(second.begin(), second.end(), set[0].getFace(1).begin(), set[0].getFace(1).end()));
+    EXPECT_EQ(set[1].getNumEdges(), edges);
+    EXPECT_EQ(set[1].getNumVertices() - edges + set[1].getNumFaces(), 2); // Euler
+}
