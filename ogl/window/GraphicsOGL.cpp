@@ -33,13 +33,14 @@ enum Feature : unsigned {
     transparent = 256,
     wideLines = 512,
     points = 1024,
-    layers = 2048
+    layers = 2048,
+    byValue = 4096
 };
-constexpr const char* featureNames[] = {"LIT",         "SPECULAR",   "FACE_NORMALS", "FACE_COLOURS",
-                                        "ONE_COLOUR",  "TEXTURED",   "OVERLAID",     "REFLECTED",
-                                        "TRANSPARENT", "WIDE_LINES", "POINTS",       "LAYERS"};
+constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR",
+                                        "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
+                                        "POINTS",   "LAYERS",   "VALUES"};
 
-enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4 };
+enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4, value = 5 };
 
 std::array<float, 16> toFloats(const Matrix4& matrix) {
     std::array<float, 16> floats;
@@ -82,7 +83,7 @@ struct MeshBuffers {
     GLuint vertexArray = 0;
     GLuint outlineArray = 0;          // the same vertices with the faces' edges between them
     std::vector<GLuint> buffers;      // all of them, to be deleted
-    std::array<GLuint, 3> textures{}; // buffer textures: face numbers, face normals, face colours
+    std::array<GLuint, 4> textures{}; // per face: number, normal, colour; and the colour table
     std::vector<Chunk> chunks;
     size_t indexCount = 0, outlineCount = 0;
     std::weak_ptr<const void> life; // of the scene's mesh
@@ -273,8 +274,8 @@ struct GraphicsOGL::Impl {
                 gl->glDeleteShader(shader);
             gl->glUseProgram(program);
             // Samplers of different kinds must not share a unit.
-            const std::pair<const char*, int> units[] = {
-                {"picture", 0}, {"weights", 1}, {"faceNumbers", 2}, {"faceNormals", 3}, {"faceColours", 4}};
+            const std::pair<const char*, int> units[] = {{"picture", 0},     {"weights", 1},     {"faceNumbers", 2},
+                                                         {"faceNormals", 3}, {"faceColours", 4}, {"colourTable", 5}};
             for (const auto& [name, unit] : units)
                 gl->glUniform1i(gl->glGetUniformLocation(program, name), unit);
         }
@@ -371,6 +372,11 @@ struct GraphicsOGL::Impl {
         return find(source, [&](MeshBuffers& mesh) {
             uploadPositions(mesh, source.positions, source.bounds);
             uploadColours(mesh, source.colours, source.faceColours);
+            if (!source.values.empty() && !source.colourTable.empty()) {
+                mesh.features |= byValue;
+                uploadAttribute(mesh, value, source.values, 1, GL_FLOAT, false);
+                uploadPerFace(mesh, 3, source.colourTable, GL_RGBA8);
+            }
             if (!source.normals.empty()) {
                 std::vector<uint32_t> packed(source.normals.size());
                 yol::parallelFor(packed.size(), blockSize, [&](size_t begin, size_t end) {
@@ -544,6 +550,8 @@ struct GraphicsOGL::Impl {
         }
         gl->glActiveTexture(GL_TEXTURE0);
         chooseTarget(style.transparent);
+        const PixelRect& part = graphics.viewport(); // furniture fills only a part of the viewport
+        gl->glViewport(part.x, part.y, part.width, part.height);
         return program;
     }
     // Moves faces back so that lines on them are seen: by their slope, within limits, and by a little always.
@@ -589,8 +597,9 @@ struct GraphicsOGL::Impl {
                                   (wide ? wideLines : 0u);
         const GLuint program = prepare(graphics, mesh, features, style);
         if (wide) {
-            gl->glUniform2f(gl->glGetUniformLocation(program, "windowSize"), static_cast<float>(pass.width),
-                            static_cast<float>(pass.height));
+            gl->glUniform2f(gl->glGetUniformLocation(program, "windowSize"),
+                            static_cast<float>(graphics.viewport().width),
+                            static_cast<float>(graphics.viewport().height));
             gl->glUniform1f(gl->glGetUniformLocation(program, "lineWidth"), width);
         }
         gl->glBindVertexArray(vertexArray);
