@@ -130,6 +130,8 @@ void jeqViewer::WriteViewerSection(int file) const {
 }
 
 void jeqViewer::DumpState(const std::string& path) {
+    if (isReplaying())
+        return Report(ViewerHost::Message::error, "A recorded stream can't write files.");
     NewFile target(path.empty() ? "viewer.state" : path);
     if (target.file() < 0)
         return Report(ViewerHost::Message::error, "Could not write file '" + path + "'.");

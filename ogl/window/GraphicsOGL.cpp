@@ -18,6 +18,7 @@ namespace {
 using GL = QOpenGLFunctions_3_3_Core;
 
 constexpr size_t trianglesPerChunk = 1 << 16; // left out together when none is in sight
+constexpr size_t drawnTwiceUpTo = 1'000'000;  // triangles
 constexpr int mostSamples = 4;
 
 // What a program does beyond the bare colour; each stands for a macro of the shaders.
@@ -554,14 +555,19 @@ struct GraphicsOGL::Impl {
         gl->glViewport(part.x, part.y, part.width, part.height);
         return program;
     }
+    void cull(int sides) {
+        if (sides == SurfaceStyle::noCulling)
+            return gl->glDisable(GL_CULL_FACE);
+        gl->glEnable(GL_CULL_FACE);
+        gl->glCullFace(sides == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
+    }
     // Moves faces back so that lines on them are seen: by their slope, within limits, and by a little always.
-    void stepBack(int steps) {
-        if (steps <= 0) {
+    void stepBack(float s) {
+        if (s <= 0) {
             gl->glDisable(GL_POLYGON_OFFSET_FILL);
             return;
         }
         gl->glEnable(GL_POLYGON_OFFSET_FILL);
-        const auto s = static_cast<float>(steps);
         if (offsetClamp)
             offsetClamp(s, 16 * s, 2.1e-5f * s);
         else
@@ -709,12 +715,6 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     const GLuint program = d.prepare(*this, asPoints ? buffers.inOneColour() : buffers, features, style);
     if (features & textured)
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));
-    if (style.culling == SurfaceStyle::noCulling) {
-        d.gl->glDisable(GL_CULL_FACE);
-    } else {
-        d.gl->glEnable(GL_CULL_FACE);
-        d.gl->glCullFace(style.culling == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
-    }
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
@@ -722,14 +722,26 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"), style.pointSize * settings.pixelScale);
         d.gl->glDrawArrays(GL_POINTS, 0, static_cast<GLsizei>(mesh.positions.size()));
     } else {
-        d.stepBack(style.polygonOffset);
         const Matrix4 toClip = matrices.GetMatrix(MatrixStack::projection) *
                                matrices.GetMatrix(MatrixStack::modelView) *
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
-        d.drawChunks(buffers, program, toClip);
+        const auto draw = [&](int culling, float steps) {
+            d.cull(culling);
+            d.stepBack(steps);
+            d.drawChunks(buffers, program, toClip);
+        };
+        const auto steps = static_cast<float>(style.polygonOffset);
+        // The back of a closed body must not shine through along its outline, where both sides meet.
+        if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
+            buffers.indexCount < 3 * drawnTwiceUpTo) {
+            draw(SurfaceStyle::backFaces, steps);
+            draw(SurfaceStyle::frontFaces, steps + 1);
+        } else {
+            draw(style.culling, steps);
+        }
+        d.cull(SurfaceStyle::noCulling);
         d.stepBack(0);
     }
-    d.gl->glDisable(GL_CULL_FACE);
 }
 
 void GraphicsOGL::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
