@@ -67,8 +67,8 @@ class DataStorageBase : public ExpressionFluidsInterface {
     virtual const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) = 0;
     virtual void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant,
                              const std::string& phase) = 0;
-    virtual std::unique_ptr<Variable> getBoundaryFlow(const std::string& name, Geometry* geometry,
-                                                      VarLocation location) = 0;
+    // The flow that the solver wrote for a boundary, now stored on its geometry; null when there is none.
+    virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
     virtual std::vector<std::string> getPhases(int kind, const std::string& domain) = 0;
     virtual std::vector<std::string> getFluids() = 0;
     virtual void cloneVariable(const std::string& name, const std::string& newName) = 0;
