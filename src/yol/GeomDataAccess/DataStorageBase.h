@@ -12,7 +12,7 @@
 
 namespace yol {
 
-class VariableZAQObject;
+class GenericZAQObject;
 
 // Makes variables that a results file doesn't hold: gradients, turbo coordinates, the user's own.
 struct DomainVariableProviderIF {
@@ -75,7 +75,7 @@ class DataStorageBase : public ExpressionFluidsInterface {
     virtual bool resizeVariableData(Variable* variable, const std::string& domain); // fits it to the present mesh
     virtual bool isMultiPhase(const std::string& domain) = 0;
     virtual bool isAxial(const std::string& caseName) = 0;
-    virtual VariableZAQObject* getVariableObject(const std::string& name) = 0;
+    virtual GenericZAQObject* getVariableObject(const std::string& name) = 0; // SCALAR VARIABLE ...; null: none
     virtual const TROVDIImp* getDIImp(const std::string& objectPath) = 0;
 
   protected:

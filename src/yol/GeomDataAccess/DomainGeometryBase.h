@@ -29,7 +29,7 @@ class DomainGeometryBase {
         symmetry = 7,
         translationalPeriodic = 8,
         rotationalPeriodic = 9,
-        interface = 10
+        domainInterface = 10
     };
     int getBoundaryType(int set, int element, int face) const;
     void addBoundaryTypes(); // takes the types from the region objects as they are now

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DITypes.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -9,7 +10,6 @@
 #include <vector>
 
 namespace trovdi {
-struct DIDomainInfo;
 struct DIVarRanges;
 } // namespace trovdi
 
@@ -17,7 +17,6 @@ namespace yol {
 
 class DomainTransformer;
 class FileChangeManager;
-class StateBackup;
 class TROVDI;
 class TROVDIImp;
 class Variable;
@@ -31,18 +30,17 @@ struct GTMArgs {
 
 // What to load. Empty texts take what the DATA READER and CASE objects say.
 struct LoadRequest {
-    std::string caseName; // with an empty file name too: reload what is loaded
-    std::string fileName;
-    std::string timestep;                 // -1: the final state
-    bool monitorRefresh = false;          // a running solver has written new results
-    std::map<int, std::string> fileUnits; // by UnitDimensions::QUANTITY, for files that don't tell theirs
-    std::string appendResults;            // "true": adds a case
-    std::string multiConfiguration;       // "Single Case", "Separate Cases", "Last Case"
-    bool applyFileSettings = true;
-    bool finishLoad = true; // false: the caller runs refreshAfterLoad() after several loads
-    GTMArgs converterArguments;
-    std::string platformId;
-    std::string constructFromFourier; // "true", "false"
+    std::string caseName{}; // with an empty file name too: reload what is loaded
+    std::string fileName{};
+    std::string timestep{};                 // -1: the final state
+    std::string appendResults{};            // "true": adds a case
+    std::string domainsToLoad{};            // names or paths with commas between them
+    std::string multiConfiguration{};       // "Single Case", "Separate Cases", "Last Case"
+    std::string constructFromFourier{};     // "true", "false"
+    std::string platformId{};               // of a hosting platform
+    std::map<int, std::string> fileUnits{}; // by UnitDimensions::QUANTITY, for files that don't tell theirs
+    GTMArgs converterArguments{};
+    bool monitorRefresh = false; // a running solver has written new results
 };
 
 // Turns results files into cases: keeps the objects below "/DATA READER", the data interface and the data store in
@@ -61,6 +59,9 @@ class DataReader {
     DataReader(const DataReader&) = delete;
     DataReader& operator=(const DataReader&) = delete;
 
+    // Makes the objects that are always there, after clearAndReset() has deleted all.
+    void setInitialState(std::function<void()> make) { makeInitialState_ = std::move(make); }
+
     // --- Loading and unloading
 
     void load(const LoadRequest& request);
@@ -70,8 +71,6 @@ class DataReader {
     void unloadFile(const std::string& fileName, bool cleanReferences);
     void clearAndReset();                             // as after the start of the engine
     bool isAppendMode() const { return appendMode_; } // does the current load add a case?
-    // A load holds back the updates of other objects unless this is set. False when it was so already.
-    bool deactivateSuspendOnLoad(bool deactivate);
 
     // --- Timesteps. quiet: the caller steps through many, so objects are marked only and the undo history stays
 
@@ -85,6 +84,7 @@ class DataReader {
 
     static TROVDI* getDI(); // null when no file is open
     static TROVDIImp* getDI(const std::string& domain, const std::string& caseName);
+    static std::string getErrorText(const TROVDIImp& results, int code); // why a read failed; " " when it doesn't say
 
     // --- Cases and domains
 
@@ -109,34 +109,28 @@ class DataReader {
                                            trovdi::DIVarRanges& ranges);
 
   private:
-    // How much of a case a load must build.
-    enum LoadMode {
-        everything = 0,
-        sameMesh = 1, // another timestep on the mesh as it is
-        newMesh = 2   // another timestep with a mesh of its own
-    };
-    // What a load learns from the results file about expressions.
-    struct FileExpressions {
-        std::vector<std::string> definitions; // "name = value"
-        std::set<std::string> names;
-    };
-    class CaseLoad; // one run of load()
+    class CaseLoad;     // one run of load()
+    class QuietChange { // while it lives, isTimestepChangeInProgress() holds
+      public:
+        explicit QuietChange(bool isQuiet);
+        ~QuietChange();
+        QuietChange(const QuietChange&) = delete;
+        QuietChange& operator=(const QuietChange&) = delete;
 
-    int getLoadMode(const std::string& caseName) const;
+      private:
+        bool before_;
+    };
+
+    void reload(const LoadRequest& request);             // every case, or the active one
+    bool loadConfigurations(const LoadRequest& request); // each as a case; false: the file has only one
+    void removeCase(const std::string& caseName, bool keepsCaseObject);
 
     FileChangeManager* files_;
+    std::function<void()> makeInitialState_;
     std::unique_ptr<DomainTransformer> transformer_;
-    std::unique_ptr<StateBackup> stateBackup_; // DATA READER and CASE objects after the last successful load
-    std::string currentResultsFile_;           // of the last successful load, as are the next two
-    std::string currentTimestep_ = "-1";
-    std::string activeCaseName_;
-    bool restoringAfterFailedLoad_ = false;
     bool appendMode_ = false;
-    bool reloadingCase_ = false;
+    bool isRestoring_ = false; // what was loaded before a load that failed
     bool allBoundariesLoaded_ = false;
-    bool suspendOnLoadDeactivated_ = false;
-    std::map<std::string, int> fileLoadModes_;
-    std::map<std::string, int> caseLoadModes_;
     std::set<std::string> loadedDomains_;
 };
 

@@ -42,13 +42,10 @@ class DataStorage : public DataStorageBase {
 
     Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
-    VariableZAQObject* getVariableObject(const std::string& nameOrPath) override;
+    GenericZAQObject* getVariableObject(const std::string& nameOrPath) override;
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
     void cloneVariable(const std::string& name, const std::string& newName) override;
     bool resizeVariableData(Variable* variable, const std::string& domain) override;
-    // Node values of results that lie on elements and faces.
-    void scatterDataToNodes(const std::string& name, const std::string& domain, bool isExpression);
-    void createAdditionalTurboVariables(const std::string& domain);
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them

@@ -2,25 +2,15 @@
 
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 
-namespace trovdi {
-struct DIDomainInfo;
-}
-
 namespace yol {
 
-class TROVDIImp;
-
-// A domain of a case (type DOMAIN). Its mesh lies in the data store, read from the results file when it is first
-// needed.
+// A domain of a case (type DOMAIN). Its mesh lies in the data store; it is read from the results file by a load, or
+// when somebody first asks for it.
 class DomainGeometricZAQObject : public ResGeometricZAQObject {
   public:
-    DomainGeometricZAQObject();
     static void registerBaseType();
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
-
-    void setDI(TROVDIImp* dataInterface) { dataInterface_ = dataInterface; }
-    void setConfigInfo(const trovdi::DIDomainInfo& info);
 
     std::vector<std::string> getDomainNameList() const override; // itself
     Geometry* getGeometry(const std::string& path) override;     // null when unavailable or another domain's
@@ -29,16 +19,13 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     std::vector<Geometry*> getGeometryInStorage() const override;
     bool hasGeometry() const override;
 
-    Geometry* buildGeometry(); // reads the mesh of the data interface's current timestep
-    // Reads it anew. With onDemand only when it had been read before; else the next getGeometry() reads it, and the
-    // result is null.
-    Geometry* rebuildGeometry(int timestep, bool onDemand);
+    // Reads the mesh of the timestep that its case shows. Throws data::error when the file doesn't give it.
+    Geometry* buildGeometry();
+    // Reads it anew. With onDemand only when it had been read before; else the next getGeometry() does, and the result
+    // is null.
+    Geometry* rebuildGeometry(bool onDemand);
 
-    bool isTBRFlutterDomain() const;
-
-  private:
-    TROVDIImp* dataInterface_ = nullptr; // of its case
-    bool mustRebuild_ = false;
+    bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
 };
 
 } // namespace yol
