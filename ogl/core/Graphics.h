@@ -69,6 +69,9 @@ class Graphics {
     // An upright picture whose lower left corner lies at a window point (pixels, depth): a text within the scene.
     virtual void DrawSprite(const QImage&, Vec3f /*window*/, const SurfaceStyle&) {}
 
+    // Things that are only there to be picked are drawn too.
+    virtual bool WantsHiddenParts() const { return false; }
+
     // A painter for everything flat that lies over the scene of the viewport. Its device has the viewport's size, its
     // origin is the upper left corner. Null: this back end shows no overlays.
     virtual QPainter* BeginOverlays() { return nullptr; }

@@ -36,3 +36,8 @@ std::string formatFloat(double value);
 std::string formatFloats(std::span<const float> values); // with blanks between
 
 bool equalIgnoringCase(std::string_view a, std::string_view b);
+
+// A choice out of `count`: one below the first is the last, and the other way round.
+inline int wrapped(int value, int count) {
+    return value < 0 ? count - 1 : value >= count ? 0 : value;
+}

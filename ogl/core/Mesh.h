@@ -18,10 +18,17 @@ struct Mesh {
     Box bounds;
 };
 
-// Colours come per vertex (interpolated) or per face; normals likewise. Alpha 255 is opaque.
+// Colours come per vertex or per face; normals likewise. Alpha 255 is opaque.
+//
+// Between the vertices of a face it is the values that change gradually, so that every colour on it is one of the
+// legend's: where all three corners of a triangle have a value (0 or more), a point shows the entry of the colour table
+// at its interpolated value (0 first, 1 last entry) with the interpolated alpha; elsewhere the colours are
+// interpolated.
 struct FaceMesh : Mesh {
     std::span<const Vec3f> normals;            // per vertex, or none: the face's
     std::span<const Rgba> colours;             // per vertex, or none: the face's
+    std::span<const float> values;             // per vertex, -1 for single colours; none: colours are interpolated
+    std::span<const Rgba> colourTable;         // together with the values
     std::span<const float> textureCoordinates; // two per vertex, or none
     std::span<const uint32_t> triangles;       // three vertices each
     std::span<const uint32_t> triangleFaces;   // the face that a triangle is part of; none: every triangle is a face
@@ -45,6 +52,9 @@ struct PointMesh : Mesh {
     std::span<const float> sizes;  // pixels per point; none: SurfaceStyle::pointSize
 };
 
+// Stands for the axis triad as an object; its parts are the instances 1 to 7: the axes, their opposites, the ball.
+constexpr int triadObjectId = -101;
+
 // How a mesh is drawn.
 struct SurfaceStyle {
     enum Culling { noCulling = 0, backFaces = 1, frontFaces = 2 };
@@ -52,6 +62,7 @@ struct SurfaceStyle {
 
     int objectId = -1; // the graphic object, for picking
     int instance = -1; // its copy or symbol, -1 for the only one
+    bool pickable = true;
     bool lit = false;
     bool specular = false;
     // Alpha counts. Whoever can't sort what lies behind one another draws the back faces first.

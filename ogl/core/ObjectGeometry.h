@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+struct ColourSource;
+struct FaceMeshOptions;
 class SimplifiedCopy;
 
 // Vertices with the lines and faces between them. Points are packed floats, three each. Faces are a list of polygons:
@@ -54,16 +56,16 @@ class ObjectGeometry : public Shapes {
     ~ObjectGeometry();
 
     std::optional<StreakLines> streakLines;
-    std::optional<SymbolRecord> streakSymbol;     // travels along the streak lines
-    std::optional<SymbolInstancesRecord> symbols; // "Point2D" only: other symbols become faces and lines
+    std::optional<SymbolRecord> streakSymbol;    // travels along the streak lines
+    std::optional<SymbolInstancesRecord> points; // of sizes of their own; all other symbols become faces and lines
     std::optional<FaceSetsRecord> faceSets;
     std::optional<TextsRecord> texts;
     std::optional<LabelRecord> label; // never together with a legend
     std::optional<LegendRecord> legend;
     std::optional<ImageRecord> image;
     std::optional<TextureRecord> texture;
-    QImage imagePixels;   // decoded, premultiplied
-    QImage texturePixels; // decoded, premultiplied
+    QImage imagePixels; // decoded
+    QImage texturePixels;
     ColorMap colorMap;
     TransparencyMap transparencyMap;
 
@@ -88,4 +90,50 @@ class ObjectGeometry : public Shapes {
 
     // A single screen-space text in red.
     void SetText(float x, float y, float height, std::string text);
+
+    // Faces connected with a face across edges, where neighbours' normals differ by no more than an angle (degrees).
+    std::vector<int> SelectConnectedFaces(int seedFace, float angle) const;
+
+    // --- For drawing ---
+
+    // How far pulses have travelled along the streak lines, and as what they are drawn.
+    void SetPulses(float front, float interval, float length, int dimension, bool sizeByDimension);
+    // What is drawn: the received shapes, or the pulses along streak lines.
+    const Shapes& drawn() const { return streakLines ? pulses_ : *this; }
+    const Shapes& streakSymbols() const { return streakSymbols_; }
+
+    // The meshes are made when first asked for and again when the way of drawing differs. Null: nothing to draw.
+    const FaceMesh* faceMesh(const ColourSource&, const FaceMeshOptions&);
+    const FaceMesh* simplifiedMesh(const ColourSource&, const FaceMeshOptions&);
+    const LineMesh* lineMesh(const ColourSource&, bool byVertex);
+    const PointMesh* pointMesh(const ColourSource&);       // every vertex
+    const PointMesh* symbolPointMesh(const ColourSource&); // the points with sizes
+    const FaceMesh* streakSymbolMesh(const ColourSource&, const FaceMeshOptions&);
+    // Of the slices that lie most squarely before the eye, farthest first.
+    const FaceMesh* sliceMesh(Vec3f towardsEye, const ColourSource&, const FaceMeshOptions&);
+
+    // A coarser copy of many faces, made in the background; true when the work has begun.
+    bool StartSimplifying(float tolerance);
+    bool IsSimplifying() const;
+    bool HasSimplifiedFaces() const;
+
+  private:
+    struct Meshes;
+    struct SliceStack { // consecutive sets of the same direction
+        Vec3f direction;
+        float spacing = 0;
+        size_t first = 0, end = 0;
+    };
+
+    bool readData(ViewerIF&, ViewerToken);
+    void replaceShapes(Shapes);
+    bool findSliceStacks();
+    void stopSimplifying();
+
+    StreakLines pending_; // what has arrived of streak lines so far
+    Shapes pulses_, streakSymbols_;
+    std::vector<size_t> sliceStarts_; // where each slice begins in the sets' list of faces
+    std::vector<SliceStack> stacks_;
+    std::unique_ptr<Meshes> meshes_;
+    std::unique_ptr<SimplifiedCopy> simplified_;
 };

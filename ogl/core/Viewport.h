@@ -3,6 +3,7 @@
 #include "ogl/core/Transform.h"
 
 #include <array>
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -62,7 +63,8 @@ class Viewport {
     const std::string& name() const { return name_; }
     void SetName(std::string name) { name_ = std::move(name); }
     const std::string& rulerUnits() const { return rulerUnits_; }
-    void SetRulerUnits(std::string units);
+    float rulerScale() const { return rulerScale_; }
+    void SetRulerUnits(float scale, std::string units);
 
     const Transform& view() const { return view_; }
     // Its rotation is taken only while rotating is enabled.
@@ -74,7 +76,7 @@ class Viewport {
     void RemoveObject(const std::string& name);
     int CountObjects(bool excludeDecorations) const;
     bool Contains(const std::string& name) const;
-    Box GetSceneBounds(Graphics&, bool litOnly = false) const;
+    Box GetSceneBounds(bool litOnly = false) const;
 
     // Puts viewport, projection and view into the back end.
     void SetupView(Graphics&) const;
@@ -94,17 +96,44 @@ class Viewport {
     PixelRect GetPixelRect() const;
 
     bool NeedsDrawing() const;
+    // False when the back end refused.
     bool Draw(Graphics&);
+    // Objects only, for picking; or the axis triad only.
+    void DrawObjects(Graphics&);
+    void DrawTriad(Graphics&);
 
     void Save(int file) const;
     bool Restore(int file);
     void Dump(std::FILE* file, int indent) const;
 
   private:
+    void draw2D(Graphics&);
+    void drawTransparent(Graphics&);
+    void drawBoxes(Graphics&) const;
+    void drawPivot(Graphics&) const;
+    void drawShadow(Graphics&) const;
+    void changed();
+
     jeqViewer& viewer_;
     std::string name_;
-    std::string rulerUnits_ = "m";
     Transform view_{"main"};
     std::vector<jeqGraphicObj*> objects_;
+
+    bool autoFit_ = false, axisVisible_ = true, borderVisible_ = false, showBoundingBoxes_ = false;
+    bool cuttingPlaneVisible_ = false, orthographic_ = true, showPivot_ = false, showPivot2_ = false;
+    bool rotationEnabled_ = true, rulerVisible_ = true, shadow_ = false, sparse_ = false, viewChanged_ = false;
+    bool visible_ = false, centred_ = false, dirty_ = true;
+    int axisType_ = 0;
+    std::array<float, 3> eyePoint_{0, 0, -5};
+    std::array<float, 9> cuttingPlane_{};
+    std::array<float, 2> lightAngles_{63.434948f, 114.09484f};
+    std::array<float, 4> rectangle_{};
+    float rulerScale_ = 1;
+    std::string rulerUnits_ = "m";
+    std::array<Vec3f, 3> triadLetters_; // where the axes end, in the window
+
+    std::deque<Transform> remembered_; // views before changes, for undoing
+    size_t rememberedAt_ = 0;          // the view shown now; the end when it isn't among them
     std::vector<std::array<int, 2>> pickPoints_;
+    std::array<int, 2> rubberPoint_{-1, -1};
 };

@@ -3,12 +3,14 @@
 #include "ogl/core/ObjectGeometry.h"
 
 #include <array>
+#include <functional>
 #include <string>
 #include <vector>
 
 class Graphics;
-class Viewport;
+class Overlays;
 class jeqViewer;
+struct ColourSource;
 
 // The numbers of a graphic object's attributes, as hosts, state files and the engine's tokens use them.
 namespace objectAttribute {
@@ -177,8 +179,8 @@ class jeqGraphicObj {
     std::vector<std::string> GetEditorLines() const;
 
     bool HasOffsetTransform() const;
-    // Under its own transforms and copies; empty without data.
-    Box GetModelBounds(Graphics&) const;
+    // Under its own transforms and with its copies; empty without data.
+    Box GetModelBounds() const;
 
     // Which part of a viewport's drawing is under way.
     struct Pass {
@@ -186,11 +188,24 @@ class jeqGraphicObj {
         Kind kind = opaque;
         bool sparse = false; // the user is turning the scene: the simplified copy will do
     };
-    void Draw(Graphics&, const Viewport&, const Pass&);
-    // Labels, legends and texts (layer 0) or the picture (layer 1), within BeginOverlays and EndOverlays.
-    void Draw2D(Graphics&, QPainter&, int layer) const;
+    // With the view's matrices in the back end.
+    void Draw(Graphics&, const Pass&);
+    bool IsTransparent() const; // some of it is seen through
+    // Labels, legends and texts (layer 0) or the picture (layer 1).
+    void Draw2D(Overlays&, int layer) const;
 
   private:
+    // Calls visit(instance) for every copy of the object, with its matrices set.
+    void forEachCopy(Graphics&, const std::function<void(int)>& visit) const;
+    void drawFaces(Graphics&, const Pass&, int instance);
+    void drawLines(Graphics&, const Pass&, int instance);
+    void drawTexts(Graphics&) const;
+    SurfaceStyle styleFor(bool transparent, int instance) const;
+    ColourSource colours(const Graphics&, float transparency, const std::array<float, 3>& fixed) const;
+    bool hasTransparentFaces() const;
+    bool hasTransparentLines() const;
+    bool updatePulses();
+
     jeqViewer& viewer_;
     std::string name_;
     int objectId_;

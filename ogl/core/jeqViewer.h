@@ -4,6 +4,7 @@
 #include "ogl/core/ViewerHost.h"
 #include "ogl/core/Viewport.h"
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -70,6 +71,27 @@ struct ViewerOptions {
     bool noScreenCapture = false;
 };
 
+struct ViewerOutputSettings {
+    std::string fileName = "viewerOutput.png";
+    int type = 0;       // PNG, WQS, JPG, BMP, PPM, PS, EPS, VRML, GLTF, QZV
+    int colourMode = 0; // colour, black and white, grey
+    int jpegQuality = 90;
+    int scaleFactor = 100;                   // percent of the window's size
+    int rasterWidth = -1, rasterHeight = -1; // wanted size, instead of the window's
+    int oversampling = 1;
+    bool antialias = true;
+    bool reverseVideo = false; // on white, with white lines and texts in black
+    bool printScreen = false;  // what the screen shows
+};
+
+// Something under the pointer.
+struct PickHit {
+    float depth; // 0 near to 1 far
+    int objectId;
+    int element; // face, or instance of the object; -1 for neither
+    Vec3f point; // in model coordinates
+};
+
 // A viewer: its graphic objects, viewports, named views and settings. The engine drives it through the socket
 // interface, the window through the operations below; every change ends in one Redraw.
 class jeqViewer {
@@ -83,6 +105,7 @@ class jeqViewer {
     std::function<void(const std::string& name)> objectChangedCallback;
     std::function<void(int objectId, int kind, const float* positions)> objectMovedCallback;
     std::function<void()> afterCommandCallback;
+    std::function<void()> engineGoneCallback; // the engine has ended or asks the viewer to end
     std::function<void()> viewChangedCallback;
     std::function<void(const std::string& viewport, const float angles[2])> lightChangedCallback;
     std::function<void(jeqViewer&)> pickDoneCallback;
@@ -99,7 +122,10 @@ class jeqViewer {
     bool SetFloatParameter(unsigned id, float value, bool redraw = false);
     bool ToggleParameter(unsigned id, bool redraw = false);
     void SetBackground(int type, Vec3f colour1, Vec3f colour2, bool redraw = false);
-    void SetWindowSize(int width, int height);
+    void SetWindowSize(int width, int height); // pixels
+    ViewerOutputSettings& output() { return output_; }
+    void SetOutputFileName(const std::string& name); // with the output type's extension
+    int layout() const { return layout_; }
     int windowWidth() const { return windowWidth_; }
     int windowHeight() const { return windowHeight_; }
 
@@ -121,6 +147,8 @@ class jeqViewer {
     const std::vector<std::unique_ptr<Viewport>>& viewports() const { return viewports_; }
     Viewport* currentViewport() const { return currentViewport_; }
     void SetCurrentViewport(Viewport*);
+    void SetCurrentViewportByNumber(int n);
+    void SetViewportOrder(const std::array<int, 4>&);
     Viewport* GetViewportByNumber(int n) const; // from 1; null when there is none
     Viewport* ViewportAt(int x, int y) const;   // window pixels from the lower left; null outside the layout
     const std::vector<int>& viewportOrder() const { return viewportOrder_; }
@@ -133,12 +161,13 @@ class jeqViewer {
     void MarkDirty(); // every viewport
 
     // --- Views ---
-    Transform* FindSavedView(const std::string& name);
+    Transform* FindSavedView(const std::string& name) const;
+    const std::vector<std::unique_ptr<Transform>>& savedViews() const { return savedViews_; }
     void AddSavedView(const Transform&); // replaces one of the same name
     void RemoveSavedView(const std::string& name);
     void StoreCurrentView(const std::string& name);
     void ApplySavedView(const std::string& name);
-    void SyncViewports(Viewport*);
+    void SyncViewports(const Viewport*); // the other viewports follow this one, when they are synchronised
     void ModifyTransform(int operation, float a, float b, float c, float d, bool redraw = true);
     void LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale);
 
@@ -148,6 +177,9 @@ class jeqViewer {
     Graphics& graphics() const { return *graphics_; } // the back end that draws now
     // Lets another back end draw the whole scene once, at its size, and puts everything back.
     bool DrawWith(Graphics&);
+    // What lies under a rectangle of the current viewport (window pixels from the lower left), nearest first.
+    std::vector<PickHit> Pick(int x0, int y0, int x1, int y1, bool faces = false);
+    int PickTriad(int x, int y); // part 1 to 7, 0 for none
     // Area that the named objects (none: all shown) cover, seen along a direction; in model units squared.
     float ProjectedArea(Vec3f direction, const std::vector<std::string>& names);
 
@@ -158,6 +190,9 @@ class jeqViewer {
     bool ReadViewsFile(const std::string& path);
     void DumpState(const std::string& path);
 
+    // Makes simplified copies of large surfaces, one at a time; to be called now and then, as from a timer.
+    void PollLevelOfDetail();
+
     // Shown once no command is being read any more.
     void Report(ViewerHost::Message, const std::string& text);
     std::string messageText; // for the user, shown by the window after a key
@@ -166,14 +201,55 @@ class jeqViewer {
     void Reset();
 
   private:
+    // Holds drawing for its life.
+    class Hold;
+
+    void carryOut(ViewerCommand);
+    bool readParameters();
+    bool applyNumber(ViewerToken, int value);
+    void applyText(ViewerToken, const std::string& text);
+    bool readCamera(ViewerToken);
+    bool loadObjectData(ViewerToken);
+    void sendCamera(const std::string& name);
+    void inputEnded();
+    void showMessages();
+    void layOut();
+    void setPane(int place, float x, float y, float width, float height, int sharedSides);
+    bool changeObjects(jeqGraphicObj*, bool redraw, const std::function<bool(jeqGraphicObj&)>& change);
+    bool drawFrame();
+    void afterDrawing();
+    bool drawStereo();
+
     ViewerHost* host_;
     ViewerOptions options_;
     std::unique_ptr<ViewerIFSocket> socket_;
-    std::unique_ptr<Graphics> graphics_;
+    std::unique_ptr<Graphics> screen_;
+    Graphics* graphics_ = nullptr;
+
     std::map<int, std::unique_ptr<jeqGraphicObj>> objects_;
+    std::map<std::string, jeqGraphicObj*, std::less<>> objectNames_;
     jeqGraphicObj* currentObject_ = nullptr;
     std::vector<std::unique_ptr<Viewport>> viewports_;
     Viewport* currentViewport_ = nullptr;
     std::vector<int> viewportOrder_;
+    std::vector<std::unique_ptr<Transform>> savedViews_;
+    std::deque<int> simplifyNext_;
+    int simplifying_ = -1;
+
     int windowWidth_ = -1, windowHeight_ = -1;
+    int layout_ = -1, topBand_ = 0, paneGap_ = 0;
+    bool maximized_ = false;
+    float xSplit_ = 0.5f, ySplit_ = 0.5f;
+    ViewerOutputSettings output_;
+    bool printPending_ = false;
+    bool holdDrawing_ = false, respondAfterUpdate_ = false, moving_ = false, syncViewports_ = false;
+    bool limitZoom_ = true, doubleBuffering_ = true, dragMovesObject_ = true, reportDragContinuously_ = false,
+         moveMode_ = false;
+    int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2, pickMode_ = 0;
+    float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
+    float frameMilliseconds_ = 0;
+    std::string cameraName_;
+
+    bool readingCommand_ = false;
+    std::vector<std::pair<ViewerHost::Message, std::string>> messages_; // to be shown afterwards
 };

@@ -167,6 +167,7 @@ class TypeDefinitionReader {
                {"Calc Function", [&](const std::string& value) { type->calcFunction = value; }},
                {"Categories", [&](const std::string& value) { type->categories = StringUtilities::splitValue(value); }},
                {"Not In Categories", [&](const std::string& value) { excluded = StringUtilities::splitValue(value); }},
+               {"Parent Event", [&](const std::string& value) { type->parentEvent = value; }},
                {"Events", [&](const std::string& value) { type->events = StringUtilities::splitValue(value); }},
                {"Parameters", [&](const std::string& value) { collectParameters(value, block, parameters); }},
                {"Output Ordering Priority",

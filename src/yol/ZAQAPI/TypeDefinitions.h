@@ -22,7 +22,7 @@ struct ParameterFacets {
     std::string quantity; // quantity type of a number ("Length"), or its units in brackets ("[degree]")
     Names allowedValues;  // empty: any
     std::string event;    // pending when the parameter changes
-    std::string refersTo; // category of the objects that the value names: a dependency
+    std::string refersTo; // category or type of the objects that the value names: a dependency; or "expression"
     std::string refersToEvent = "geometry"; // event of the named object that this one follows
     Internal internal = Internal::no;
 
@@ -38,7 +38,8 @@ struct TypeDefinition {
     Names categories;         // sorted
     Names events;             // in the order in which they run
     std::vector<std::shared_ptr<const ParameterFacets>> parameters;
-    bool isOpen = false; // takes any parameter (expressions, table cells)
+    std::string parentEvent; // of the object around it: pending after this one has run; empty: none
+    bool isOpen = false;     // takes any parameter (expressions, table cells)
     int outputPriority = 0;
 
     bool isA(const std::string& category) const;
@@ -70,7 +71,9 @@ struct TypeDefinition {
 //
 // A PARAMETER inside an OBJECT holds what differs there from the common definition. "Same As = PLANE" starts from
 // another type, "Not In Categories" takes some of its categories away, and "Parameters = *" makes a type that takes any
-// parameter. Files may define things in any order.
+// parameter. "Parent Event = top" says that the object around this one is computed again after it: a text for its
+// items. Without "Events" a type has the event "top" alone. A parameter whose event the type does not have triggers
+// nothing. Files may define things in any order.
 class TypeDefinitions {
   public:
     static TypeDefinitions& instance();

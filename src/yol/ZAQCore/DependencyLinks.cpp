@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
@@ -19,13 +20,24 @@ void DependencyLinks::connect(GenericZAQObject& object) {
             valueChanged(object, facets, value);
         }
     });
+    linkToParent(object);
+}
+
+// The object around this one is computed again after it, when its type says so.
+void DependencyLinks::linkToParent(GenericZAQObject& object) {
+    const std::string& event = object.getDefinition() ? object.getDefinition()->parentEvent : "";
+    if (event.empty() || object.schedulers_.empty())
+        return;
+    const auto* parent = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(object.getParentPath()));
+    if (SchedulerObject* dependent = parent ? parent->findScheduler(event) : nullptr)
+        install(object, "", {{{dependent, object.schedulers_.back().get()}}, {}});
 }
 
 void DependencyLinks::disconnect(GenericZAQObject& object) {
-    while (!object.links_.empty())
-        drop(object, std::string(object.links_.begin()->first));
     for (const auto& event : object.schedulers_)
         disconnect(*event);
+    while (!object.links_.empty())
+        drop(object, std::string(object.links_.begin()->first));
 }
 
 void DependencyLinks::disconnect(SchedulerObject& event) {
@@ -67,6 +79,10 @@ void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFace
         ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "valueChanged", text, errorType::warning));
         return true;
     });
+    install(object, facets.name, std::move(links));
+}
+
+void DependencyLinks::install(GenericZAQObject& object, const std::string& parameter, Links links) {
     for (const Dependency& link : links.dependencies) {
         auto& parents = link.dependent->parents_;
         if (std::find(parents.begin(), parents.end(), link.parent) == parents.end()) {
@@ -78,7 +94,7 @@ void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFace
     }
     for (const std::string& name : links.mentioned)
         watchers_[name][object.getSerial()] = &object;
-    object.links_[facets.name] = std::move(links);
+    object.links_[parameter] = std::move(links);
 }
 
 void DependencyLinks::nameAppeared(const std::string& name) {

@@ -24,6 +24,8 @@ class DependencyLinks {
     using Links = GenericZAQObject::Links;
     using Dependency = GenericZAQObject::Dependency;
 
+    void linkToParent(GenericZAQObject& object);
+    void install(GenericZAQObject& object, const std::string& parameter, Links links);
     void drop(GenericZAQObject& object, const std::string& parameter);
     void stopWatching(GenericZAQObject& object, const std::string& name);
 

@@ -253,6 +253,10 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     if (!dependent)
         return;
     DependencyFinder finder(dependent, found, mentioned);
+    if (facets.refersTo == "expression") {
+        finder.addExpression(value);
+        return;
+    }
     for (const std::string& item : ParamDefinition::splitValue(value)) {
         const bool isVariable = facets.refersTo == "variable";
         if (facets.refersTo.empty() ? !isNumber(item)

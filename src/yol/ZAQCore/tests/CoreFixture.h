@@ -90,6 +90,10 @@ RULES:
     Events = top, geometry, render
     Parameters = X, Colour, Location List, Area, Option
   END
+  OBJECT: ITEM
+    Parent Event = geometry
+    Parameters = Case
+  END
   OBJECT: GROUP
     Categories = geometry
     Events = top, geometry

@@ -35,6 +35,17 @@ TEST_F(SchedulerTest, LinksFollowObjectsThatComeAndGo) {
     EXPECT_EQ(takeCalculated().back(), "B render") << "through an object that is not computed itself";
 }
 
+TEST_F(SchedulerTest, AnObjectFollowsItsChildren) {
+    run("PLANE: A\nITEM: 1\nEND\nEND\nPLANE: B\nLocation List = A\nEND");
+    takeCalculated();
+    run("PLANE: A\nITEM: 1\nCase = x\nEND\nEND");
+    EXPECT_EQ(takeCalculated(), (Names{"A geometry", "A render", "B geometry", "B render"}));
+    run("> delete /PLANE:A/ITEM:1");
+    EXPECT_EQ(takeCalculated().size(), 4u);
+    run("> delete A");
+    EXPECT_EQ(takeCalculated(), (Names{"B geometry", "B render"}));
+}
+
 TEST_F(SchedulerTest, CirclesAreRefused) {
     run(diamond);
     EXPECT_EQ(errorOf("PLANE: A\nX = 3\nLocation List = D\nEND"),

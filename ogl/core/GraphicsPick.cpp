@@ -1,0 +1,115 @@
+#include "ogl/core/GraphicsPick.h"
+
+#include "yol/Utilities/parallelFor.h"
+
+bool GraphicsPick::meets(std::vector<Vec3f> polygon, Vec3f& nearest) const {
+    const auto cut = [&](const auto& distance) {
+        std::vector<Vec3f> kept;
+        const size_t n = polygon.size();
+        for (size_t i = 0; i < n; ++i) {
+            const Vec3f a = polygon[i], b = polygon[(i + 1) % n];
+            const float da = distance(a), db = distance(b);
+            if (da >= 0)
+                kept.push_back(a);
+            if ((da < 0) != (db < 0))
+                kept.push_back(a + da / (da - db) * (b - a));
+        }
+        polygon = std::move(kept);
+    };
+    const auto x0 = static_cast<float>(region_.x0), x1 = static_cast<float>(region_.x1) + 1;
+    const auto y0 = static_cast<float>(region_.y0), y1 = static_cast<float>(region_.y1) + 1;
+    cut([&](Vec3f p) { return p.x - x0; });
+    cut([&](Vec3f p) { return x1 - p.x; });
+    cut([&](Vec3f p) { return p.y - y0; });
+    cut([&](Vec3f p) { return y1 - p.y; });
+    cut([&](Vec3f p) { return p.z; });
+    cut([&](Vec3f p) { return 1 - p.z; });
+    if (polygon.empty())
+        return false;
+    nearest = *std::ranges::min_element(polygon, {}, &Vec3f::z);
+    return true;
+}
+
+template <class Corners>
+void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t count, size_t corners,
+                          const Corners& cornerOf, const std::function<int(size_t)>& elementOf) {
+    if (!style.pickable || mesh.positions.empty())
+        return;
+    // Most objects lie elsewhere, which their boxes tell.
+    if (!mesh.bounds.isEmpty()) {
+        Box window;
+        bool before = true;
+        for (int i = 0; i < 8; ++i) {
+            Vec3f p;
+            before = Project(mesh.bounds.corner(i), p) && before;
+            window.add(p);
+        }
+        if (before &&
+            (window.max.x < static_cast<float>(region_.x0) || window.min.x > static_cast<float>(region_.x1) + 1 ||
+             window.max.y < static_cast<float>(region_.y0) || window.min.y > static_cast<float>(region_.y1) + 1))
+            return;
+    }
+    constexpr size_t grain = 16384;
+    std::vector<std::vector<Found>> found((count + grain - 1) / grain);
+    const Matrix4 modelView = matrices.GetMatrix(MatrixStack::modelView);
+    const auto isCutAway = [&](Vec3f p) {
+        const auto eye = modelView.transform({p.x, p.y, p.z, 1});
+        return std::ranges::any_of(clipPlanes(), [&](const auto& plane) {
+            return plane && (*plane)[0] * eye[0] + (*plane)[1] * eye[1] + (*plane)[2] * eye[2] + (*plane)[3] < 0;
+        });
+    };
+    yol::parallelFor(count, grain, [&](size_t begin, size_t end) {
+        std::vector<Vec3f> polygon;
+        for (size_t item = begin; item < end; ++item) {
+            polygon.clear();
+            bool visible = false, before = true;
+            for (size_t i = 0; i < corners; ++i) {
+                const Vec3f p = mesh.positions[cornerOf(corners * item + i)];
+                Vec3f window;
+                before = Project(p, window) && before;
+                visible = visible || !isCutAway(p);
+                polygon.push_back(window);
+            }
+            if (Vec3f nearest; before && visible && meets(polygon, nearest))
+                found[begin / grain].push_back({nearest, elementOf(item)});
+        }
+    });
+    for (const auto& block : found)
+        add(style, block);
+}
+
+void GraphicsPick::add(const SurfaceStyle& style, const std::vector<Found>& found) {
+    for (const Found& f : found) {
+        const auto [at, isNew] = nearest_.try_emplace({style.objectId, faces_ ? f.element : style.instance}, f.window);
+        if (!isNew && f.window.z < at->second.z)
+            at->second = f.window;
+    }
+}
+
+void GraphicsPick::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
+    search(
+        mesh, style, mesh.triangles.size() / 3, 3, [&](size_t i) { return mesh.triangles[i]; },
+        [&](size_t triangle) { return static_cast<int>(mesh.faceOf(triangle)); });
+}
+
+void GraphicsPick::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
+    search(
+        mesh, style, mesh.segments.size() / 2, 2, [&](size_t i) { return mesh.segments[i]; },
+        [](size_t) { return -1; });
+}
+
+void GraphicsPick::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
+    search(
+        mesh, style, mesh.positions.size(), 1, [](size_t i) { return i; }, [](size_t) { return -1; });
+}
+
+std::vector<PickHit> GraphicsPick::hits() const {
+    std::vector<PickHit> result;
+    for (const auto& [key, window] : nearest_) {
+        PickHit hit{window.z, key.first, key.second, {}};
+        UnProject(window, hit.point);
+        result.push_back(hit);
+    }
+    std::ranges::stable_sort(result, {}, &PickHit::depth);
+    return result;
+}

@@ -1,0 +1,430 @@
+#include "ogl/core/GraphicsZeltRaster.h"
+
+#include "ogl/core/Rasteriser.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <numbers>
+#include <QPainter>
+
+namespace {
+
+// A point before the division by w, with what is interpolated between the corners.
+struct ClipVertex {
+    std::array<double, 4> position;
+    std::array<double, 3> eye;
+    Rasteriser::Vertex attributes;
+};
+
+ClipVertex between(const ClipVertex& a, const ClipVertex& b, double f) {
+    ClipVertex v = a;
+    const auto mix = [f](auto& x, auto y) { x = static_cast<std::remove_reference_t<decltype(x)>>(x + f * (y - x)); };
+    for (size_t i = 0; i < 4; ++i)
+        mix(v.position[i], b.position[i]);
+    for (size_t i = 0; i < 3; ++i)
+        mix(v.eye[i], b.eye[i]);
+    auto& c = v.attributes;
+    const auto& d = b.attributes;
+    mix(c.colour.r, d.colour.r), mix(c.colour.g, d.colour.g), mix(c.colour.b, d.colour.b), mix(c.colour.a, d.colour.a);
+    mix(c.normal.x, d.normal.x), mix(c.normal.y, d.normal.y), mix(c.normal.z, d.normal.z);
+    mix(c.s, d.s), mix(c.t, d.t);
+    if (c.value >= 0 && d.value >= 0)
+        mix(c.value, d.value);
+    else
+        c.value = -1;
+    return v;
+}
+
+// What remains of a polygon (or, with two corners, of a line) on the positive side.
+void cut(std::vector<ClipVertex>& polygon, const auto& side) {
+    std::vector<ClipVertex> kept;
+    const size_t n = polygon.size();
+    for (size_t i = 0; i < (n == 2 ? 1 : n); ++i) {
+        const ClipVertex &a = polygon[i], &b = polygon[(i + 1) % n];
+        const double da = side(a), db = side(b);
+        if (da >= 0)
+            kept.push_back(a);
+        if ((da < 0) != (db < 0))
+            kept.push_back(between(a, b, da / (da - db)));
+        if (n == 2 && db >= 0)
+            kept.push_back(b);
+    }
+    polygon = std::move(kept);
+}
+
+Rasteriser::Surface::Texture textureOf(const SurfaceStyle& style, QImage& converted) {
+    Rasteriser::Surface::Texture texture;
+    if (!style.texture || style.texture->isNull())
+        return texture;
+    converted = style.texture->convertToFormat(QImage::Format_RGBA8888);
+    texture.pixels = {reinterpret_cast<const Rgba*>(converted.constBits()),
+                      static_cast<size_t>(converted.width()) * static_cast<size_t>(converted.height())};
+    texture.width = converted.width();
+    texture.height = converted.height();
+    texture.repeat = style.textureRepeats;
+    texture.overlay = style.textureOverlay;
+    texture.reflect = style.textureReflects;
+    return texture;
+}
+
+} // namespace
+
+// Takes the points of one drawing from the model to the window.
+class GraphicsZeltRaster::Projector {
+  public:
+    Projector(const Graphics& g, const PixelRect& pass)
+        : modelView_(g.matrices.GetMatrix(MatrixStack::modelView)),
+          projection_(g.matrices.GetMatrix(MatrixStack::projection)), all_(projection_ * modelView_),
+          planes_(g.clipPlanes()), halfWidth_(g.viewport().width * 0.5), halfHeight_(g.viewport().height * 0.5),
+          centreX_(g.viewport().x - pass.x + halfWidth_), centreY_(g.viewport().y - pass.y + halfHeight_) {
+        isPerspective_ = projection_.m[11] != 0;
+        // Clip planes as the model's points see them.
+        for (size_t i = 0; i < planes_.size(); ++i)
+            if (planes_[i])
+                for (size_t column = 0; column < 4; ++column) {
+                    modelPlanes_[i][column] = 0;
+                    for (size_t row = 0; row < 4; ++row)
+                        modelPlanes_[i][column] += (*planes_[i])[row] * modelView_.m[4 * column + row];
+                }
+    }
+
+    struct Point {
+        float x, y, z, inverseW;
+    };
+    std::vector<Point> points;
+    std::vector<uint8_t> outside; // bits: 1 too near to the eye, 2 and 4 behind a clip plane
+
+    bool isPerspective() const { return isPerspective_; }
+
+    void project(std::span<const Vec3f> positions) {
+        points.resize(positions.size());
+        outside.assign(positions.size(), 0);
+        yol::parallelFor(positions.size(), 16384, [&](size_t begin, size_t end) {
+            const auto& m = all_.m;
+            for (size_t i = begin; i < end; ++i) {
+                const double x = positions[i].x, y = positions[i].y, z = positions[i].z;
+                const double w = m[3] * x + m[7] * y + m[11] * z + m[15], d = 1 / w;
+                const double cz = m[2] * x + m[6] * y + m[10] * z + m[14];
+                points[i] = {static_cast<float>((m[0] * x + m[4] * y + m[8] * z + m[12]) * d * halfWidth_ + centreX_),
+                             static_cast<float>((m[1] * x + m[5] * y + m[9] * z + m[13]) * d * halfHeight_ + centreY_),
+                             static_cast<float>((cz * d + 1) * 0.5), static_cast<float>(d)};
+                if (!(cz + w >= 0))
+                    outside[i] = 1;
+                for (size_t k = 0; k < planes_.size(); ++k)
+                    if (const auto& p = modelPlanes_[k]; planes_[k] && !(p[0] * x + p[1] * y + p[2] * z + p[3] >= 0))
+                        outside[i] |= static_cast<uint8_t>(2 << k);
+            }
+        });
+    }
+
+    Rasteriser::Vertex vertex(size_t i) const {
+        Rasteriser::Vertex v;
+        v.x = points[i].x, v.y = points[i].y, v.z = points[i].z, v.inverseW = points[i].inverseW;
+        return v;
+    }
+
+    // The visible part of a triangle or line of which some corners are outside.
+    std::vector<Rasteriser::Vertex> clipped(std::span<const Vec3f> positions,
+                                            std::span<const Rasteriser::Vertex> corners) const {
+        std::vector<ClipVertex> polygon;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const std::array<double, 4> p{positions[i].x, positions[i].y, positions[i].z, 1};
+            const auto eye = modelView_.transform(p);
+            polygon.push_back({all_.transform(p), {eye[0], eye[1], eye[2]}, corners[i]});
+        }
+        cut(polygon, [](const ClipVertex& v) { return v.position[2] + v.position[3] - 1e-9; });
+        for (const auto& plane : planes_)
+            if (plane && polygon.size() > 1)
+                cut(polygon, [&](const ClipVertex& v) {
+                    return (*plane)[0] * v.eye[0] + (*plane)[1] * v.eye[1] + (*plane)[2] * v.eye[2] + (*plane)[3];
+                });
+        std::vector<Rasteriser::Vertex> result;
+        for (const ClipVertex& v : polygon) {
+            Rasteriser::Vertex r = v.attributes;
+            const double d = 1 / v.position[3];
+            r.x = static_cast<float>(v.position[0] * d * halfWidth_ + centreX_);
+            r.y = static_cast<float>(v.position[1] * d * halfHeight_ + centreY_);
+            r.z = static_cast<float>((v.position[2] * d + 1) * 0.5);
+            r.inverseW = static_cast<float>(d);
+            result.push_back(r);
+        }
+        return result;
+    }
+
+    std::array<float, 9> normalMatrix() const {
+        Matrix4 inverse;
+        std::array<float, 9> n{1, 0, 0, 0, 1, 0, 0, 0, 1};
+        if (modelView_.invert(inverse)) {
+            // Its size doesn't matter but must not vanish in floats.
+            double largest = 0;
+            for (size_t row = 0; row < 3; ++row)
+                for (size_t column = 0; column < 3; ++column)
+                    largest = std::max(largest, std::abs(inverse.m[4 * column + row]));
+            for (size_t row = 0; row < 3; ++row)
+                for (size_t column = 0; column < 3; ++column)
+                    n[3 * column + row] = static_cast<float>(inverse.m[4 * row + column] / largest);
+        }
+        return n;
+    }
+
+  private:
+    Matrix4 modelView_, projection_, all_;
+    const std::array<std::optional<std::array<double, 4>>, 2>& planes_;
+    std::array<std::array<double, 4>, 2> modelPlanes_{};
+    double halfWidth_, halfHeight_, centreX_, centreY_;
+    bool isPerspective_;
+};
+
+GraphicsZeltRaster::GraphicsZeltRaster(const GraphicsSettings& settings, bool antialias)
+    : Graphics(settings), antialias_(antialias) {}
+
+GraphicsZeltRaster::~GraphicsZeltRaster() = default;
+
+bool GraphicsZeltRaster::BeginFrame() {
+    image_ = QImage(settings.width, settings.height, QImage::Format_RGBX8888);
+    if (image_.isNull())
+        return false;
+    image_.fill(Qt::black);
+    return true;
+}
+
+bool GraphicsZeltRaster::BeginPass(bool) {
+    pass_ = viewport();
+    if (image_.isNull() || pass_.width < 1 || pass_.height < 1)
+        return false;
+    rasteriser_ = std::make_unique<Rasteriser>(pass_.width, pass_.height, antialias_);
+    const auto byte = [](float f) { return static_cast<uint8_t>(f * 255 + 0.5f); };
+    const Vec3f c = settings.background1;
+    rasteriser_->Clear(Rgba{byte(c.x), byte(c.y), byte(c.z), 255});
+    return true;
+}
+
+void GraphicsZeltRaster::EndPass() {
+    finishScene();
+    QPainter painter(&image_);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.drawImage(pass_.x, settings.height - pass_.y - pass_.height, pane_);
+    pane_ = {};
+}
+
+// Everything with a depth is there; what follows lies flat over it.
+void GraphicsZeltRaster::finishScene() {
+    if (!rasteriser_)
+        return;
+    pane_ = QImage(pass_.width, pass_.height, QImage::Format_RGBX8888);
+    if (pane_.isNull())
+        return Abort();
+    rasteriser_->Resolve(reinterpret_cast<Rgba*>(pane_.bits()),
+                         static_cast<size_t>(pane_.bytesPerLine()) / sizeof(Rgba));
+    rasteriser_.reset();
+}
+
+void GraphicsZeltRaster::DrawBackdrop(const QImage& picture) {
+    const QImage image = picture.convertToFormat(QImage::Format_RGBX8888);
+    std::vector<Rgba> pixels(static_cast<size_t>(pass_.width) * static_cast<size_t>(pass_.height));
+    for (int y = 0; y < std::min(pass_.height, image.height()); ++y)
+        std::copy_n(reinterpret_cast<const Rgba*>(image.constScanLine(y)), std::min(pass_.width, image.width()),
+                    pixels.begin() + static_cast<std::ptrdiff_t>(y) * pass_.width);
+    if (rasteriser_)
+        rasteriser_->Clear(std::move(pixels));
+}
+
+void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
+    if (!rasteriser_ || mesh.triangles.empty())
+        return;
+    if (style.polygonMode == SurfaceStyle::line)
+        return drawOutlines(mesh, style);
+    if (style.polygonMode == SurfaceStyle::point) {
+        PointMesh points;
+        points.positions = mesh.positions;
+        points.colours = mesh.colours.empty() ? mesh.faceColours.first(1) : mesh.colours;
+        return DrawPoints(points, style);
+    }
+    Projector projector(*this, pass_);
+    projector.project(mesh.positions);
+
+    QImage picture;
+    Rasteriser::Surface surface;
+    surface.texture = textureOf(style, picture);
+    surface.perspective = projector.isPerspective();
+    surface.transparent = style.transparent;
+    surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
+    surface.specular = style.specular;
+    surface.normalMatrix = projector.normalMatrix();
+    surface.light = LightDirection();
+    const bool convert = settings.colourMode != GraphicsSettings::colour;
+    std::vector<Rgba> colourTable(mesh.colourTable.begin(), mesh.colourTable.end());
+    for (Rgba& colour : colourTable)
+        colour = convert ? ConvertColor(colour) : colour;
+    surface.colourTable = colourTable;
+    const bool needsNormals = surface.lit || surface.texture.reflect;
+    const bool flatNormals = mesh.normals.empty(), flatColours = mesh.colours.empty();
+    const auto step = static_cast<float>(style.polygonOffset);
+
+    rasteriser_->Paint(surface, mesh.triangles.size() / 3, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
+        for (size_t triangle = begin; triangle < end; ++triangle) {
+            std::array<uint32_t, 3> corners;
+            std::copy_n(mesh.triangles.begin() + static_cast<std::ptrdiff_t>(3 * triangle), 3, corners.begin());
+            const uint8_t out =
+                projector.outside[corners[0]] | projector.outside[corners[1]] | projector.outside[corners[2]];
+            if (out && (projector.outside[corners[0]] & projector.outside[corners[1]] & projector.outside[corners[2]]))
+                continue;
+            const uint32_t face = mesh.faceOf(triangle);
+            std::array<Rasteriser::Vertex, 3> v;
+            for (size_t i = 0; i < 3; ++i) {
+                v[i] = projector.vertex(corners[i]);
+                v[i].colour =
+                    flatColours ? mesh.faceColours[mesh.faceColours.size() > 1 ? face : 0] : mesh.colours[corners[i]];
+                if (!mesh.values.empty())
+                    v[i].value = mesh.values[corners[i]];
+                if (convert)
+                    v[i].colour = ConvertColor(v[i].colour);
+                if (needsNormals)
+                    v[i].normal = flatNormals ? mesh.faceNormals[face] : mesh.normals[corners[i]];
+                if (!mesh.textureCoordinates.empty()) {
+                    v[i].s = mesh.textureCoordinates[2 * corners[i]];
+                    v[i].t = mesh.textureCoordinates[2 * corners[i] + 1];
+                }
+            }
+            const auto paint = [&](Rasteriser::Vertex a, Rasteriser::Vertex b, Rasteriser::Vertex c) {
+                const float bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y, area = bx * cy - by * cx;
+                if (style.culling != SurfaceStyle::noCulling &&
+                    (style.culling == SurfaceStyle::backFaces) != (area > 0))
+                    return;
+                if (step > 0 && area != 0) {
+                    // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole.
+                    const float zb = b.z - a.z, zc = c.z - a.z;
+                    const float slope =
+                        std::max(std::abs(zb * cy - zc * by), std::abs(zc * bx - zb * cx)) / std::abs(area);
+                    const float back = step * (std::min(slope, 2e-5f) + 1e-6f);
+                    a.z += back, b.z += back, c.z += back;
+                }
+                sink.add(a, b, c);
+            };
+            if (!out) {
+                paint(v[0], v[1], v[2]);
+                continue;
+            }
+            const std::array<Vec3f, 3> positions{mesh.positions[corners[0]], mesh.positions[corners[1]],
+                                                 mesh.positions[corners[2]]};
+            const auto polygon = projector.clipped(positions, v);
+            for (size_t i = 2; i < polygon.size(); ++i)
+                paint(polygon[0], polygon[i - 1], polygon[i]);
+        }
+    });
+}
+
+void GraphicsZeltRaster::drawOutlines(const FaceMesh& mesh, const SurfaceStyle& style) {
+    LineMesh lines;
+    lines.positions = mesh.positions;
+    lines.segments = mesh.outlines;
+    lines.colours = mesh.colours;
+    lines.segmentColours = mesh.faceColours.first(std::min<size_t>(1, mesh.faceColours.size()));
+    DrawLines(lines, style);
+}
+
+void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
+    if (!rasteriser_ || mesh.segments.empty())
+        return;
+    Projector projector(*this, pass_);
+    projector.project(mesh.positions);
+    Rasteriser::Surface surface;
+    surface.transparent = style.transparent;
+    const float half = std::max(style.lineWidth * settings.pixelScale, 1.f) / 2;
+
+    rasteriser_->Paint(surface, mesh.segments.size() / 2, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
+        for (size_t segment = begin; segment < end; ++segment) {
+            const std::array<uint32_t, 2> ends{mesh.segments[2 * segment], mesh.segments[2 * segment + 1]};
+            const uint8_t out = projector.outside[ends[0]] | projector.outside[ends[1]];
+            if (projector.outside[ends[0]] & projector.outside[ends[1]])
+                continue;
+            std::array<Rasteriser::Vertex, 2> v;
+            for (size_t i = 0; i < 2; ++i) {
+                v[i] = projector.vertex(ends[i]);
+                v[i].colour = ConvertColor(!mesh.colours.empty()
+                                               ? mesh.colours[ends[i]]
+                                               : mesh.segmentColours[mesh.segmentColours.size() > 1 ? segment : 0]);
+            }
+            if (out) {
+                const std::array<Vec3f, 2> positions{mesh.positions[ends[0]], mesh.positions[ends[1]]};
+                const auto rest = projector.clipped(positions, v);
+                if (rest.size() != 2)
+                    continue;
+                v = {rest[0], rest[1]};
+            }
+            const float dx = v[1].x - v[0].x, dy = v[1].y - v[0].y, length = std::hypot(dx, dy);
+            if (!(length > 1e-6f))
+                continue;
+            // Thick lines reach beyond their ends, so that polylines have no notches at their corners.
+            const float ax = dx / length * half, ay = dy / length * half, reach = half > 0.75f ? 0.7f : 0.f;
+            const auto corner = [&](const Rasteriser::Vertex& from, float along, float across) {
+                Rasteriser::Vertex c = from;
+                c.x += along * reach * ax - across * ay;
+                c.y += along * reach * ay + across * ax;
+                return c;
+            };
+            const auto a = corner(v[0], -1, 1), b = corner(v[0], -1, -1), c = corner(v[1], 1, -1),
+                       d = corner(v[1], 1, 1);
+            sink.add(a, b, c);
+            sink.add(a, c, d);
+        }
+    });
+}
+
+void GraphicsZeltRaster::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
+    if (!rasteriser_ || mesh.positions.empty())
+        return;
+    Projector projector(*this, pass_);
+    projector.project(mesh.positions);
+    Rasteriser::Surface surface;
+    surface.transparent = style.transparent;
+    rasteriser_->Paint(surface, mesh.positions.size(), [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
+        for (size_t i = begin; i < end; ++i) {
+            if (projector.outside[i])
+                continue;
+            const float radius = (mesh.sizes.empty() ? style.pointSize : mesh.sizes[i]) * settings.pixelScale / 2;
+            if (!(radius > 0))
+                continue;
+            Rasteriser::Vertex middle = projector.vertex(i);
+            middle.colour = mesh.colours.empty() ? Rgba{} : ConvertColor(mesh.colours[mesh.colours.size() > 1 ? i : 0]);
+            // A disc; small ones are squares, whose corners nobody sees.
+            const int corners = radius < 1 ? 4 : radius < 4 ? 8 : 16;
+            const auto onCircle = [&](int k) {
+                const float angle =
+                    (static_cast<float>(k) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(corners);
+                Rasteriser::Vertex v = middle;
+                v.x += radius * std::cos(angle);
+                v.y += radius * std::sin(angle);
+                return v;
+            };
+            for (int k = 2; k < corners; ++k)
+                sink.add(onCircle(0), onCircle(k - 1), onCircle(k));
+        }
+    });
+}
+
+void GraphicsZeltRaster::DrawSprite(const QImage& picture, Vec3f window, const SurfaceStyle&) {
+    if (!rasteriser_ || !(window.z >= 0 && window.z <= 1))
+        return;
+    const QImage image = picture.convertToFormat(QImage::Format_RGBA8888);
+    const int left = static_cast<int>(std::lround(window.x)) - pass_.x,
+              bottom = static_cast<int>(std::lround(window.y)) - pass_.y;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto* row = reinterpret_cast<const Rgba*>(image.constScanLine(image.height() - 1 - y));
+        for (int x = 0; x < image.width(); ++x)
+            rasteriser_->PaintPixel(left + x, bottom + y, window.z, ConvertColor(row[x]));
+    }
+}
+
+QPainter* GraphicsZeltRaster::BeginOverlays() {
+    finishScene();
+    if (pane_.isNull())
+        return nullptr;
+    painter_ = std::make_unique<QPainter>(&pane_);
+    painter_->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform,
+                             antialias_);
+    return painter_.get();
+}
+
+void GraphicsZeltRaster::EndOverlays() {
+    painter_.reset();
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "ogl/core/Graphics.h"
+
+#include <memory>
+#include <QImage>
+
+class Rasteriser;
+
+// Draws the scene into a picture in memory: no display, no graphics card and no OpenGL needed.
+//
+//     GraphicsZeltRaster raster(viewer.graphics().settings);   // of the size set there
+//     if (viewer.DrawWith(raster))
+//         raster.GetImage().save("scene.png");
+class GraphicsZeltRaster : public Graphics {
+  public:
+    explicit GraphicsZeltRaster(const GraphicsSettings&, bool antialias = true);
+    ~GraphicsZeltRaster() override;
+
+    // Null when the memory didn't suffice.
+    const QImage& GetImage() const { return image_; }
+
+    bool BeginFrame() override;
+    bool BeginPass(bool clear) override;
+    void EndPass() override;
+    void DrawBackdrop(const QImage&) override;
+    void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
+    void DrawLines(const LineMesh&, const SurfaceStyle&) override;
+    void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
+    void DrawSprite(const QImage&, Vec3f window, const SurfaceStyle&) override;
+    QPainter* BeginOverlays() override;
+    void EndOverlays() override;
+
+  private:
+    class Projector;
+    void finishScene();
+    void drawOutlines(const FaceMesh&, const SurfaceStyle&);
+
+    bool antialias_;
+    QImage image_;
+    PixelRect pass_; // of the image, from its lower left corner
+    QImage pane_;    // the finished viewport
+    std::unique_ptr<Rasteriser> rasteriser_;
+    std::unique_ptr<QPainter> painter_;
+};

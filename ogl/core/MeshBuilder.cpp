@@ -1,0 +1,430 @@
+#include "ogl/core/MeshBuilder.h"
+
+#include "ogl/core/FaceList.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <atomic>
+#include <numbers>
+#include <numeric>
+
+namespace {
+
+constexpr size_t grain = 16384;
+
+template <class Owned>
+void giveLife(Owned& owned) {
+    static std::atomic<uint64_t> lastId{0};
+    owned.mesh.id = ++lastId;
+    owned.life = std::make_shared<int>();
+    owned.mesh.life = owned.life;
+}
+
+Box boxOf(std::span<const Vec3f> points) {
+    const size_t blocks = (points.size() + grain - 1) / grain;
+    std::vector<Box> boxes(blocks);
+    yol::parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+        Box& box = boxes[begin / grain];
+        for (size_t i = begin; i < end; ++i)
+            box.add(points[i]);
+    });
+    Box all;
+    for (const Box& box : boxes)
+        all.add(box);
+    return all;
+}
+
+// The list with one value per item, else the single value for all, else none.
+struct Values {
+    const std::vector<float>& each;
+    float all = unsetValue;
+    bool any() const { return all != unsetValue || !each.empty(); }
+    float operator[](size_t i) const { return all != unsetValue ? all : i < each.size() ? each[i] : unsetValue; }
+};
+
+float mean(const Values& values, std::span<const int32_t> corners) {
+    if (!values.any() || corners.empty())
+        return unsetValue;
+    double sum = 0;
+    for (const int32_t corner : corners)
+        sum += values[static_cast<size_t>(corner)];
+    return static_cast<float>(sum / static_cast<double>(corners.size()));
+}
+
+std::vector<Rgba> colourItems(size_t n, const auto& colourOf) {
+    std::vector<Rgba> colours(n);
+    yol::parallelFor(n, grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            colours[i] = colourOf(i);
+    });
+    return colours;
+}
+
+// Colours of faces or segments: their own values, else the mean of their corners'. One colour when all are alike.
+std::vector<Rgba> colourElements(size_t n, const Values& own, const Values& vertices, const Values& transparencies,
+                                 const ColourSource& source, const auto& cornersOf) {
+    const bool alike = !transparencies.any() && (source.hasFixedColour() || own.all != unsetValue ||
+                                                 (!own.any() && (vertices.all != unsetValue || !vertices.any())));
+    return colourItems(alike ? std::min<size_t>(n, 1) : n, [&](size_t i) {
+        return source.at(own.any() ? own[i] : mean(vertices, cornersOf(i)),
+                         transparencies.any() ? mean(transparencies, cornersOf(i)) : unsetValue);
+    });
+}
+
+// Makes the normals of smooth faces: faces that meet at less than the crease angle share one at a vertex; where some
+// meet at more, the vertex is split. `corners` has the layout of the face list and gets the new vertices.
+class SmoothNormals {
+  public:
+    SmoothNormals(const FaceList& faces, std::span<const Vec3f> normals, size_t numVertices, float creaseAngle)
+        : faces_(faces), faceNormals_(normals), vertexFaces_(faces, numVertices),
+          threshold_(std::cos(creaseAngle * std::numbers::pi_v<float> / 180)),
+          nearMean_(std::cos(std::min(creaseAngle, 180.f) * std::numbers::pi_v<float> / 360)) {}
+
+    std::vector<Vec3f> normals;
+    std::vector<uint32_t> originals; // of the vertices that were added behind the first ones
+
+    void make(size_t numVertices, std::vector<int32_t>& corners, std::span<const int32_t> entries) {
+        normals.resize(numVertices);
+        std::vector<uint8_t> creased(numVertices);
+        std::atomic<bool> anyCrease{false};
+        yol::parallelFor(numVertices, grain, [&](size_t begin, size_t end) {
+            for (size_t v = begin; v < end; ++v)
+                if (!shareOneNormal(v)) {
+                    creased[v] = 1;
+                    anyCrease = true;
+                }
+        });
+        if (!anyCrease)
+            return;
+        corners.assign(entries.begin(), entries.end());
+        for (size_t v = 0; v < numVertices; ++v)
+            if (creased[v])
+                split(v, corners);
+    }
+
+  private:
+    bool shareOneNormal(size_t v) {
+        Vec3f sum;
+        for (const uint32_t face : vertexFaces_[v])
+            sum = sum + faceNormals_[face];
+        normals[v] = normalised(sum);
+        for (const uint32_t face : vertexFaces_[v])
+            if (faceNormals_[face] != Vec3f{} && dot(faceNormals_[face], normals[v]) < nearMean_)
+                return false;
+        return true;
+    }
+
+    void split(size_t v, std::vector<int32_t>& corners) {
+        made_.clear();
+        for (const uint32_t face : vertexFaces_[v]) {
+            Vec3f sum = faceNormals_[face];
+            for (const uint32_t other : vertexFaces_[v])
+                if (other != face && dot(faceNormals_[face], faceNormals_[other]) >= threshold_)
+                    sum = sum + faceNormals_[other];
+            const Vec3f normal = normalised(sum);
+            auto known = std::ranges::find_if(made_, [&](uint32_t w) { return dot(normals[w], normal) > 0.99999f; });
+            uint32_t vertex;
+            if (known != made_.end()) {
+                vertex = *known;
+            } else {
+                vertex = made_.empty() ? static_cast<uint32_t>(v) : static_cast<uint32_t>(normals.size());
+                if (made_.empty()) {
+                    normals[v] = normal;
+                } else {
+                    normals.push_back(normal);
+                    originals.push_back(static_cast<uint32_t>(v));
+                }
+                made_.push_back(vertex);
+            }
+            const size_t start = faces_.start(face) + 1;
+            for (size_t i = 0; i < faces_[face].size(); ++i)
+                if (faces_[face][i] == static_cast<int32_t>(v))
+                    corners[start + i] = static_cast<int32_t>(vertex);
+        }
+    }
+
+    const FaceList& faces_;
+    std::span<const Vec3f> faceNormals_;
+    VertexFaces vertexFaces_;
+    float threshold_, nearMean_;
+    std::vector<uint32_t> made_;
+};
+
+// The colours between the map's first and last value; entries above 1 are single colours that belong to no scale.
+struct ColourScale {
+    float first = 0, last = 0;
+    std::vector<Rgba> table;
+
+    explicit ColourScale(const ColourSource& source) {
+        if (!source.colours || source.colours->isEmpty())
+            return;
+        first = last = source.colours->entries().front()[0];
+        for (const auto& entry : source.colours->entries())
+            if (entry[0] <= 1)
+                last = entry[0];
+        if (!(last > first))
+            return;
+        constexpr size_t size = 1024;
+        ColourSource opaque{source.colours};
+        for (size_t i = 0; i < size; ++i)
+            table.push_back(opaque.at(first + (last - first) * static_cast<float>(i) / (size - 1)));
+    }
+    float placeOf(float value) const {
+        return value == unsetValue || value > 1 ? -1.f : std::clamp((value - first) / (last - first), 0.f, 1.f);
+    }
+};
+
+// Triangles of all faces, with the vertices that `corners` names (laid out as the face list).
+void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
+                      OwnedFaceMesh& out) {
+    if (faces.uniformSize() == 3) {
+        out.triangles.resize(3 * faces.size());
+        yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t face = begin; face < end; ++face)
+                for (size_t i = 0; i < 3; ++i)
+                    out.triangles[3 * face + i] = static_cast<uint32_t>(corners[4 * face + 1 + i]);
+        });
+        return;
+    }
+    const size_t blocks = (faces.size() + grain - 1) / grain;
+    std::vector<size_t> offsets(blocks + 1);
+    yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t face = begin; face < end; ++face)
+            offsets[begin / grain + 1] += std::max<size_t>(faces[face].size(), 2) - 2;
+    });
+    std::partial_sum(offsets.begin(), offsets.end(), offsets.begin());
+    out.triangles.resize(3 * offsets.back());
+    out.triangleFaces.resize(offsets.back());
+    yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+        size_t at = offsets[begin / grain];
+        std::vector<Vec3f> points;
+        std::vector<std::array<uint32_t, 3>> cut;
+        for (size_t face = begin; face < end; ++face) {
+            const auto polygon = faces[face];
+            const size_t first = faces.start(face) + 1;
+            points.clear();
+            for (const int32_t v : polygon)
+                points.push_back(positions[static_cast<size_t>(v)]);
+            triangulate(points, cut);
+            for (const auto& triangle : cut) {
+                for (size_t i = 0; i < 3; ++i)
+                    out.triangles[3 * at + i] = static_cast<uint32_t>(corners[first + triangle[i]]);
+                out.triangleFaces[at++] = static_cast<uint32_t>(face);
+            }
+        }
+    });
+}
+
+bool isConvex(std::span<const Vec3f> p, Vec3f normal) {
+    for (size_t i = 0; i < p.size(); ++i) {
+        const Vec3f a = p[i], b = p[(i + 1) % p.size()], c = p[(i + 2) % p.size()];
+        if (dot(cross(b - a, c - b), normal) < 0)
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void triangulate(std::span<const Vec3f> p, std::vector<std::array<uint32_t, 3>>& triangles) {
+    triangles.clear();
+    const auto n = static_cast<uint32_t>(p.size());
+    if (n < 3)
+        return;
+    Vec3f normal;
+    for (uint32_t i = 2; i < n; ++i)
+        normal = normal + cross(p[i - 1] - p[0], p[i] - p[0]);
+    if (n == 3 || n > 1000 || isConvex(p, normal)) {
+        for (uint32_t i = 2; i < n; ++i)
+            triangles.push_back({0, i - 1, i});
+        return;
+    }
+    // Ears: corners that bend outwards and whose triangle holds no other corner.
+    std::vector<uint32_t> ring(n);
+    std::iota(ring.begin(), ring.end(), 0u);
+    const auto side = [&](Vec3f a, Vec3f b, Vec3f c) { return dot(cross(b - a, c - a), normal); };
+    const auto isEar = [&](size_t i) {
+        const size_t m = ring.size();
+        const uint32_t a = ring[(i + m - 1) % m], b = ring[i], c = ring[(i + 1) % m];
+        return side(p[a], p[b], p[c]) > 0 && std::ranges::none_of(ring, [&](uint32_t q) {
+                   return q != a && q != b && q != c && side(p[a], p[b], p[q]) >= 0 && side(p[b], p[c], p[q]) >= 0 &&
+                          side(p[c], p[a], p[q]) >= 0;
+               });
+    };
+    while (ring.size() > 3) {
+        size_t ear = 0;
+        while (ear < ring.size() && !isEar(ear))
+            ++ear;
+        ear = ear < ring.size() ? ear : 0; // a polygon that crosses itself: any cut will do
+        const size_t m = ring.size();
+        triangles.push_back({ring[(ear + m - 1) % m], ring[ear], ring[(ear + 1) % m]});
+        ring.erase(ring.begin() + static_cast<std::ptrdiff_t>(ear));
+    }
+    triangles.push_back({ring[0], ring[1], ring[2]});
+}
+
+namespace {
+
+// The polygons to be drawn with what is known of them.
+struct Faces {
+    FaceList list;
+    std::span<const int32_t> entries;
+    Values values;
+    std::span<const float> normals;
+};
+
+std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& faces, const ColourSource& source,
+                                          const FaceMeshOptions& options) {
+    auto out = std::make_unique<OwnedFaceMesh>();
+    giveLife(*out);
+    const auto positions = asPoints(std::span(shapes.vertices));
+    FaceMesh& mesh = out->mesh;
+    mesh.bounds = boxOf(positions);
+    mesh.positions = positions;
+
+    if (faces.normals.size() == 3 * faces.list.size())
+        out->faceNormals.assign(asPoints(faces.normals).begin(), asPoints(faces.normals).end());
+    else
+        out->faceNormals = faceNormals(faces.list, positions);
+
+    std::vector<int32_t> corners; // only when creases split vertices
+    std::vector<uint32_t> originals;
+    if (options.smooth) {
+        if (shapes.vertexNormals.size() == shapes.vertices.size()) {
+            mesh.normals = asPoints(std::span(shapes.vertexNormals));
+        } else {
+            SmoothNormals smooth(faces.list, out->faceNormals, positions.size(), options.creaseAngle);
+            smooth.make(positions.size(), corners, faces.entries);
+            out->normals = std::move(smooth.normals);
+            originals = std::move(smooth.originals);
+            mesh.normals = out->normals;
+        }
+    }
+    if (!originals.empty()) {
+        out->positions.assign(positions.begin(), positions.end());
+        for (const uint32_t v : originals)
+            out->positions.push_back(positions[v]);
+        mesh.positions = out->positions;
+    }
+
+    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
+    const Values transparencies{shapes.vertexTransparencies};
+    const std::vector<float> none;
+    const bool varying =
+        (!source.hasFixedColour() && !shapes.vertexValues.empty() && shapes.vertexValue == unsetValue) ||
+        transparencies.any();
+    if (options.smooth && varying) {
+        const size_t n = positions.size();
+        out->colours = colourItems(mesh.positions.size(), [&](size_t i) {
+            const size_t v = i < n ? i : originals[i - n];
+            return source.at(vertexValues.any() ? vertexValues[v] : faces.values.all, transparencies[v]);
+        });
+        ColourScale scale(source);
+        if (!source.hasFixedColour() && !shapes.vertexValues.empty() && !scale.table.empty()) {
+            out->values.resize(mesh.positions.size());
+            yol::parallelFor(out->values.size(), grain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    out->values[i] = scale.placeOf(vertexValues[i < n ? i : originals[i - n]]);
+            });
+            out->colourTable = std::move(scale.table);
+        }
+    } else {
+        out->faceColours =
+            colourElements(faces.list.size(), options.smooth && vertexValues.any() ? Values{none} : faces.values,
+                           vertexValues, transparencies, source, [&](size_t face) { return faces.list[face]; });
+    }
+    cutIntoTriangles(faces.list, corners.empty() ? faces.entries : corners, positions, *out);
+    if (options.outlines)
+        for (size_t face = 0; face < faces.list.size(); ++face) {
+            const auto polygon = faces.list[face];
+            for (size_t i = 0; i < polygon.size(); ++i)
+                out->outlines.insert(out->outlines.end(), {static_cast<uint32_t>(polygon[i]),
+                                                           static_cast<uint32_t>(polygon[(i + 1) % polygon.size()])});
+        }
+    mesh.colours = out->colours;
+    mesh.values = out->values;
+    mesh.colourTable = out->colourTable;
+    mesh.faceColours = out->faceColours;
+    mesh.faceNormals = out->faceNormals;
+    mesh.triangles = out->triangles;
+    mesh.triangleFaces = out->triangleFaces;
+    mesh.outlines = out->outlines;
+    return out;
+}
+
+} // namespace
+
+std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes& shapes, const ColourSource& source,
+                                             const FaceMeshOptions& options) {
+    return buildFaces(shapes,
+                      {FaceList(shapes.numFaces, shapes.faces),
+                       shapes.faces,
+                       {shapes.faceValues, shapes.faceValue},
+                       shapes.faceNormals},
+                      source, options);
+}
+
+std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes& shapes, int numFaces, std::span<const int32_t> faces,
+                                             const ColourSource& source, const FaceMeshOptions& options) {
+    const std::vector<float> none;
+    return buildFaces(shapes, {FaceList(numFaces, faces), faces, {none}, {}}, source, options);
+}
+
+std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes& shapes, const ColourSource& source, bool byVertex) {
+    auto out = std::make_unique<OwnedLineMesh>();
+    giveLife(*out);
+    LineMesh& mesh = out->mesh;
+    mesh.positions = asPoints(std::span(shapes.vertices));
+    mesh.bounds = boxOf(mesh.positions);
+    mesh.segments = {reinterpret_cast<const uint32_t*>(shapes.lineSegs.data()), shapes.lineSegs.size()};
+
+    const Values vertexValues{shapes.vertexValues, shapes.vertexValue};
+    const Values lineValues{shapes.lineValues, shapes.lineValue};
+    const Values transparencies{shapes.vertexTransparencies};
+    if (byVertex && !source.hasFixedColour() && !shapes.vertexValues.empty()) {
+        out->colours =
+            colourItems(mesh.positions.size(), [&](size_t v) { return source.at(vertexValues[v], transparencies[v]); });
+    } else {
+        const std::vector<float> none;
+        out->segmentColours = colourElements(
+            mesh.segments.size() / 2, byVertex && vertexValues.any() ? Values{none} : lineValues, vertexValues,
+            transparencies, source, [&](size_t i) { return std::span(shapes.lineSegs).subspan(2 * i, 2); });
+    }
+    mesh.colours = out->colours;
+    mesh.segmentColours = out->segmentColours;
+    return out;
+}
+
+std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions, const std::vector<float>& values,
+                                               const ColourSource& source, float valueOfAll) {
+    auto out = std::make_unique<OwnedPointMesh>();
+    giveLife(*out);
+    out->mesh.positions = positions;
+    out->mesh.bounds = boxOf(positions);
+    const Values each{values, valueOfAll};
+    const bool alike = source.hasFixedColour() || valueOfAll != unsetValue || values.empty();
+    out->colours = colourItems(alike ? std::min<size_t>(1, positions.size()) : positions.size(),
+                               [&](size_t i) { return source.at(each[i]); });
+    out->mesh.colours = out->colours;
+    return out;
+}
+
+std::vector<float> projectTexture(const TextureRecord& texture, QSize picture, std::span<const Vec3f> positions) {
+    const Vec3f d{texture.direction[0], texture.direction[1], texture.direction[2]};
+    const Vec3f k = std::abs(d.y) > 0.9f ? Vec3f{0, 0, -1} : Vec3f{0, -1, 0};
+    const Vec3f across = normalised(cross(d, k)), up = normalised(cross(d, across));
+    const float w = static_cast<float>(std::max(picture.width(), 1)),
+                h = static_cast<float>(std::max(picture.height(), 1));
+    const float size = texture.scale != 0 ? 1 / texture.scale : 1;
+    const float sx = w < h ? size * h / w : size, sy = h < w ? size * w / h : size;
+    const float angle = texture.angle * std::numbers::pi_v<float> / 180, c = std::cos(angle), s = std::sin(angle);
+    std::vector<float> coordinates(2 * positions.size());
+    yol::parallelFor(positions.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const float x = dot(across, positions[i]) - texture.offset[0],
+                        y = dot(up, positions[i]) - texture.offset[1];
+            coordinates[2 * i] = 0.5f + sx * (c * x - s * y);
+            coordinates[2 * i + 1] = 0.5f + sy * (s * x + c * y);
+        }
+    });
+    return coordinates;
+}

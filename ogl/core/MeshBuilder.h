@@ -1,0 +1,52 @@
+#pragma once
+
+#include "ogl/core/ColourSource.h"
+#include "ogl/core/ObjectGeometry.h"
+
+// The meshes that back ends draw, made from a graphic object's shapes, with the arrays behind them.
+
+struct FaceMeshOptions {
+    bool smooth = true;     // colours and normals change gradually across a face
+    float creaseAngle = 75; // degrees; faces that meet at a sharper edge keep their own normals there
+    bool outlines = false;  // the faces' edges are wanted too
+    friend bool operator==(const FaceMeshOptions&, const FaceMeshOptions&) = default;
+};
+
+struct OwnedFaceMesh {
+    FaceMesh mesh;
+    std::shared_ptr<const void> life;
+    std::vector<Vec3f> positions; // only when creases split vertices
+    std::vector<Vec3f> normals, faceNormals;
+    std::vector<Rgba> colours, faceColours;
+    std::vector<float> values, textureCoordinates;
+    std::vector<Rgba> colourTable;
+    std::vector<uint32_t> triangles, triangleFaces, outlines;
+};
+
+struct OwnedLineMesh {
+    LineMesh mesh;
+    std::shared_ptr<const void> life;
+    std::vector<Rgba> colours, segmentColours;
+};
+
+struct OwnedPointMesh {
+    PointMesh mesh;
+    std::shared_ptr<const void> life;
+    std::vector<Rgba> colours;
+};
+
+// The shapes must outlive the mesh, unchanged.
+std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes&, const ColourSource&, const FaceMeshOptions&);
+// With other faces between the same vertices, which have no values of their own.
+std::unique_ptr<OwnedFaceMesh> buildFaceMesh(const Shapes&, int numFaces, std::span<const int32_t> faces,
+                                             const ColourSource&, const FaceMeshOptions&);
+// byVertex: colours change gradually along a line.
+std::unique_ptr<OwnedLineMesh> buildLineMesh(const Shapes&, const ColourSource&, bool byVertex);
+std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions, const std::vector<float>& values,
+                                               const ColourSource&, float valueOfAll = unsetValue);
+
+// Where a projected texture meets the points of a mesh: two coordinates each.
+std::vector<float> projectTexture(const TextureRecord&, QSize picture, std::span<const Vec3f> positions);
+
+// Cuts a polygon into triangles of its corner numbers, concave ones correctly.
+void triangulate(std::span<const Vec3f> corners, std::vector<std::array<uint32_t, 3>>& triangles);

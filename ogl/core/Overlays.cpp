@@ -1,0 +1,449 @@
+#include "ogl/core/Overlays.h"
+
+#include "ogl/core/FaceList.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/core/MeshBuilder.h"
+#include "ogl/core/Rasteriser.h"
+#include "ogl/core/TextPainter.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <numbers>
+#include <QPainter>
+
+namespace {
+
+// Keeps what is anchored to a side of the viewport a little away from it.
+constexpr double margin = 0.015;
+
+QColor toQt(Rgba c) {
+    return {c.r, c.g, c.b, c.a};
+}
+
+std::string rulerLabel(double value) {
+    char text[32];
+    std::snprintf(text, sizeof text,
+                  value >= 4000   ? "%.2e"
+                  : value >= 40   ? "%.2f"
+                  : value >= 0.04 ? "%.3f"
+                                  : "%g",
+                  value);
+    return text;
+}
+
+// A small pattern that hides the steps between neighbouring colours of a gradient.
+float dither(int x, int y) {
+    static constexpr uint8_t order[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+    return (static_cast<float>(order[y & 3][x & 3]) + 0.5f) / 16;
+}
+
+} // namespace
+
+Overlays::Overlays(const Graphics& g, QPainter& painter)
+    : g_(g), painter_(painter), width_(g.viewport().width), height_(g.viewport().height),
+      side_(std::min(width_, height_)) {}
+
+Rgba Overlays::textColour(float value, const ColorMap& colours) const {
+    if (value == unsetValue || colours.isEmpty())
+        return g_.FurnitureColour();
+    return g_.ConvertColor(ColourSource{&colours}.at(value));
+}
+
+QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,
+                       bool keepInside) {
+    double x = position[0] * width_, y = position[1] * height_; // of the lower left corner
+    const double gap = margin * side_;
+    switch (anchor / 4) {
+    case 1:
+        x = gap;
+        break;
+    case 2:
+        x = width_ - width - gap;
+        break;
+    case 3:
+        x = (width_ - width) / 2;
+    }
+    switch (anchor % 4) {
+    case 1:
+        y = gap;
+        break;
+    case 2:
+        y = height_ - height - gap;
+        break;
+    case 3:
+        y = (height_ - height) / 2;
+    }
+    x += shift[0] * side_ / 2;
+    y += shift[1] * side_ / 2;
+    if (keepInside) {
+        x = std::max(std::min(x, width_ - width), 0.0);
+        y = std::max(std::min(y, height_ - height), 0.0);
+    }
+    return lastPlace_ = {x, height_ - y - height, width, height};
+}
+
+void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
+    for (size_t i = 0; i < texts.strings.size(); ++i) {
+        TextStyle style;
+        style.family = texts.family;
+        style.height = texts.sizes[i] * static_cast<float>(side_);
+        style.justification = std::clamp(texts.justifications[i], 0, 2);
+        style.angle = texts.angles[i];
+        style.wrapWidth = texts.wrapWidths[i] * static_cast<float>(width_);
+        style.colour = textColour(texts.colourValue, colours);
+        const QPointF at(texts.positions[3 * i] * width_ + shift[0] * side_ / 2,
+                         height_ - texts.positions[3 * i + 1] * height_ - shift[1] * side_ / 2);
+        drawText(painter_, at, texts.strings[i], style);
+    }
+}
+
+void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3]) {
+    Box box;
+    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
+        box.add(Vec3f{label.vertices[i], label.vertices[i + 1], 0});
+    if (box.isEmpty())
+        box = {{0, 0, 0}, {1, 1, 0}};
+    double x0 = box.min.x, y0 = box.min.y, x1 = box.max.x, y1 = box.max.y;
+    if (label.frame) {
+        const double edge = std::max(x1 - x0, y1 - y0) / 20;
+        x0 -= edge, y0 -= edge, x1 += edge, y1 += edge;
+    }
+    const double unit = label.size * side_ / std::max({x1 - x0, y1 - y0, 1e-12}); // pixels
+    const QRectF area = place(label.position, shift, label.anchor, (x1 - x0) * unit, (y1 - y0) * unit, false);
+    // Nothing to see, or so large that a false size must have come in.
+    if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))
+        return;
+    drawShapes(label, colours, area, x0, y0, unit);
+    if (label.frame) {
+        painter_.setPen(QPen(toQt(g_.FurnitureColour()), std::max(1.f, g_.settings.pixelScale)));
+        painter_.setBrush(Qt::NoBrush);
+        painter_.drawRect(QRectF(std::floor(area.x()) + 0.5, std::floor(area.y()) + 0.5, std::floor(area.width()),
+                                 std::floor(area.height())));
+    }
+    for (size_t i = 0; i < label.strings.size(); ++i) {
+        TextStyle style;
+        style.family = label.family;
+        style.height = label.textSizes[i] * static_cast<float>(side_);
+        style.justification = std::clamp(label.justifications[i], 0, 2);
+        style.angle = label.textAngles[i];
+        style.colour = textColour(label.colourValue, colours);
+        drawText(painter_,
+                 {area.x() + (label.textPositions[2 * i] - x0) * unit,
+                  area.bottom() - (label.textPositions[2 * i + 1] - y0) * unit},
+                 label.strings[i], style);
+    }
+}
+
+void Overlays::drawShapes(const LabelRecord& label, const ColorMap& colours, const QRectF& area, double x0, double y0,
+                          double unit) {
+    if (label.numFaces > 0) {
+        Shapes shapes;
+        // In pixels of a picture of its own, which starts at a whole pixel of the viewport.
+        const double left = std::floor(area.x()) - 1, top = std::floor(area.y()) - 1;
+        const int w = static_cast<int>(area.width()) + 4, h = static_cast<int>(area.height()) + 4;
+        for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
+            shapes.vertices.insert(shapes.vertices.end(),
+                                   {static_cast<float>(area.x() - left + (label.vertices[i] - x0) * unit),
+                                    static_cast<float>(h - (area.bottom() - top) + (label.vertices[i + 1] - y0) * unit),
+                                    0.5f});
+        shapes.vertexValues = label.vertexValues;
+        shapes.numFaces = label.numFaces;
+        shapes.faces = label.faces;
+        shapes.faceValues = label.faceValues;
+        const bool smooth = label.faceValues.empty();
+        const auto made = buildFaceMesh(shapes, ColourSource{&colours}, {smooth, 180, false});
+        const FaceMesh& mesh = made->mesh;
+        Rasteriser rasteriser(w, h, true);
+        rasteriser.Clear(Rgba{0, 0, 0, 0});
+        rasteriser.Paint({}, mesh.triangles.size() / 3, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
+            for (size_t t = begin; t < end; ++t) {
+                std::array<Rasteriser::Vertex, 3> v;
+                for (size_t i = 0; i < 3; ++i) {
+                    const uint32_t corner = mesh.triangles[3 * t + i];
+                    v[i].x = mesh.positions[corner].x, v[i].y = mesh.positions[corner].y, v[i].z = 0.5f;
+                    v[i].colour = g_.ConvertColor(
+                        !mesh.colours.empty() ? mesh.colours[corner]
+                                              : mesh.faceColours[mesh.faceColours.size() > 1 ? mesh.faceOf(t) : 0]);
+                }
+                sink.add(v[0], v[1], v[2]);
+            }
+        });
+        QImage picture(w, h, QImage::Format_RGBA8888_Premultiplied);
+        rasteriser.Resolve(reinterpret_cast<Rgba*>(picture.bits()),
+                           static_cast<size_t>(picture.bytesPerLine()) / sizeof(Rgba));
+        painter_.drawImage(QPointF(left, top), picture);
+    }
+    const double pen = std::max(1.f, g_.settings.pixelScale);
+    for (size_t i = 0; i + 1 < label.segments.size(); i += 2) {
+        const float value = i / 2 < label.segmentValues.size() ? label.segmentValues[i / 2] : unsetValue;
+        painter_.setPen(QPen(toQt(textColour(value, colours)), pen));
+        // On the middle of pixels, where upright and level lines are sharp.
+        const auto end = [&](int32_t v) {
+            return QPointF(std::floor(area.x() + (label.vertices[2 * static_cast<size_t>(v)] - x0) * unit) + 0.5,
+                           std::floor(area.bottom() - (label.vertices[2 * static_cast<size_t>(v) + 1] - y0) * unit) +
+                               0.5);
+        };
+        painter_.drawLine(end(label.segments[i]), end(label.segments[i + 1]));
+    }
+}
+
+void Overlays::drawLegend(const LegendRecord& legend, const ColorMap& colours, const float shift[3]) {
+    const LabelRecord label = legendAsLabel(legend, colours);
+    if (!label.vertices.empty())
+        drawLabel(label, colours, shift);
+}
+
+void Overlays::drawImage(const ImageRecord& record, const QImage& picture, const float shift[3]) {
+    if (picture.isNull() || width_ < 1 || height_ < 1)
+        return;
+    double zoom = g_.settings.pixelScale;
+    if (record.zoom > 0) {
+        zoom = record.zoom / std::max(picture.width() / width_, picture.height() / height_);
+        if (!record.exactZoom)
+            zoom = std::exp2(std::floor(std::log2(zoom)));
+    }
+    QImage shown = picture;
+    if (record.convertColours && g_.settings.colourMode != GraphicsSettings::colour) {
+        shown = picture.convertToFormat(QImage::Format_RGBA8888);
+        for (int y = 0; y < shown.height(); ++y)
+            for (Rgba& c : std::span(reinterpret_cast<Rgba*>(shown.scanLine(y)), static_cast<size_t>(shown.width())))
+                c = g_.ConvertColor(c);
+    }
+    painter_.drawImage(
+        place(record.position, shift, record.anchor, picture.width() * zoom, picture.height() * zoom, false), shown);
+}
+
+void Overlays::drawRuler(float scale) {
+    if (!(scale > 0) || !std::isfinite(scale))
+        scale = 1;
+    const double b = g_.settings.pixelScale;
+    int divisions = 4;
+    while (divisions > 1 && width_ / 3 / divisions <= 67 * b)
+        divisions /= 2;
+    // Two thirds of the width, rounded down to one digit, in model units.
+    const double most = width_ / side_ * 2 / 3 / scale, power = std::pow(10, std::floor(std::log10(most)));
+    const double total = std::floor(most / power * (1 + 1e-6)) * power, step = total / divisions;
+    if (!std::isfinite(step))
+        return;
+    const double length = total * scale * side_ / 2, bar = std::round(6 * b), left = std::floor((width_ - length) / 2);
+    const double top = std::floor(height_ - 22 * b);
+    const QColor colour = toQt(g_.FurnitureColour());
+    painter_.setPen(QPen(colour, std::max(1.0, std::round(b))));
+    painter_.setBrush(Qt::NoBrush);
+    painter_.drawRect(QRectF(left + 0.5, top + 0.5, std::floor(length), bar));
+    for (int i = 0; i < divisions; i += 2)
+        painter_.fillRect(QRectF(left + i * length / divisions, top, length / divisions, bar + 1), colour);
+    for (int i = 0; i <= divisions; ++i) {
+        TextStyle style;
+        style.height = static_cast<float>(15 * b);
+        style.justification = 1;
+        style.colour = g_.FurnitureColour();
+        std::string text = rulerLabel(i * step * g_.settings.rulerScale);
+        const QPointF at(left + i * length / divisions, divisions > 1 && i % 2 == 1 ? top + bar + 9 * b : top - 9 * b);
+        drawText(painter_, at, text, style);
+        if (i == divisions) {
+            const double numberWidth = measureText(text, style).width();
+            style.justification = 0;
+            drawText(painter_, at + QPointF(numberWidth / 2 + 4 * b, 0), "(" + g_.settings.rulerUnits + ")", style);
+        }
+    }
+}
+
+void Overlays::drawFrame(bool current) {
+    const Vec3f c = g_.settings.background1;
+    const bool bright = 0.299f * c.x + 0.587f * c.y + 0.114f * c.z > 0.5f;
+    painter_.setPen(QPen(current ? (bright ? QColor(255, 0, 0) : QColor(255, 255, 0)) : toQt(g_.FurnitureColour()), 1));
+    painter_.setBrush(Qt::NoBrush);
+    painter_.drawRect(QRectF(0.5, 0.5, width_ - 1, height_ - 1));
+}
+
+void Overlays::drawPolygon(const std::vector<std::array<int, 2>>& windowPoints) {
+    QPolygonF polygon;
+    for (const auto& [x, y] : windowPoints)
+        polygon << QPointF(x - g_.viewport().x + 0.5, height_ - (y - g_.viewport().y) - 0.5);
+    painter_.setPen(QPen(QColor(255, 0, 0), 3));
+    painter_.setBrush(Qt::NoBrush);
+    painter_.drawPolygon(polygon);
+}
+
+void Overlays::drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints) {
+    TextStyle style;
+    style.height = static_cast<float>(std::max(0.032 * side_, 12.0));
+    style.justification = 1;
+    style.colour = g_.FurnitureColour();
+    for (size_t i = 0; i < 3; ++i)
+        drawText(painter_, {windowPoints[i].x - g_.viewport().x, height_ - (windowPoints[i].y - g_.viewport().y)},
+                 letters[i], style);
+}
+
+QImage makeGradient(const GraphicsSettings& settings, int width, int height) {
+    QImage image(width, height, QImage::Format_RGBX8888);
+    if (image.isNull())
+        return image;
+    const Vec3f a = settings.background1, b = settings.background2;
+    yol::parallelFor(static_cast<size_t>(height), 64, [&](size_t begin, size_t end) {
+        for (size_t row = begin; row < end; ++row) {
+            const int y = static_cast<int>(row);
+            auto* pixels = reinterpret_cast<Rgba*>(image.scanLine(y));
+            for (int x = 0; x < width; ++x) {
+                const float u = (static_cast<float>(x) + 0.5f) / static_cast<float>(width);
+                const float v = (static_cast<float>(y) + 0.5f) / static_cast<float>(height); // from the top
+                const float f = settings.backgroundGradient == GraphicsSettings::topToBottom ? v
+                                : settings.backgroundGradient == GraphicsSettings::leftToRight
+                                    ? 1 - u
+                                    : 1 - std::abs(1 - v - u);
+                const Vec3f c = a + f * (b - a);
+                const auto byte = [&](float value) {
+                    return static_cast<uint8_t>(std::min(value * 255 + dither(x, y), 255.f));
+                };
+                pixels[x] = {byte(c.x), byte(c.y), byte(c.z), 255};
+            }
+        }
+    });
+    return image;
+}
+
+QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const Matrix4& rotation, Vec3f background,
+                    int width, int height) {
+    QImage image(width, height, QImage::Format_RGBX8888);
+    if (image.isNull() || picture.isNull())
+        return image;
+    image.fill(QColor::fromRgbF(background.x, background.y, background.z));
+    if (texture.mode == 4) {
+        // Tiled: it covers the viewport; else it is seen whole.
+        const QSize size =
+            picture.size().scaled(image.size(), texture.repeat ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(QRect(QPoint((width - size.width()) / 2, (height - size.height()) / 2), size), picture);
+        return image;
+    }
+    // The panorama surrounds the scene, its upper edge at the end of the z axis.
+    const QImage source = picture.convertToFormat(QImage::Format_RGBX8888);
+    const auto& m = rotation.m;
+    const float side = static_cast<float>(std::min(width, height)) / 2;
+    yol::parallelFor(static_cast<size_t>(height), 16, [&](size_t begin, size_t end) {
+        for (size_t row = begin; row < end; ++row) {
+            const int y = static_cast<int>(row);
+            auto* pixels = reinterpret_cast<Rgba*>(image.scanLine(y));
+            for (int x = 0; x < width; ++x) {
+                // A wide view: the scene's own perspective would show a small part only.
+                const double ex = (x + 0.5 - width / 2.0) / side * 0.8, ey = (height / 2.0 - y - 0.5) / side * 0.8,
+                             ez = -1;
+                const double px = m[0] * ex + m[1] * ey + m[2] * ez, py = m[4] * ex + m[5] * ey + m[6] * ez,
+                             pz = m[8] * ex + m[9] * ey + m[10] * ez;
+                const double around = 0.5 - std::atan2(py, px) / (2 * std::numbers::pi);
+                const double down = std::atan2(std::hypot(px, py), pz) / std::numbers::pi;
+                const double sx = around * source.width() - 0.5,
+                             sy = std::clamp(down * source.height() - 0.5, 0.0, source.height() - 1.0);
+                const int x0 = static_cast<int>(std::floor(sx)), y0 = static_cast<int>(sy),
+                          y1 = std::min(y0 + 1, source.height() - 1);
+                const double fx = sx - x0, fy = sy - y0;
+                const auto at = [&](int column, int line) {
+                    return reinterpret_cast<const Rgba*>(
+                        source.constScanLine(line))[(column + source.width()) % source.width()];
+                };
+                const Rgba a = at(x0, y0), b = at(x0 + 1, y0), c = at(x0, y1), d = at(x0 + 1, y1);
+                const auto mix = [&](uint8_t p, uint8_t q, uint8_t r, uint8_t s) {
+                    return static_cast<uint8_t>((1 - fy) * ((1 - fx) * p + fx * q) + fy * ((1 - fx) * r + fx * s) +
+                                                0.5);
+                };
+                pixels[x] = {mix(a.r, b.r, c.r, d.r), mix(a.g, b.g, c.g, d.g), mix(a.b, b.b, c.b, d.b), 255};
+            }
+        }
+    });
+    return image;
+}
+
+LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
+    // Entries above 1 are single colours, not part of the scale.
+    std::vector<float> entries;
+    for (const auto& entry : colours.entries())
+        if (entry[0] <= 1)
+            entries.push_back(entry[0]);
+    LabelRecord label;
+    if (entries.empty())
+        return label;
+    std::copy_n(legend.position, 2, label.position);
+    label.size = legend.size;
+    label.anchor = legend.anchor;
+    label.frame = legend.frame;
+    label.family = legend.family;
+    label.colourValue = legend.colourValue;
+
+    // Lengths in parts of the legend's longer side.
+    constexpr float barLength = 0.7428f, thickness = 0.0446f, line = 0.048f, gap = 0.02f, character = 0.0278f;
+    const bool upright = legend.vertical != 0;
+    const auto point = [&](float along, float across) {
+        label.vertices.insert(label.vertices.end(), {upright ? across : along, upright ? along : across});
+        return static_cast<int32_t>(label.vertices.size() / 2 - 1);
+    };
+    const auto face = [&](std::initializer_list<int32_t> corners) {
+        label.faces.push_back(static_cast<int32_t>(corners.size()));
+        label.faces.insert(label.faces.end(), corners);
+        ++label.numFaces;
+    };
+    const auto edge = [&](int32_t a, int32_t b) {
+        label.segments.insert(label.segments.end(), {a, b});
+        label.segmentValues.push_back(legend.colourValue);
+    };
+    const auto text = [&](float x, float y, const std::string& words, int justification, float size, float angle) {
+        if (words.empty())
+            return;
+        label.textPositions.insert(label.textPositions.end(), {x, y});
+        label.strings.push_back(words);
+        label.justifications.push_back(justification);
+        label.textSizes.push_back(size * legend.size);
+        label.textAngles.push_back(angle);
+    };
+    const auto textOf = [&](size_t i) { return i < legend.strings.size() ? legend.strings[i] : std::string(); };
+
+    const float start = upright ? 2 * line : 0, n = static_cast<float>(entries.size());
+    const size_t bands = legend.stepped ? entries.size() : entries.size() - 1;
+    for (size_t i = 0; i <= entries.size() - (legend.stepped ? 0 : 1); ++i) {
+        const float at = start + barLength * static_cast<float>(i) / (legend.stepped ? n : std::max(n - 1, 1.f));
+        point(at, 0);
+        point(at, thickness);
+        const float value = entries[std::min(i, entries.size() - 1)];
+        label.vertexValues.insert(label.vertexValues.end(), {value, value});
+    }
+    for (size_t i = 0; i < bands; ++i) {
+        const auto k = static_cast<int32_t>(2 * i);
+        face({k, k + 1, k + 3, k + 2});
+        if (legend.stepped)
+            label.faceValues.push_back(entries[i]);
+    }
+    const auto last = static_cast<int32_t>(label.vertices.size() / 2 - 2);
+    edge(0, 1), edge(1, last + 1), edge(last + 1, last), edge(last, 0);
+
+    size_t longest = 0;
+    for (size_t i = 3; i < legend.strings.size(); ++i) {
+        const float at = start + barLength * std::clamp(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
+        edge(point(at, thickness), point(at, thickness + 0.01f));
+        if (upright)
+            text(thickness + gap, at, legend.strings[i], 0, line, 0);
+        else
+            text(at, thickness + gap + line / 2, legend.strings[i], 1, line, 0);
+        longest = std::max(longest, legend.strings[i].size());
+    }
+    float width, height;
+    if (upright) {
+        text(0, start + barLength + 2.4f * line, textOf(0), 0, line, 0);
+        text(0, start + barLength + 1.1f * line, textOf(1), 0, 0.9f * line, 0);
+        text(0, start - 1.1f * line, textOf(2), 0, line, 0);
+        width = std::max(
+            {thickness + gap + character * static_cast<float>(longest),
+             character * static_cast<float>(std::max({textOf(0).size(), textOf(1).size(), textOf(2).size()}))});
+        height = start + barLength + 3 * line;
+    } else {
+        text(0, -line, textOf(0), 0, line, 0);
+        text(0, -2.2f * line, textOf(1), 0, 0.9f * line, 0);
+        text(barLength, -line, textOf(2), 2, line, 0);
+        point(-character * static_cast<float>(longest) / 2, -3 * line);
+        width = barLength + character * static_cast<float>(longest) / 2;
+        height = thickness + gap + 1.5f * line;
+    }
+    // Two more corners let the drawing's size include its texts.
+    label.vertices.insert(label.vertices.end(), {0, 0, width, height});
+    label.vertexValues.resize(label.vertices.size() / 2, 0);
+    return label;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ogl/core/Graphics.h"
+#include "ogl/core/ObjectGeometry.h"
+
+#include <QRectF>
+
+class QPainter;
+
+// Everything flat that lies over a viewport's scene, painted the same way by every back end. Lengths are fractions of
+// the viewport's smaller side, places are fractions of its width and height from the lower left corner.
+class Overlays {
+  public:
+    Overlays(const Graphics&, QPainter&);
+
+    // With the colours of the object they belong to; `shift` moves them.
+    void drawTexts(const TextsRecord&, const ColorMap&, const float shift[3]);
+    void drawLabel(const LabelRecord&, const ColorMap&, const float shift[3]);
+    void drawLegend(const LegendRecord&, const ColorMap&, const float shift[3]);
+    void drawImage(const ImageRecord&, const QImage&, const float shift[3]);
+
+    // How long a round length of the model is at this scale of the view.
+    void drawRuler(float scale);
+    void drawFrame(bool current);
+    void drawPolygon(const std::vector<std::array<int, 2>>& windowPoints);
+    void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
+
+    // Where the last label, legend or picture was painted, in pixels of the viewport from its upper left corner.
+    const QRectF& lastPlace() const { return lastPlace_; }
+
+  private:
+    QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
+                 bool keepInside);
+    Rgba textColour(float value, const ColorMap&) const;
+    void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
+
+    const Graphics& g_;
+    QPainter& painter_;
+    double width_, height_, side_; // of the viewport, in pixels
+    QRectF lastPlace_;
+};
+
+// The picture behind the scene: a gradient between the two background colours.
+QImage makeGradient(const GraphicsSettings&, int width, int height);
+// The view into a panorama, which turns with the scene, or a picture fitted into the viewport.
+QImage makeBackdrop(const TextureRecord&, const QImage& picture, const Matrix4& rotation, Vec3f background, int width,
+                    int height);
+// The legend as a drawing of faces, lines and texts; empty without colours.
+LabelRecord legendAsLabel(const LegendRecord&, const ColorMap&);

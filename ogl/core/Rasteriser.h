@@ -1,0 +1,85 @@
+#pragma once
+
+#include "ogl/core/Vector.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <span>
+#include <vector>
+
+// Paints triangles into a picture in memory, on all cores: eight samples per pixel with a depth each, so that edges are
+// smooth, and whatever is transparent sorted by depth.
+//
+// The picture is cut into tiles. Triangles are prepared in blocks, assigned to the tiles they touch, and painted tile
+// by tile in the order in which they came: the picture is the same on any number of cores.
+class Rasteriser {
+  public:
+    struct Vertex {
+        float x = 0, y = 0, z = 0; // pixels from the lower left corner, depth 0 near to 1 far
+        float inverseW = 1;        // 1 without perspective
+        Rgba colour;
+        float value = -1; // place in the colour table, 0 to 1; -1: the colour counts
+        Vec3f normal;     // in model coordinates; only read while lit
+        float s = 0, t = 0;
+    };
+
+    // What all triangles of one drawing have in common.
+    struct Surface {
+        bool perspective = false;
+        bool transparent = false;
+        bool lit = false, specular = false;
+        std::array<float, 9> normalMatrix{1, 0, 0, 0, 1, 0, 0, 0, 1}; // column after column, to eye coordinates
+        Vec3f light{0, 0, 1};
+
+        std::span<const Rgba> colourTable;
+
+        struct Texture {
+            std::span<const Rgba> pixels; // rows from the top, straight alpha
+            int width = 0, height = 0;
+            bool repeat = false;
+            bool overlay = false; // laid over the colour instead of multiplied with it
+            bool reflect = false; // found by the normal instead of s and t
+        };
+        Texture texture;
+    };
+
+    Rasteriser(int width, int height, bool antialias);
+    ~Rasteriser();
+
+    // What is seen where nothing is painted; a transparent colour gives a premultiplied picture. A backdrop has a
+    // colour for each pixel, rows from the top.
+    void Clear(Rgba colour);
+    void Clear(std::vector<Rgba> backdrop);
+
+    // Receives the triangles of a drawing's items, one call for each.
+    class Sink {
+      public:
+        // Parts that lie outside the picture or too far are left out.
+        void add(const Vertex& a, const Vertex& b, const Vertex& c);
+
+      private:
+        friend class Rasteriser;
+        struct Block;
+        explicit Sink(Block& block) : block_(block) {}
+        Block& block_;
+    };
+    // `emit` is called for the items 0 to count - 1, on several threads at once.
+    void Paint(const Surface&, size_t count, const std::function<void(size_t begin, size_t end, Sink&)>& emit);
+    // A single pixel at a depth.
+    void PaintPixel(int x, int y, float depth, Rgba colour);
+
+    // The finished colours, rows from the top, `stride` pixels apart.
+    void Resolve(Rgba* pixels, size_t stride) const;
+
+  private:
+    struct Tile;
+    Tile& tileAt(size_t index);
+
+    int width_, height_, tilesAcross_, tilesDown_;
+    bool antialias_;
+    Rgba background_{0, 0, 0, 255};
+    std::vector<Rgba> backdrop_;
+    std::vector<std::unique_ptr<Tile>> tiles_; // made when first painted on
+    std::vector<std::unique_ptr<Sink::Block>> blocks_;
+};

@@ -1,0 +1,753 @@
+#include "ogl/core/Viewport.h"
+
+#include "ogl/core/GeneratedShapes.h"
+#include "ogl/core/jeqViewer.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/core/MeshBuilder.h"
+#include "ogl/core/Overlays.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr size_t mostViews = 50;  // that can be undone
+constexpr size_t mostPoints = 99; // of an entered polygon
+
+const std::array<std::string, 3> axisLetters[] = {{"X", "Y", "Z"}, {"A", "\u03b8", "R"}, {"\u03b8", "M'", "S"}};
+
+using Point = std::array<int, 2>;
+
+// Whether two segments cross; an end that both share doesn't count.
+bool cross(Point a, Point b, Point c, Point d) {
+    const auto side = [](Point p, Point q, Point r) {
+        return int64_t{q[0] - p[0]} * (r[1] - p[1]) - int64_t{q[1] - p[1]} * (r[0] - p[0]);
+    };
+    const auto sign = [](int64_t v) { return (v > 0) - (v < 0); };
+    if (a == c || a == d || b == c || b == d)
+        // They overlap when they leave the shared end in the same direction.
+        return (b == c || b == d || a == c || a == d) && side(a, b, c) == 0 && side(a, b, d) == 0 && [&] {
+            const Point shared = a == c || a == d ? a : b, other = shared == a ? b : a, last = shared == c ? d : c;
+            return int64_t{other[0] - shared[0]} * (last[0] - shared[0]) +
+                       int64_t{other[1] - shared[1]} * (last[1] - shared[1]) >
+                   0;
+        }();
+    return sign(side(a, b, c)) * sign(side(a, b, d)) <= 0 && sign(side(c, d, a)) * sign(side(c, d, b)) <= 0;
+}
+
+LineMesh boxLines(const std::array<Vec3f, 8>& corners, const Rgba& colour) {
+    static constexpr uint32_t edges[] = {0, 1, 2, 3, 4, 5, 6, 7, 0, 2, 1, 3, 4, 6, 5, 7, 0, 4, 1, 5, 2, 6, 3, 7};
+    LineMesh mesh;
+    mesh.positions = corners;
+    mesh.segments = edges;
+    mesh.segmentColours = {&colour, 1};
+    return mesh;
+}
+
+} // namespace
+
+Viewport::Viewport(jeqViewer& viewer, std::string name) : viewer_(viewer), name_(std::move(name)) {}
+
+void Viewport::changed() {
+    viewChanged_ = true;
+    dirty_ = true;
+}
+
+// --- Parameters ---
+
+int Viewport::GetIntParameter(unsigned id) const {
+    using namespace viewportParameter;
+    const auto any = [&](const auto& test) {
+        return std::ranges::any_of(objects_, [&](const jeqGraphicObj* o) { return o->IsShown() && test(*o); });
+    };
+    switch (id) {
+    case autoFit:
+        return autoFit_;
+    case axisVisible:
+        return axisVisible_;
+    case axisType:
+        return axisType_;
+    case borderVisible:
+        return borderVisible_;
+    case viewportParameter::showBoundingBoxes:
+        return showBoundingBoxes_;
+    case cuttingPlaneVisible:
+        return cuttingPlaneVisible_;
+    case dirty:
+        return dirty_;
+    case hasLabels:
+        return any([](const jeqGraphicObj& o) { return o.GetIntAttribute(objectAttribute::hasLabel); });
+    case needsTransparency:
+        return any([](const jeqGraphicObj& o) { return o.IsTransparent(); });
+    case hasTexts:
+        return any([](const jeqGraphicObj& o) {
+            return o.GetIntAttribute(objectAttribute::has2DTexts) ||
+                   (o.attributes().overlay && o.GetIntAttribute(objectAttribute::has3DTexts));
+        });
+    case hasTextures:
+        return any([](const jeqGraphicObj& o) {
+            return o.attributes().drawTexture && o.attributes().faces && o.GetIntAttribute(objectAttribute::hasTexture);
+        });
+    case hasVolumes:
+        return any([](const jeqGraphicObj& o) {
+            return o.attributes().volume && o.GetIntAttribute(objectAttribute::hasFaceSets);
+        });
+    case orthographic:
+        return orthographic_;
+    case showPivot:
+        return showPivot_;
+    case showPivot2:
+        return showPivot2_;
+    case rotationEnabled:
+        return rotationEnabled_;
+    case rulerVisible:
+        return rulerVisible_;
+    case shadow:
+        return shadow_;
+    case sparse:
+        return sparse_;
+    case viewChanged:
+        return viewChanged_;
+    case visible:
+        return visible_ && rectangle_[2] > 0 && rectangle_[3] > 0;
+    case centred:
+        return centred_;
+    default:
+        return 0;
+    }
+}
+
+const float* Viewport::GetParameterPointer(unsigned id) const {
+    using namespace viewportParameter;
+    switch (id) {
+    case eyePoint:
+        return eyePoint_.data();
+    case cuttingPlane:
+        return cuttingPlane_.data();
+    case lightAngles:
+        return lightAngles_.data();
+    case rectangle:
+        return rectangle_.data();
+    default:
+        return nullptr;
+    }
+}
+
+bool Viewport::SetIntParameter(unsigned id, int value) {
+    using namespace viewportParameter;
+    const bool on = value != 0;
+    switch (id) {
+    case autoFit:
+        autoFit_ = on;
+        break;
+    case axisVisible:
+        axisVisible_ = on;
+        break;
+    case axisType:
+        axisType_ = value < 0 ? 2 : value > 2 ? 0 : value;
+        break;
+    case borderVisible:
+        borderVisible_ = on;
+        break;
+    case viewportParameter::showBoundingBoxes:
+        showBoundingBoxes_ = on;
+        break;
+    case fitView:
+        FitToObjects();
+        break;
+    case cuttingPlaneVisible:
+        cuttingPlaneVisible_ = on;
+        break;
+    case dirty:
+        break;
+    case orthographic:
+        orthographic_ = on;
+        break;
+    case showPivot:
+        showPivot_ = on;
+        break;
+    case showPivot2:
+        showPivot2_ = on;
+        break;
+    case resetView:
+        if (rotationEnabled_) {
+            view_.Reset();
+            changed();
+        } else {
+            FitToObjects();
+        }
+        break;
+    case rotationEnabled:
+        rotationEnabled_ = on;
+        break;
+    case rulerVisible:
+        rulerVisible_ = on;
+        break;
+    case shadow:
+        shadow_ = on;
+        break;
+    case sparse:
+        sparse_ = on;
+        return true;
+    case viewChanged:
+        viewChanged_ = on;
+        return true;
+    case visible:
+        visible_ = on;
+        break;
+    default:
+        return false;
+    }
+    dirty_ = true;
+    return true;
+}
+
+bool Viewport::SetFloatParameter(unsigned id, float value) {
+    if (id != viewportParameter::rulerScale)
+        return SetIntParameter(id, static_cast<int>(std::clamp(std::isnan(value) ? 0 : value, -2e9f, 2e9f)));
+    SetRulerUnits(value, rulerUnits_);
+    return true;
+}
+
+void Viewport::SetRulerUnits(float scale, std::string units) {
+    rulerScale_ = scale;
+    rulerUnits_ = std::move(units);
+    dirty_ = true;
+}
+
+bool Viewport::SetArrayParameter(unsigned id, const float* values) {
+    using namespace viewportParameter;
+    const auto take = [&](auto& list) {
+        list.fill(0);
+        if (values)
+            std::copy_n(values, list.size(), list.begin());
+        dirty_ = true;
+        return true;
+    };
+    switch (id) {
+    case eyePoint:
+        return take(eyePoint_);
+    case cuttingPlane:
+        return take(cuttingPlane_);
+    case rectangle:
+        take(rectangle_);
+        for (float& value : rectangle_)
+            value = std::clamp(std::isnan(value) ? 0 : value, 0.f, 1.f);
+        return true;
+    case lightAngles:
+        lightAngles_ = {63.434948f, 114.09484f};
+        if (values) {
+            lightAngles_ = values[0] < -1000 ? std::array{90.f, 90.f} : std::array{values[0], values[1]};
+            for (float& angle : lightAngles_)
+                angle = std::clamp(std::isnan(angle) ? 90 : angle, 0.f, 180.f);
+            if (viewer_.lightChangedCallback)
+                viewer_.lightChangedCallback(name_, lightAngles_.data());
+        }
+        dirty_ = true;
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool Viewport::ToggleParameter(unsigned id) {
+    using namespace viewportParameter;
+    static constexpr unsigned flags[] = {autoFit,      axisVisible, borderVisible, viewportParameter::showBoundingBoxes,
+                                         orthographic, showPivot,   showPivot2,    rotationEnabled,
+                                         rulerVisible, shadow,      sparse,        visible};
+    if (std::ranges::find(flags, id) == std::end(flags))
+        return false;
+    return SetIntParameter(id, id == visible ? !visible_ : !GetIntParameter(id));
+}
+
+// --- Objects ---
+
+namespace {
+auto placeOf(const std::vector<jeqGraphicObj*>& objects, const std::string& name) {
+    return std::ranges::lower_bound(objects, name, {},
+                                    [](const jeqGraphicObj* o) -> const std::string& { return o->name(); });
+}
+} // namespace
+
+bool Viewport::Contains(const std::string& name) const {
+    const auto at = placeOf(objects_, name);
+    return at != objects_.end() && (*at)->name() == name;
+}
+
+void Viewport::AddObject(const std::string& name) {
+    jeqGraphicObj* object = viewer_.GetObjectByName(name);
+    if (object && !Contains(name)) {
+        objects_.insert(placeOf(objects_, name), object);
+        dirty_ = true;
+    }
+}
+
+void Viewport::RemoveObject(const std::string& name) {
+    if (Contains(name)) {
+        objects_.erase(placeOf(objects_, name));
+        dirty_ = true;
+    }
+}
+
+int Viewport::CountObjects(bool excludeDecorations) const {
+    return static_cast<int>(std::ranges::count_if(
+        objects_, [&](const jeqGraphicObj* o) { return !excludeDecorations || !o->IsDecoration(); }));
+}
+
+Box Viewport::GetSceneBounds(bool litOnly) const {
+    using namespace objectAttribute;
+    Box box;
+    for (const jeqGraphicObj* o : objects_) {
+        const ObjectAttributes& a = o->attributes();
+        if (!o->IsShown() || o->IsDecoration() || o->GetIntAttribute(isBackground))
+            continue;
+        const bool showsFaces =
+            (a.faces && o->GetIntAttribute(hasFaces)) || (a.volume && o->GetIntAttribute(hasFaceSets));
+        if (litOnly ? a.lighting && showsFaces
+                    : showsFaces || (a.lines && o->GetIntAttribute(hasLines)) ||
+                          ((a.vertices || a.overlay) && o->GetIntAttribute(hasVertices)))
+            box.add(o->GetModelBounds());
+    }
+    return box;
+}
+
+// --- View ---
+
+void Viewport::SetupView(Graphics& g) const {
+    g.settings.viewOffset = {eyePoint_[0], eyePoint_[1], eyePoint_[2]};
+    g.SetViewport(rectangle_[0], rectangle_[1], rectangle_[2], rectangle_[3]);
+    g.SetProjection(orthographic_ ? Graphics::orthographic : Graphics::perspective);
+    view_.Apply(g.matrices);
+}
+
+void Viewport::SetView(const Transform& view) {
+    view_.CopyView(view, rotationEnabled_);
+    centred_ = true;
+    changed();
+}
+
+bool Viewport::FitToObjects() {
+    centred_ = false;
+    const Box box = GetSceneBounds();
+    Graphics& g = viewer_.graphics();
+    if (box.isEmpty() || g.settings.width < 1 || g.settings.height < 1)
+        return false;
+    SetupView(g);
+    changed();
+    return centred_ = view_.FitView(g, orthographic_, box);
+}
+
+void Viewport::ModifyTransform(int operation, float a, float b, float c, float d) {
+    switch (operation) {
+    case Transform::rememberView:
+        remembered_.resize(rememberedAt_);
+        remembered_.push_back(view_);
+        if (remembered_.size() > mostViews)
+            remembered_.pop_front();
+        rememberedAt_ = remembered_.size();
+        return;
+    case Transform::undoView:
+        if (rememberedAt_ == 0)
+            return;
+        if (rememberedAt_ == remembered_.size()) {
+            // The present view must be found again by redoing.
+            const size_t at = rememberedAt_;
+            remembered_.push_back(view_);
+            rememberedAt_ = at;
+        }
+        view_ = remembered_[--rememberedAt_];
+        return changed();
+    case Transform::redoView:
+        if (rememberedAt_ + 1 >= remembered_.size())
+            return;
+        view_ = remembered_[++rememberedAt_];
+        return changed();
+    default:
+        // A view that must not turn may still be rolled.
+        if (operation == Transform::rotate && !rotationEnabled_ && (a != 0 || b != 0))
+            return;
+        if (!view_.ModifyValues(operation, a, b, c, d, viewer_.GetIntParameter(viewerParameter::limitZoom),
+                                orthographic_))
+            return viewer_.Report(ViewerHost::Message::warning, "WARNING in Transform::ModifyValues: Illegal type\n");
+        changed();
+    }
+}
+
+// --- Entered polygon ---
+
+Viewport::PixelRect Viewport::GetPixelRect() const {
+    const auto w = static_cast<float>(viewer_.windowWidth()), h = static_cast<float>(viewer_.windowHeight());
+    const int x0 = static_cast<int>(w * rectangle_[0]), y0 = static_cast<int>(h * rectangle_[1]);
+    return {x0, y0, x0 + static_cast<int>(w * rectangle_[2]) - 1, y0 + static_cast<int>(h * rectangle_[3]) - 1};
+}
+
+bool Viewport::AddPickPoint(int x, int y, bool closing) {
+    const PixelRect area = GetPixelRect();
+    const Point point{x, y};
+    if (pickPoints_.size() >= mostPoints || x < area.x0 || x > area.x1 || y < area.y0 || y > area.y1 ||
+        (!pickPoints_.empty() && pickPoints_.back() == point))
+        return false;
+    auto points = pickPoints_;
+    points.push_back(point);
+    const auto crossesOthers = [&](size_t from, size_t to) { // numbers of the new segment's ends
+        for (size_t i = 0; i + 1 < points.size(); ++i)
+            if (!(i == std::min(from, to) && i + 1 == std::max(from, to)) &&
+                cross(points[i], points[i + 1], points[from], points[to]))
+                return true;
+        return false;
+    };
+    const size_t last = points.size() - 1;
+    if (last > 0 && (crossesOthers(last - 1, last) || (closing && last > 1 && crossesOthers(last, 0))))
+        return false;
+    pickPoints_ = std::move(points);
+    rubberPoint_ = {-1, -1};
+    dirty_ = true;
+    return true;
+}
+
+bool Viewport::RemoveLastPickPoint() {
+    if (!pickPoints_.empty())
+        pickPoints_.pop_back();
+    dirty_ = true;
+    return pickPoints_.empty();
+}
+
+void Viewport::ClearPickPoints() {
+    pickPoints_.clear();
+    dirty_ = true;
+}
+
+void Viewport::SetRubberPoint(int x, int y) {
+    const PixelRect area = GetPixelRect();
+    rubberPoint_ = {std::clamp(x, area.x0, std::max(area.x0, area.x1)),
+                    std::clamp(y, area.y0, std::max(area.y0, area.y1))};
+    dirty_ = true;
+}
+
+// --- Drawing ---
+
+bool Viewport::NeedsDrawing() const {
+    return dirty_ && GetIntParameter(viewportParameter::visible);
+}
+
+bool Viewport::Draw(Graphics& g) {
+    g.settings.rulerScale = rulerScale_;
+    g.settings.rulerUnits = rulerUnits_;
+    std::copy_n(lightAngles_.begin(), 2, g.settings.lightAngles);
+    SetupView(g);
+    if (!g.BeginPass(true))
+        return false;
+    const auto& area = g.viewport();
+    const auto backdrop = std::ranges::find_if(objects_, [](const jeqGraphicObj* o) {
+        return o->IsShown() && o->GetIntAttribute(objectAttribute::isBackground);
+    });
+    if (backdrop != objects_.end() && !g.settings.whiteToBlack) {
+        const ObjectGeometry& picture = *(*backdrop)->geometry();
+        g.DrawBackdrop(makeBackdrop(*picture.texture, picture.texturePixels, view_.rotation.ToMatrix(),
+                                    g.settings.background1, area.width, area.height));
+    } else if (g.settings.backgroundGradient != GraphicsSettings::solid) {
+        g.DrawBackdrop(makeGradient(g.settings, area.width, area.height));
+    }
+    DrawObjects(g);
+    if (axisVisible_ && g.IsDrawing())
+        DrawTriad(g);
+    SetupView(g);
+    if (g.IsDrawing())
+        draw2D(g);
+    g.EndPass();
+    dirty_ = false;
+    return true;
+}
+
+void Viewport::DrawObjects(Graphics& g) {
+    SetupView(g);
+    if (cuttingPlaneVisible_)
+        g.SetClipPlane(0, cuttingPlane_.data());
+    const auto drawAll = [&](jeqGraphicObj::Pass::Kind kind) {
+        for (jeqGraphicObj* object : objects_)
+            if (g.IsDrawing())
+                object->Draw(g, {kind, sparse_});
+    };
+    drawAll(jeqGraphicObj::Pass::opaque);
+    if (showBoundingBoxes_)
+        drawBoxes(g);
+    if (showPivot_ || showPivot2_)
+        drawPivot(g);
+    if (shadow_ && !orthographic_)
+        drawShadow(g);
+    drawAll(jeqGraphicObj::Pass::transparent);
+    drawAll(jeqGraphicObj::Pass::texts);
+    g.DisableClipPlane(0);
+}
+
+void Viewport::drawBoxes(Graphics& g) const {
+    const Rgba colour = g.FurnitureColour();
+    SurfaceStyle style;
+    const auto draw = [&](const Box& box) {
+        if (box.isEmpty())
+            return;
+        std::array<Vec3f, 8> corners;
+        for (int i = 0; i < 8; ++i)
+            corners[static_cast<size_t>(i)] = box.corner(i);
+        g.DrawLines(boxLines(corners, colour), style);
+    };
+    for (const jeqGraphicObj* object : objects_)
+        if (object->IsShown() && !object->IsDecoration())
+            draw(object->GetModelBounds());
+    draw(GetSceneBounds());
+}
+
+void Viewport::drawPivot(Graphics& g) const {
+    static const Shapes ball = sphereShape(24);
+    static const auto mesh = buildFaceMesh(ball, ColourSource{nullptr, nullptr, {1, 0, 0}}, {});
+    SurfaceStyle style;
+    style.lit = style.specular = true;
+    const double size = 1 / std::max(view_.scale, 1e-18f) / 40;
+    g.matrices.PushMatrix();
+    g.matrices.Translate(view_.pivot[0], view_.pivot[1], view_.pivot[2]);
+    g.matrices.Scale(size, size, size);
+    g.DrawFaces(mesh->mesh, style);
+    g.matrices.PopMatrix();
+}
+
+// A soft dark spot on a level floor below the scene.
+void Viewport::drawShadow(Graphics& g) const {
+    const Box box = GetSceneBounds(true);
+    const Vec3f light = g.LightDirection();
+    if (box.isEmpty() || light.y < 0.05f)
+        return;
+    // In the view's own directions, where the floor stays level however the scene is turned.
+    const Matrix4 turn = view_.rotation.ToMatrix();
+    const Vec3f pivot{view_.pivot[0], view_.pivot[1], view_.pivot[2]};
+    Box turned;
+    for (int i = 0; i < 8; ++i)
+        turned.add(turn.transformPoint(box.corner(i) - pivot));
+    const float floor = turned.min.y - 0.05f * turned.largestExtent();
+    const Vec3f centre = turned.centre();
+    const float drop = (centre.y - floor) / light.y;
+    const Vec3f middle{centre.x - light.x * drop, floor, centre.z - light.z * drop};
+    const float rx = 0.75f * (turned.max.x - turned.min.x), rz = 0.75f * (turned.max.z - turned.min.z);
+    std::vector<Vec3f> positions{middle};
+    std::vector<Rgba> colours{{0, 0, 0, 110}};
+    std::vector<uint32_t> triangles;
+    constexpr uint32_t around = 48;
+    for (uint32_t i = 0; i < around; ++i) {
+        const float angle = static_cast<float>(i) * 6.2831853f / around;
+        positions.push_back(middle + Vec3f{rx * std::cos(angle), 0, rz * std::sin(angle)});
+        colours.push_back({0, 0, 0, 0});
+        triangles.insert(triangles.end(), {0, 1 + i, 1 + (i + 1) % around});
+    }
+    FaceMesh mesh;
+    mesh.positions = positions;
+    mesh.colours = colours;
+    mesh.triangles = triangles;
+    SurfaceStyle style;
+    style.transparent = true;
+    g.matrices.PushMatrix();
+    g.matrices.LoadIdentity();
+    g.matrices.Scale(view_.scale, view_.scale, view_.scale);
+    g.matrices.Translate(view_.pan[0], view_.pan[1], view_.pan[2]);
+    g.DrawFaces(mesh, style);
+    g.matrices.PopMatrix();
+}
+
+void Viewport::DrawTriad(Graphics& g) {
+    static const Shapes arrow = arrowShape(32, 0, 0.1f, 0.25f, 0.35f), ball = sphereShape(32);
+    struct Part {
+        std::array<float, 3> colour;
+        float degrees, x, y;
+    };
+    static constexpr Part parts[] = {
+        {{0.9f, 0.15f, 0.12f}, 90, 0, 1}, {{0.1f, 0.7f, 0.15f}, -90, 1, 0}, {{0.2f, 0.4f, 1}, 0, 0, 1}};
+    static const std::array arrows{buildFaceMesh(arrow, ColourSource{nullptr, nullptr, parts[0].colour}, {}),
+                                   buildFaceMesh(arrow, ColourSource{nullptr, nullptr, parts[1].colour}, {}),
+                                   buildFaceMesh(arrow, ColourSource{nullptr, nullptr, parts[2].colour}, {})};
+    static const auto centre = buildFaceMesh(ball, ColourSource{nullptr, nullptr, {0.1f, 0.85f, 0.85f}}, {});
+
+    // A square in the lower right corner.
+    const auto& pane = g.viewport();
+    const float w = static_cast<float>(g.settings.width), h = static_cast<float>(g.settings.height);
+    const float size = 0.2f * static_cast<float>(std::min(pane.width, pane.height));
+    g.SetViewport((static_cast<float>(pane.x + pane.width) - size) / w, static_cast<float>(pane.y) / h, size / w,
+                  size / h);
+    g.SetProjection(Graphics::overlay);
+    Transform view = view_;
+    view.pan = {};
+    view.pivot = {};
+    view.Apply(g.matrices, 2);
+    // Before the matrices that place the parts.
+    g.matrices.MatrixMode(MatrixStack::modelView);
+    const double scale = 0.6;
+    g.matrices.PushMatrix();
+    g.matrices.Scale(scale, scale, scale);
+    SurfaceStyle style;
+    style.objectId = triadObjectId;
+    style.lit = true;
+    for (int i = 0; i < 3; ++i) {
+        const Part& part = parts[i];
+        g.Project({i == 0 ? 1.3f : 0, i == 1 ? 1.3f : 0, i == 2 ? 1.3f : 0}, triadLetters_[static_cast<size_t>(i)]);
+        for (const bool opposite : {false, true}) {
+            if (opposite && !g.WantsHiddenParts())
+                continue;
+            g.matrices.PushMatrix();
+            g.matrices.Rotate(part.degrees, part.x, part.y, 0);
+            if (opposite)
+                g.matrices.Rotate(180, 1, 0, 0);
+            style.instance = i + 1 + (opposite ? 3 : 0);
+            g.DrawFaces(arrows[static_cast<size_t>(i)]->mesh, style);
+            g.matrices.PopMatrix();
+        }
+    }
+    g.matrices.Scale(0.22, 0.22, 0.22);
+    style.instance = 7;
+    g.DrawFaces(centre->mesh, style);
+    g.matrices.PopMatrix();
+}
+
+void Viewport::draw2D(Graphics& g) {
+    QPainter* painter = g.BeginOverlays();
+    if (!painter)
+        return;
+    Overlays overlays(g, *painter);
+    for (const int layer : {0, 1})
+        for (const jeqGraphicObj* object : objects_)
+            object->Draw2D(overlays, layer);
+    if (axisVisible_)
+        overlays.drawAxisLetters(axisLetters[axisType_], triadLetters_);
+    if (orthographic_ && rulerVisible_)
+        overlays.drawRuler(view_.scale);
+    if (!pickPoints_.empty()) {
+        auto points = pickPoints_;
+        if (rubberPoint_[0] >= 0)
+            points.push_back(rubberPoint_);
+        overlays.drawPolygon(points);
+    }
+    if (borderVisible_)
+        overlays.drawFrame(viewer_.currentViewport() == this);
+    g.EndOverlays();
+}
+
+// --- Texts ---
+
+void Viewport::Save(int file) const {
+    const auto number = [&](std::string_view key, float value) { KeyWriteFloats(file, key, {&value, 1}); };
+    const auto integer = [&](std::string_view key, int value) { KeyWriteInts(file, key, {&value, 1}); };
+    WriteTextLine(file, "++ VIEWPORT");
+    KeyWriteText(file, "viewportname", name_);
+    number("left", rectangle_[0]);
+    number("bottom", rectangle_[1]);
+    number("width", rectangle_[2]);
+    number("height", rectangle_[3]);
+    integer("isCentered", centred_);
+    integer("isVisibleFlag", visible_);
+    integer("isAxisVisibleFlag", axisVisible_);
+    integer("isRulerVisibleFlag", rulerVisible_);
+    integer("isBorderVisibleFlag", borderVisible_);
+    integer("isOrthographic", orthographic_);
+    integer("isRotationEnabled", rotationEnabled_);
+    integer("axisType", axisType_);
+    integer("isCuttingPlaneVisibleFlag", cuttingPlaneVisible_);
+    for (size_t i = 0; i < 3; ++i)
+        KeyWriteFloats(file, "cuttingPlanePt" + std::to_string(i + 1), std::span(cuttingPlane_).subspan(3 * i, 3));
+    number("lightAngleXToZ", lightAngles_[0]);
+    number("lightAngleZToY", lightAngles_[1]);
+    KeyWriteText(file, "rulerUnits", rulerUnits_);
+    number("rulerScale", rulerScale_);
+    WriteTextLine(file, "++ OBJECTS");
+    for (const jeqGraphicObj* object : objects_)
+        if (!object->IsDecoration())
+            WriteTextLine(file, object->name());
+    WriteTextLine(file, "-- OBJECTS");
+    view_.WriteBlock(file);
+    WriteTextLine(file, "-- VIEWPORT");
+}
+
+bool Viewport::Restore(int file) {
+    const std::pair<std::string_view, bool*> flags[] = {{"isVisibleFlag", &visible_},
+                                                        {"isRotationEnabled", &rotationEnabled_},
+                                                        {"isAxisVisibleFlag", &axisVisible_},
+                                                        {"isRulerVisibleFlag", &rulerVisible_},
+                                                        {"isBorderVisibleFlag", &borderVisible_},
+                                                        {"isOrthographic", &orthographic_},
+                                                        {"isCuttingPlaneVisibleFlag", &cuttingPlaneVisible_}};
+    const std::pair<std::string_view, float*> numbers[] = {
+        {"left", &rectangle_[0]},    {"bottom", &rectangle_[1]},           {"width", &rectangle_[2]},
+        {"height", &rectangle_[3]},  {"lightAngleXToZ", &lightAngles_[0]}, {"lightAngleZToY", &lightAngles_[1]},
+        {"rulerScale", &rulerScale_}};
+    dirty_ = true;
+    enum { outside, objects, view } section = outside;
+    for (std::string text; ReadTextLine(file, text);) {
+        const KeyLine line = ParseKeyLine(text);
+        if (section == objects) {
+            if (line.kind == KeyLine::closes && line.key == "OBJECTS")
+                section = outside;
+            else
+                AddObject(text);
+        } else if (section == view) {
+            if (line.key.starts_with('}')) {
+                section = outside;
+            } else if (!view_.SetValue(line.key, line.value)) {
+                return false;
+            } else {
+                centred_ = true;
+            }
+        } else if (line.kind == KeyLine::closes && line.key == "VIEWPORT") {
+            return true;
+        } else if (line.kind == KeyLine::opens && line.key == "OBJECTS") {
+            section = objects;
+        } else if (line.key.starts_with("NEW_VIEW")) {
+            section = view;
+        } else if (line.key == "viewportname") {
+            name_ = line.value;
+        } else if (line.key == "rulerUnits") {
+            rulerUnits_ = line.value;
+        } else if (line.key == "axisType") {
+            SetIntParameter(viewportParameter::axisType, parseInt(line.value));
+        } else if (line.key.size() == 15 && line.key.starts_with("cuttingPlanePt") && line.key[14] >= '1' &&
+                   line.key[14] <= '3') {
+            if (!parseFloats(line.value,
+                             std::span(cuttingPlane_).subspan(3 * static_cast<size_t>(line.key[14] - '1'), 3)))
+                return false;
+        } else {
+            for (const auto& [key, flag] : flags)
+                if (line.key == key)
+                    *flag = parseInt(line.value) != 0;
+            for (const auto& [key, number] : numbers)
+                if (line.key == key)
+                    *number = parseFloat(line.value);
+        }
+    }
+    return false;
+}
+
+void Viewport::Dump(std::FILE* file, int indent) const {
+    const auto line = [&](const char* key, const std::string& value) {
+        std::fprintf(file, "%*c%s: %s\n", indent, ' ', key, value.c_str());
+    };
+    line("viewportname", name_);
+    line("left", formatFloat(rectangle_[0]));
+    line("bottom", formatFloat(rectangle_[1]));
+    line("width", formatFloat(rectangle_[2]));
+    line("height", formatFloat(rectangle_[3]));
+    line("isCentered", std::to_string(centred_));
+    line("isVisibleFlag", std::to_string(visible_));
+    line("isAxisVisibleFlag", std::to_string(axisVisible_));
+    line("isRulerVisibleFlag", std::to_string(rulerVisible_));
+    line("isBorderVisibleFlag", std::to_string(borderVisible_));
+    line("isOrthographic", std::to_string(orthographic_));
+    line("isRotationEnabled", std::to_string(rotationEnabled_));
+    line("axisType", std::to_string(axisType_) + "(" +
+                         std::string("XYZATRMTS").substr(static_cast<size_t>(3 * axisType_), 3) + ")");
+    line("isCuttingPlaneVisibleFlag", std::to_string(cuttingPlaneVisible_));
+    for (size_t i = 0; i < 3; ++i)
+        line(("cuttingPlanePt" + std::to_string(i + 1)).c_str(),
+             formatFloats(std::span(cuttingPlane_).subspan(3 * i, 3)));
+    line("lightAngleXToZ", formatFloat(lightAngles_[0]));
+    line("lightAngleZToY", formatFloat(lightAngles_[1]));
+    line("rulerUnits", rulerUnits_);
+    line("rulerScale", formatFloat(rulerScale_));
+    std::fprintf(file, "%*cObjects:\n", indent, ' ');
+    for (const jeqGraphicObj* object : objects_)
+        if (!object->IsDecoration())
+            std::fprintf(file, "%*c%s\n", indent + 4, ' ', object->name().c_str());
+    view_.Dump(file, indent);
+}

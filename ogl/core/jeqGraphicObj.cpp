@@ -1,0 +1,813 @@
+#include "ogl/core/jeqGraphicObj.h"
+
+#include "ogl/core/Graphics.h"
+#include "ogl/core/jeqViewer.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/core/MeshBuilder.h"
+#include "ogl/core/Overlays.h"
+#include "ogl/core/TextPainter.h"
+
+#include <QPainter>
+#include <variant>
+
+namespace {
+
+using A = ObjectAttributes;
+using Field = std::variant<bool A::*, int A::*, float A::*, std::array<float, 3> A::*, std::array<float, 6> A::*,
+                           std::array<float, 9> A::*>;
+
+// More copies than anybody arranges around an axis; a false number must not keep the viewer busy for hours.
+constexpr int mostInstances = 3600;
+
+struct Attribute {
+    unsigned id;
+    std::string_view name; // in texts; planes are written point by point, with "Pt1" to "Pt3" behind it
+    Field field;
+    bool toggles = false;
+};
+
+using namespace objectAttribute;
+
+const Attribute attributeTable[] = {
+    {creaseAngle, "creaseAngle", &A::creaseAngle},
+    {cullingMode, "cullingMode", &A::cullingMode},
+    {cuttingPlaneVisible, "cuttingPlaneVisible", &A::cuttingPlaneVisible, true},
+    {cuttingPlane, "cuttingPlane", &A::cuttingPlane},
+    {drawMode, "drawMode", &A::drawMode},
+    {faces, "faces", &A::faces, true},
+    {smoothFaces, "smoothFaces", &A::smoothFaces, true},
+    {transparencyLevel, "transparencyLevel", &A::transparencyLevel},
+    {faceColour, "faceColour", &A::faceColour},
+    {numInstances, "numInstances", &A::numInstances},
+    {replicationRotAngle, "replicationRotAngle", &A::replicationRotAngle},
+    {replicationRotAxis, "replicationRotAxis", &A::replicationRotAxis},
+    {replicationTrans, "replicationTrans", &A::replicationTrans},
+    {lighting, "lighting", &A::lighting, true},
+    {specular, "specular", &A::specular, true},
+    {lines, "lines", &A::lines, true},
+    {smoothLines, "smoothLines", &A::smoothLines, true},
+    {lineTransparencyLevel, "LineTransparencyLevel", &A::lineTransparencyLevel},
+    {lineWidth, "lineWidth", &A::lineWidth},
+    {lineColour, "lineColour", &A::lineColour},
+    {useSimplifiedFaces, "useSimplifiedFaces", &A::useSimplifiedFaces, true},
+    {mirrorPlaneVisible, "mirrorPlaneVisible", &A::mirrorPlaneVisible, true},
+    {mirrorPlane, "mirrorPlane", &A::mirrorPlane},
+    {offsetAngle, "offsetAngle", &A::offsetAngle},
+    {offsetRotAxis, "offsetRotAxis", &A::offsetRotAxis},
+    {offsetScale, "offsetScale", &A::offsetScale},
+    {offsetTrans, "offsetTrans", &A::offsetTrans},
+    {overlay, "overlay", &A::overlay, true},
+    {pickable, "pickable", &A::pickable},
+    {polygonMode, "polygonMode", &A::polygonMode},
+    {polygonOffset, "polygonOffset", &A::polygonOffset},
+    {pulseFrontTime, "pulseFrontTime", &A::pulseFrontTime},
+    {pulseFrontIntervalTime, "pulseFrontIntervalTime", &A::pulseFrontIntervalTime},
+    {pulseLengthTime, "pulseLengthTime", &A::pulseLengthTime},
+    {streakLines, "streakLines", &A::streakLines, true},
+    {streakLineDimension, "streakLineDimension", &A::streakLineDimension},
+    {symbols, "symbols", &A::symbols, true},
+    {symbolScale, "symbolScale", &A::symbolScale, true},
+    {drawTexture, "drawTexture", &A::drawTexture, true},
+    {transparent, "transparent", &A::transparent, true},
+    {vertices, "vertices", &A::vertices, true},
+    {vertexTransparencyLevel, "VertexTransparencyLevel", &A::vertexTransparencyLevel},
+    {pointSize, "pointSize", &A::pointSize},
+    {visibility, "visibility", &A::visibility},
+    {visibility2, "visibility2", &A::visibility2, true},
+    {visibilityMirrorBase, "visibilityMirrorBase", &A::visibilityMirrorBase, true},
+    {visibilityTransformBase, "visibilityTransformBase", &A::visibilityTransformBase, true},
+    {volume, "volume", &A::volume, true},
+};
+
+const Attribute* findAttribute(unsigned id) {
+    const auto it = std::ranges::find(attributeTable, id, &Attribute::id);
+    return it == std::end(attributeTable) ? nullptr : &*it;
+}
+
+const Attribute* findAttribute(std::string_view name) {
+    const auto it = std::ranges::find(attributeTable, name, &Attribute::name);
+    return it == std::end(attributeTable) ? nullptr : &*it;
+}
+
+// Every value that comes from outside ends up in its range.
+int fitted(unsigned id, int value) {
+    switch (id) {
+    case lineWidth:
+        return std::clamp(value, 1, 100);
+    case streakLineDimension:
+        return std::clamp(value, 1, 64);
+    case numInstances:
+        return std::clamp(value, 0, mostInstances);
+    default:
+        return value;
+    }
+}
+
+float fitted(unsigned id, float value) {
+    if (std::isnan(value))
+        value = 0;
+    switch (id) {
+    case creaseAngle:
+    case replicationRotAngle:
+        return value >= 0 && value < 360 ? value : 0;
+    case transparencyLevel:
+    case lineTransparencyLevel:
+    case vertexTransparencyLevel:
+        return std::clamp(value, 0.f, 1.f);
+    case pointSize:
+        return std::clamp(value, 1.f, 1000.f);
+    default:
+        return value;
+    }
+}
+
+bool movesPulses(unsigned id) {
+    return id == pulseFrontTime || id == pulseFrontIntervalTime || id == pulseLengthTime || id == streakLineDimension ||
+           id == symbolScale;
+}
+
+int nextObjectId() {
+    static int next = 0;
+    return next++;
+}
+
+} // namespace
+
+jeqGraphicObj::jeqGraphicObj(jeqViewer& viewer, std::string name)
+    : viewer_(viewer), name_(std::move(name)), objectId_(nextObjectId()) {}
+
+jeqGraphicObj::~jeqGraphicObj() = default;
+
+int jeqGraphicObj::GetIntAttribute(unsigned id) const {
+    if (const Attribute* a = findAttribute(id)) {
+        if (const auto* field = std::get_if<bool A::*>(&a->field))
+            return attributes_.**field;
+        if (const auto* field = std::get_if<int A::*>(&a->field))
+            return attributes_.**field;
+        return 0;
+    }
+    const ObjectGeometry* g = geometry_.get();
+    switch (id) {
+    case objectAttribute::objectId:
+        return objectId_;
+    case dataLoaded:
+        return dataLoaded_;
+    case isDecoration:
+        return IsDecoration();
+    case isShown:
+        return IsShown();
+    case textureMode:
+        return g && g->texture ? g->texture->mode : -1;
+    default:
+        break;
+    }
+    if (!g)
+        return 0;
+    switch (id) {
+    case hasImage:
+        return !g->imagePixels.isNull();
+    case hasLabel:
+        return g->label || g->legend;
+    case has2DTexts:
+        return g->Has2DTexts();
+    case has3DTexts:
+        return g->Has3DTexts();
+    case hasFaces:
+        return !g->drawn().faces.empty() || g->HasFaceSets() || g->points || g->streakSymbol;
+    case hasFaceSets:
+        return g->HasFaceSets();
+    case hasLines:
+        return !g->drawn().lineSegs.empty();
+    case hasTexture:
+        return !g->texturePixels.isNull();
+    case hasVertexTransparencies:
+        return !g->vertexTransparencies.empty() && !g->transparencyMap.isEmpty();
+    case hasVertices:
+        return !g->vertices.empty();
+    case isBackground:
+        return g->IsBackground();
+    default:
+        return 0;
+    }
+}
+
+float jeqGraphicObj::GetFloatAttribute(unsigned id) const {
+    if (const Attribute* a = findAttribute(id))
+        if (const auto* field = std::get_if<float A::*>(&a->field))
+            return attributes_.**field;
+    return static_cast<float>(GetIntAttribute(id));
+}
+
+const float* jeqGraphicObj::GetAttributePointer(unsigned id) const {
+    const Attribute* a = findAttribute(id);
+    return a ? std::visit(
+                   [&](auto field) -> const float* {
+                       if constexpr (requires { (attributes_.*field).data(); })
+                           return (attributes_.*field).data();
+                       return nullptr;
+                   },
+                   a->field)
+             : nullptr;
+}
+
+bool jeqGraphicObj::SetIntAttribute(unsigned id, int value) {
+    if (id == redrawAll || id == redrawTexts)
+        return value != 0;
+    const Attribute* a = findAttribute(id);
+    if (!a)
+        return false;
+    if (const auto* field = std::get_if<bool A::*>(&a->field))
+        attributes_.** field = value != 0;
+    else if (const auto* number = std::get_if<int A::*>(&a->field))
+        attributes_.** number = fitted(id, value);
+    else
+        return false;
+    return !movesPulses(id) || updatePulses();
+}
+
+bool jeqGraphicObj::SetFloatAttribute(unsigned id, float value) {
+    const Attribute* a = findAttribute(id);
+    const auto* field = a ? std::get_if<float A::*>(&a->field) : nullptr;
+    if (!field)
+        return SetIntAttribute(id, static_cast<int>(std::clamp(std::isnan(value) ? 0 : value, -2e9f, 2e9f)));
+    attributes_.** field = fitted(id, value);
+    return !movesPulses(id) || updatePulses();
+}
+
+bool jeqGraphicObj::SetArrayAttribute(unsigned id, const float* values) {
+    if (id == offsetCentre) {
+        offsetCentre_.reset();
+        if (values)
+            offsetCentre_ = {values[0], values[1], values[2]};
+        return true;
+    }
+    const Attribute* a = findAttribute(id);
+    return a && std::visit(
+                    [&](auto field) {
+                        if constexpr (requires { (attributes_.*field).data(); }) {
+                            auto& list = attributes_.*field;
+                            if (values)
+                                std::copy_n(values, list.size(), list.begin());
+                            else if (id == faceColour || id == lineColour)
+                                list[0] = -1;
+                            else
+                                list.fill(0);
+                            return true;
+                        }
+                        return false;
+                    },
+                    a->field);
+}
+
+bool jeqGraphicObj::ToggleAttribute(unsigned id) {
+    const Attribute* a = findAttribute(id);
+    return a && a->toggles && SetIntAttribute(id, !GetIntAttribute(id));
+}
+
+bool jeqGraphicObj::updatePulses() {
+    if (geometry_ && geometry_->streakLines)
+        try {
+            geometry_->SetPulses(attributes_.pulseFrontTime, attributes_.pulseFrontIntervalTime,
+                                 attributes_.pulseLengthTime, attributes_.streakLineDimension, attributes_.symbolScale);
+        } catch (const std::exception& error) {
+            viewer_.Report(ViewerHost::Message::error, std::string("ERROR in SetPulses: ") + error.what() + "\n");
+        }
+    return true;
+}
+
+bool jeqGraphicObj::LoadData(ViewerIF& link) {
+    DropData();
+    geometry_ = std::make_unique<ObjectGeometry>();
+    const bool complete =
+        geometry_->Load(link, [&](const std::string& text) { viewer_.Report(ViewerHost::Message::error, text); });
+    if (geometry_->IsBackground())
+        attributes_.faces = true;
+    if (geometry_->streakLines)
+        attributes_.streakLineDimension = fitted(streakLineDimension, geometry_->streakLines->dimension);
+    updatePulses();
+    dataLoaded_ = true;
+    return complete;
+}
+
+bool jeqGraphicObj::LoadData(ViewerIF& link, ViewerToken token) {
+    if (!geometry_)
+        geometry_ = std::make_unique<ObjectGeometry>();
+    const bool loaded = geometry_->LoadData(
+        link, token, [&](const std::string& text) { viewer_.Report(ViewerHost::Message::error, text); });
+    updatePulses();
+    dataLoaded_ = true;
+    return loaded;
+}
+
+void jeqGraphicObj::WriteData(ViewerIF& link) const {
+    if (geometry_)
+        geometry_->Save(link);
+    link.WriteToken(ViewerToken::DONE);
+}
+
+void jeqGraphicObj::DropData() {
+    dataLoaded_ = false;
+    geometry_.reset();
+}
+
+void jeqGraphicObj::SetText2D(float x, float y, float height, const std::string& text) {
+    DropData();
+    geometry_ = std::make_unique<ObjectGeometry>();
+    geometry_->SetText(x, y, height, text);
+}
+
+void jeqGraphicObj::SetImage2D(const QImage& image, int anchor) {
+    DropData();
+    geometry_ = std::make_unique<ObjectGeometry>();
+    geometry_->image.emplace().anchor = anchor;
+    geometry_->imagePixels = image;
+}
+
+// --- Texts ---
+
+namespace {
+
+constexpr std::string_view keyLineOrder[] = {"visibility",
+                                             "visibility2",
+                                             "visibilityMirrorBase",
+                                             "visibilityTransformBase",
+                                             "lighting",
+                                             "specular",
+                                             "drawTexture",
+                                             "polygonMode",
+                                             "overlay",
+                                             "volume",
+                                             "lines",
+                                             "vertices",
+                                             "faces",
+                                             "symbols",
+                                             "streakLines",
+                                             "streakLineDimension",
+                                             "symbolScale",
+                                             "smoothFaces",
+                                             "smoothLines",
+                                             "lineWidth",
+                                             "creaseAngle",
+                                             "transparent",
+                                             "transparencyLevel",
+                                             "LineTransparencyLevel",
+                                             "VertexTransparencyLevel",
+                                             "faceColour",
+                                             "lineColour",
+                                             "cuttingPlaneVisible",
+                                             "cuttingPlane",
+                                             "offsetRotAxis",
+                                             "offsetAngle",
+                                             "offsetTrans",
+                                             "offsetScale",
+                                             "mirrorPlaneVisible",
+                                             "mirrorPlane",
+                                             "pointSize",
+                                             "numInstances",
+                                             "replicationTrans",
+                                             "replicationRotAxis",
+                                             "replicationRotAngle",
+                                             "polygonOffset",
+                                             "drawMode",
+                                             "cullingMode",
+                                             "pulseFrontTime",
+                                             "pulseFrontIntervalTime",
+                                             "pulseLengthTime"};
+
+// The words of choices, in the order of their numbers.
+struct Choice {
+    std::string_view name;
+    std::vector<std::string_view> dumped, edited;
+};
+const Choice choices[] = {
+    {"cullingMode", {"NO", "BACK", "FRONT"}, {"None", "Back", "Front"}},
+    {"drawMode",
+     {"NORMAL", "SPARSE OFF", "SPARSE ON", "ALWAYS ON", "PRIORITY"},
+     {"Normal", "Off during sparse", "On during sparse", "Always on", "Low priority"}},
+    {"polygonMode", {"FILL", "LINE", "POINT"}, {"fill", "line", "point"}},
+    {"polygonOffset", {}, {"None", "For Contours", "For Faces"}},
+};
+const Choice* findChoice(std::string_view name) {
+    const auto it = std::ranges::find(choices, name, &Choice::name);
+    return it == std::end(choices) ? nullptr : &*it;
+}
+
+// Ranges of the editor's number fields: lowest, highest, step, decimals.
+struct Range {
+    std::string_view name;
+    std::string_view text;
+};
+constexpr Range ranges[] = {{"creaseAngle", "r0:359.999:1:3"}, {"transparencyLevel", "r0:1:0.01:3"},
+                            {"numInstances", "R0:3600:1:0"},   {"replicationRotAngle", "r0:359.999:1:3"},
+                            {"lineWidth", "R1:10:1:0"},        {"LineTransparencyLevel", "r0:1:0.01:3"},
+                            {"offsetAngle", "r0:359.999:1:3"}, {"streakLineDimension", "R1:32:1:0"},
+                            {"pointSize", "R1:16:1:0"},        {"VertexTransparencyLevel", "r0:1:0.01:3"}};
+
+constexpr std::string_view editorOrder[] = {"creaseAngle",
+                                            "cullingMode",
+                                            "cuttingPlaneVisible",
+                                            "cuttingPlane",
+                                            "drawMode",
+                                            "drawTexture",
+                                            "faces",
+                                            "faceColour",
+                                            "smoothFaces",
+                                            "transparencyLevel",
+                                            "numInstances",
+                                            "replicationRotAngle",
+                                            "replicationRotAxis",
+                                            "replicationTrans",
+                                            "lighting",
+                                            "specular",
+                                            "lines",
+                                            "lineColour",
+                                            "smoothLines",
+                                            "lineWidth",
+                                            "LineTransparencyLevel",
+                                            "mirrorPlaneVisible",
+                                            "mirrorPlane",
+                                            "visibilityMirrorBase",
+                                            "offsetAngle",
+                                            "offsetRotAxis",
+                                            "offsetScale",
+                                            "offsetTrans",
+                                            "visibilityTransformBase",
+                                            "overlay",
+                                            "polygonMode",
+                                            "polygonOffset",
+                                            "pulseFrontIntervalTime",
+                                            "pulseFrontTime",
+                                            "pulseLengthTime",
+                                            "streakLines",
+                                            "streakLineDimension",
+                                            "symbols",
+                                            "symbolScale",
+                                            "transparent",
+                                            "vertices",
+                                            "pointSize",
+                                            "VertexTransparencyLevel",
+                                            "visibility",
+                                            "visibility2",
+                                            "volume"};
+
+// Calls visit(key, value) for the attribute, for planes three times.
+void forEachLine(const ObjectAttributes& attributes, std::string_view name, const auto& visit) {
+    std::visit(
+        [&](auto field) {
+            const auto& value = attributes.*field;
+            if constexpr (requires { value.data(); }) {
+                if (value.size() == 9) {
+                    for (size_t i = 0; i < 3; ++i)
+                        visit(std::string(name) + "Pt" + std::to_string(i + 1), std::span(value).subspan(3 * i, 3));
+                    return;
+                }
+                visit(std::string(name), std::span<const float>(value));
+            } else {
+                visit(std::string(name), value);
+            }
+        },
+        findAttribute(name)->field);
+}
+
+bool isUnsetColour(std::string_view name, const ObjectAttributes& attributes) {
+    return (name == "faceColour" && attributes.faceColour[0] < 0) ||
+           (name == "lineColour" && attributes.lineColour[0] < 0);
+}
+
+} // namespace
+
+void jeqGraphicObj::WriteKeyLines(int file, bool withCounts) const {
+    for (const std::string_view name : keyLineOrder)
+        if (!isUnsetColour(name, attributes_))
+            forEachLine(attributes_, name, [&](const std::string& key, const auto& value) {
+                using T = std::remove_cvref_t<decltype(value)>;
+                if constexpr (std::is_same_v<T, bool>)
+                    KeyWriteOnOff(file, key, value);
+                else if constexpr (std::is_same_v<T, int>)
+                    KeyWriteInts(file, key, {&value, 1});
+                else if constexpr (std::is_same_v<T, float>)
+                    KeyWriteFloats(file, key, {&value, 1});
+                else
+                    KeyWriteFloats(file, key, value);
+            });
+    if (!withCounts || !geometry_)
+        return;
+    const std::pair<std::string_view, int> counts[] = {{"numVertices", geometry_->numVertices()},
+                                                       {"numLineSegs", geometry_->numLineSegs()},
+                                                       {"numFaces", geometry_->numFaces},
+                                                       {"numFaceEntries", static_cast<int>(geometry_->faces.size())}};
+    for (const auto& [key, count] : counts)
+        KeyWriteInts(file, key, {&count, 1});
+}
+
+bool jeqGraphicObj::ParseKeyValue(std::string_view key, std::string_view value) {
+    // A point of a plane keeps the other two.
+    if (key.size() > 3 && key.substr(key.size() - 3, 2) == "Pt") {
+        const Attribute* a = findAttribute(key.substr(0, key.size() - 3));
+        const int point = key.back() - '1';
+        if (!a || a->name == key || point < 0 || point > 2 ||
+            !std::holds_alternative<std::array<float, 9> A::*>(a->field))
+            return false;
+        auto plane = attributes_.*std::get<std::array<float, 9> A::*>(a->field);
+        return parseFloats(value, std::span(plane).subspan(static_cast<size_t>(3 * point), 3)) &&
+               SetArrayAttribute(a->id, plane.data());
+    }
+    const Attribute* a = findAttribute(key);
+    return a && std::visit(
+                    [&](auto field) {
+                        using T = std::remove_cvref_t<decltype(attributes_.*field)>;
+                        if constexpr (std::is_same_v<T, bool>) {
+                            return SetIntAttribute(a->id, value == "On");
+                        } else if constexpr (std::is_same_v<T, int>) {
+                            return SetIntAttribute(a->id, parseInt(value));
+                        } else if constexpr (std::is_same_v<T, float>) {
+                            return SetFloatAttribute(a->id, parseFloat(value));
+                        } else {
+                            T numbers;
+                            return parseFloats(value, numbers) && SetArrayAttribute(a->id, numbers.data());
+                        }
+                    },
+                    a->field);
+}
+
+void jeqGraphicObj::Dump(std::FILE* file, int indent) const {
+    const auto line = [&](std::string_view key, const std::string& value) {
+        std::fprintf(file, "%*c%.*s: %s\n", indent, ' ', static_cast<int>(key.size()), key.data(), value.c_str());
+    };
+    line("objectid", std::to_string(objectId_));
+    line("objectname", name_);
+    for (const std::string_view name : keyLineOrder)
+        if (!isUnsetColour(name, attributes_))
+            forEachLine(attributes_, name, [&](const std::string& key, const auto& value) {
+                using T = std::remove_cvref_t<decltype(value)>;
+                if constexpr (std::is_same_v<T, int>) {
+                    const Choice* choice = findChoice(name);
+                    const bool named = choice && value >= 0 && static_cast<size_t>(value) < choice->dumped.size();
+                    line(key, std::to_string(value) +
+                                  (named ? "(" + std::string(choice->dumped[static_cast<size_t>(value)]) + ")" : ""));
+                } else if constexpr (std::is_arithmetic_v<T>) {
+                    line(key, formatFloat(value));
+                } else {
+                    line(key, value.size() == 6
+                                  ? "(" + formatFloats(value.first(3)) + ") (" + formatFloats(value.last(3)) + ")"
+                                  : formatFloats(value));
+                }
+            });
+    const auto has = [&](const std::string& what) { std::fprintf(file, "%*cHas %s\n", indent, ' ', what.c_str()); };
+    if (!geometry_)
+        return has("no Data");
+    const auto counted = [&](size_t count, const char* what) {
+        if (count > 0)
+            has("(" + std::to_string(count) + ") " + what);
+    };
+    if (geometry_->label || geometry_->legend)
+        has("2d Label");
+    if (geometry_->Has2DTexts())
+        counted(geometry_->texts->strings.size(), "2d Text");
+    if (!geometry_->imagePixels.isNull())
+        has("2d Image");
+    if (geometry_->texture)
+        has("Texture");
+    if (geometry_->Has3DTexts())
+        counted(geometry_->texts->strings.size(), "3d Text");
+    counted(static_cast<size_t>(geometry_->numVertices()), "3d Vertices");
+    counted(static_cast<size_t>(geometry_->numLineSegs()), "3d Lines");
+    counted(static_cast<size_t>(geometry_->numFaces), "3d Faces");
+}
+
+std::vector<std::string> jeqGraphicObj::GetEditorLines() const {
+    std::vector<std::string> result{"Name[s1] = " + name_};
+    for (const std::string_view name : editorOrder)
+        forEachLine(attributes_, name, [&](const std::string& key, const auto& value) {
+            using T = std::remove_cvref_t<decltype(value)>;
+            const auto range = std::ranges::find(ranges, name, &Range::name);
+            std::string type, text;
+            if constexpr (std::is_same_v<T, bool>) {
+                type = "b", text = value ? "On" : "Off";
+            } else if constexpr (std::is_arithmetic_v<T>) {
+                text = formatFloat(value);
+                if (const Choice* choice = findChoice(name)) {
+                    type = "l";
+                    for (const std::string_view word : choice->edited)
+                        type += (type.size() > 1 ? ":" : "") + std::string(word);
+                } else {
+                    type = range != std::end(ranges) ? range->text : "f1";
+                }
+            } else {
+                type = name == "faceColour" || name == "lineColour" ? "c" : "f" + std::to_string(value.size());
+                text = isUnsetColour(name, attributes_) ? "-1 0 0" : formatFloats(value);
+            }
+            result.push_back(key + "[" + type + "] = " + text);
+        });
+    return result;
+}
+
+// --- Drawing ---
+
+bool jeqGraphicObj::HasOffsetTransform() const {
+    return attributes_.offsetAngle != 0 || attributes_.offsetTrans != std::array<float, 3>{} ||
+           attributes_.offsetScale != std::array<float, 3>{1, 1, 1};
+}
+
+void jeqGraphicObj::forEachCopy(Graphics& g, const std::function<void(int)>& visit) const {
+    const A& a = attributes_;
+    const auto instances = [&] {
+        g.matrices.PushMatrix();
+        for (int i = 0; i < std::max(a.numInstances, 1) && g.IsDrawing(); ++i) {
+            if (i > 0)
+                g.ApplyObjectTransform(a.replicationRotAngle, a.replicationRotAxis.data(), a.replicationTrans.data());
+            visit(i);
+        }
+        g.matrices.PopMatrix();
+    };
+    const auto mirrored = [&] {
+        if (!a.mirrorPlaneVisible || a.visibilityMirrorBase)
+            instances();
+        if (!a.mirrorPlaneVisible)
+            return;
+        g.matrices.PushMatrix();
+        if (g.ReflectInPlane(a.mirrorPlane.data()))
+            instances();
+        g.matrices.PopMatrix();
+    };
+    if (!HasOffsetTransform())
+        return mirrored();
+    if (a.visibilityTransformBase)
+        mirrored();
+    g.matrices.PushMatrix();
+    const Vec3f centre = offsetCentre_ ? Vec3f{(*offsetCentre_)[0], (*offsetCentre_)[1], (*offsetCentre_)[2]}
+                         : geometry_ && !geometry_->bounds.isEmpty() ? geometry_->bounds.centre()
+                                                                     : Vec3f{};
+    g.ApplyObjectTransform(a.offsetAngle, a.offsetRotAxis.data(), a.offsetTrans.data(), &centre, a.offsetScale.data());
+    mirrored();
+    g.matrices.PopMatrix();
+}
+
+Box jeqGraphicObj::GetModelBounds() const {
+    Box box;
+    if (!geometry_ || geometry_->bounds.isEmpty())
+        return box;
+    Graphics scratch; // for its matrices
+    forEachCopy(scratch, [&](int) {
+        const Matrix4& m = scratch.matrices.GetMatrix(MatrixStack::modelView);
+        for (int i = 0; i < 8; ++i)
+            box.add(m.transformPoint(geometry_->bounds.corner(i)));
+    });
+    return box;
+}
+
+bool jeqGraphicObj::hasTransparentFaces() const {
+    return attributes_.transparent && (attributes_.transparencyLevel != 0 || GetIntAttribute(hasVertexTransparencies));
+}
+
+bool jeqGraphicObj::hasTransparentLines() const {
+    return attributes_.transparent &&
+           (attributes_.lineTransparencyLevel != 0 || GetIntAttribute(hasVertexTransparencies));
+}
+
+bool jeqGraphicObj::IsTransparent() const {
+    return IsShown() && ((attributes_.faces && hasTransparentFaces()) || (attributes_.lines && hasTransparentLines()) ||
+                         (attributes_.volume && GetIntAttribute(hasFaceSets) && hasTransparentFaces()));
+}
+
+SurfaceStyle jeqGraphicObj::styleFor(bool isTransparent, int instance) const {
+    SurfaceStyle style;
+    style.objectId = objectId_;
+    style.instance = instance;
+    style.pickable = attributes_.pickable;
+    style.transparent = isTransparent;
+    style.lit = attributes_.lighting;
+    style.specular = attributes_.specular;
+    style.culling = static_cast<SurfaceStyle::Culling>(std::clamp(attributes_.cullingMode, 0, 2));
+    style.polygonMode = static_cast<SurfaceStyle::PolygonMode>(std::clamp(attributes_.polygonMode, 0, 2));
+    style.polygonOffset = std::clamp(attributes_.polygonOffset, 0, 2);
+    style.pointSize = attributes_.pointSize;
+    style.lineWidth = static_cast<float>(attributes_.lineWidth);
+    if (attributes_.drawTexture && geometry_->texture && !geometry_->texturePixels.isNull() &&
+        geometry_->texture->blend != 0) {
+        style.texture = &geometry_->texturePixels;
+        style.textureOverlay = geometry_->texture->blend == 1;
+        style.textureReflects = geometry_->texture->mode == 1;
+        style.textureRepeats = geometry_->texture->repeat != 0;
+    }
+    return style;
+}
+
+ColourSource jeqGraphicObj::colours(const Graphics& g, float transparency, const std::array<float, 3>& fixed) const {
+    ColourSource source{&geometry_->colorMap, &geometry_->transparencyMap, fixed,
+                        attributes_.transparent ? transparency : 0, g.FurnitureColour()};
+    if (!attributes_.transparent)
+        source.transparencies = nullptr;
+    return source;
+}
+
+void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
+    const int mode = attributes_.drawMode;
+    if (!geometry_ || !IsShown() || geometry_->IsBackground() || mode == 4 || (mode == 1 && pass.sparse) ||
+        (mode == 2 && !pass.sparse) || (geometry_->streakLines && !attributes_.streakLines))
+        return;
+    if (pass.kind == Pass::texts) {
+        if (attributes_.overlay && geometry_->Has3DTexts())
+            drawTexts(g);
+        return;
+    }
+    if (attributes_.cuttingPlaneVisible)
+        g.SetClipPlane(1, attributes_.cuttingPlane.data());
+    forEachCopy(g, [&](int instance) {
+        drawFaces(g, pass, instance);
+        drawLines(g, pass, instance);
+    });
+    g.DisableClipPlane(1);
+}
+
+void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
+    const bool isTransparent = hasTransparentFaces();
+    if (isTransparent != (pass.kind == Pass::transparent) || attributes_.transparencyLevel >= 1)
+        return;
+    const SurfaceStyle style = styleFor(isTransparent, instance);
+    const ColourSource source = colours(g, attributes_.transparencyLevel, attributes_.faceColour);
+    const FaceMeshOptions options{attributes_.smoothFaces, attributes_.creaseAngle, attributes_.polygonMode != 0};
+
+    if (geometry_->HasFaceSets()) {
+        Matrix4 inverse;
+        if (attributes_.volume && g.matrices.GetMatrix(MatrixStack::modelView).invert(inverse))
+            if (const FaceMesh* mesh =
+                    geometry_->sliceMesh(normalised(inverse.transformDirection({0, 0, 1})), source, options))
+                g.DrawFaces(*mesh, style);
+        return;
+    }
+    if (attributes_.symbols)
+        if (const FaceMesh* mesh = geometry_->streakSymbolMesh(source, options))
+            g.DrawFaces(*mesh, style);
+    if (!attributes_.faces)
+        return;
+    const bool coarse = (pass.sparse || attributes_.useSimplifiedFaces) && attributes_.drawMode != 3;
+    const FaceMesh* mesh = coarse ? geometry_->simplifiedMesh(source, options) : nullptr;
+    if (!mesh)
+        mesh = geometry_->faceMesh(source, options);
+    if (mesh)
+        g.DrawFaces(*mesh, style);
+    if (const PointMesh* points = geometry_->symbolPointMesh(source))
+        g.DrawPoints(*points, style);
+}
+
+void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
+    // A fine mesh would keep a turning scene from moving.
+    constexpr int mostSparseLines = 200000;
+    const bool isTransparent = hasTransparentLines();
+    if (isTransparent == (pass.kind == Pass::transparent) && attributes_.lines &&
+        attributes_.lineTransparencyLevel < 1 &&
+        !(pass.sparse && attributes_.faces && geometry_->numLineSegs() > mostSparseLines)) {
+        const ColourSource source = colours(g, attributes_.lineTransparencyLevel, attributes_.lineColour);
+        if (const LineMesh* mesh = geometry_->lineMesh(source, attributes_.smoothLines))
+            g.DrawLines(*mesh, styleFor(isTransparent, instance));
+    }
+    if (attributes_.vertices && pass.kind == Pass::opaque)
+        if (const PointMesh* mesh = geometry_->pointMesh(colours(g, 0, attributes_.faceColour)))
+            g.DrawPoints(*mesh, styleFor(false, instance));
+}
+
+void jeqGraphicObj::drawTexts(Graphics& g) const {
+    const TextsRecord& texts = *geometry_->texts;
+    const int side = std::min(g.viewport().width, g.viewport().height);
+    for (size_t i = 0; i < texts.strings.size(); ++i) {
+        const Vec3f anchor = asPoints(std::span(texts.positions))[i];
+        Vec3f window;
+        if (!g.Project(anchor, window) || window.x < -side || window.y < -side || window.x > 3e4f || window.y > 3e4f)
+            continue;
+        TextStyle style;
+        style.family = texts.family;
+        style.height = std::clamp(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
+        style.colour = colours(g, 0, {-1, -1, -1}).at(texts.colourValue);
+        const QSizeF size = measureText(texts.strings[i], style);
+        if (!(style.height > 1) || size.width() > 10000 || size.height() > 10000)
+            continue;
+        QImage picture(static_cast<int>(size.width()) + 4, static_cast<int>(size.height()) + 4,
+                       QImage::Format_ARGB32_Premultiplied);
+        picture.fill(Qt::transparent);
+        {
+            QPainter painter(&picture);
+            drawText(painter, {2, 2 + style.height / 2}, texts.strings[i], style);
+        }
+        window.x -= static_cast<float>(size.width() * std::clamp(texts.justifications[i], 0, 2) / 2 + 2);
+        window.y -= static_cast<float>(picture.height()) - 2 - style.height / 2;
+        g.DrawSprite(picture, window, styleFor(true, -1));
+    }
+}
+
+void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {
+    if (!geometry_ || !IsShown())
+        return;
+    const float* shift = attributes_.offsetTrans.data();
+    if (layer == 1) {
+        if (!geometry_->imagePixels.isNull())
+            overlays.drawImage(*geometry_->image, geometry_->imagePixels, shift);
+        return;
+    }
+    if (geometry_->label)
+        overlays.drawLabel(*geometry_->label, geometry_->colorMap, shift);
+    if (geometry_->legend)
+        overlays.drawLegend(*geometry_->legend, geometry_->colorMap, shift);
+    if (geometry_->Has2DTexts())
+        overlays.drawTexts(*geometry_->texts, geometry_->colorMap, shift);
+}

@@ -1,0 +1,909 @@
+#include "ogl/core/jeqViewer.h"
+
+#include "ogl/core/GraphicsPick.h"
+#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/core/ImageFiles.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/proto/ViewerIFSocket.h"
+
+#include <chrono>
+#include <cstdlib>
+#include <numbers>
+
+namespace {
+
+constexpr int numberOfViewports = 4;
+
+// Sides that a pane shares with others.
+enum Side { right = 1, left = 2, bottom = 4, top = 8 };
+
+} // namespace
+
+class jeqViewer::Hold {
+  public:
+    explicit Hold(jeqViewer& viewer) : viewer_(viewer), before_(std::exchange(viewer.holdDrawing_, true)) {}
+    ~Hold() { viewer_.holdDrawing_ = before_; }
+    Hold(const Hold&) = delete;
+
+  private:
+    jeqViewer& viewer_;
+    bool before_;
+};
+
+jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
+    : host_(host), options_(options), socket_(std::make_unique<ViewerIFSocket>()) {
+    if (host_)
+        screen_ = host_->MakeScreenGraphics(*this);
+    if (!screen_)
+        screen_ = std::make_unique<Graphics>(); // keeps settings and matrices, shows nothing
+    graphics_ = screen_.get();
+    Reset();
+    // Without a window only outputs are drawn.
+    holdDrawing_ = !host_;
+}
+
+jeqViewer::~jeqViewer() {
+    holdDrawing_ = true;
+    Clear();
+}
+
+void jeqViewer::Clear() {
+    const Hold hold(*this);
+    simplifyNext_.clear();
+    simplifying_ = -1;
+    currentViewport_ = nullptr;
+    viewports_.clear();
+    currentObject_ = nullptr;
+    objectNames_.clear();
+    objects_.clear();
+    savedViews_.clear();
+}
+
+void jeqViewer::Reset() {
+    {
+        const Hold hold(*this);
+        Clear();
+        output_ = {};
+        layout_ = -1;
+        maximized_ = printPending_ = respondAfterUpdate_ = moving_ = syncViewports_ = moveMode_ =
+            reportDragContinuously_ = false;
+        dragMovesObject_ = true;
+        limitZoom_ = std::getenv("VIEWER_NOLIMIT_MAXZOOM") == nullptr;
+        xSplit_ = ySplit_ = 0.5f;
+        stereoMode_ = logoState_ = pickMode_ = 0;
+        outlineMode_ = 2;
+        eyeDistance_ = -5, eyeSeparation_ = 0.05f;
+        outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
+        cameraName_.clear();
+        messageText.clear();
+        if (const char* text = std::getenv("VIEWER_EYE_POINT")) {
+            std::array<float, 2> eye;
+            if (parseFloats(text, eye))
+                eyeDistance_ = eye[0], eyeSeparation_ = eye[1] / 2;
+        }
+        if (const char* text = std::getenv("VIEWER_AUTO_SPARSE"))
+            outlineFrameRate_ = parseFloat(text, outlineFrameRate_);
+        if (const char* text = std::getenv("VIEWER_PICK_TOLERANCE"))
+            pickTolerance_ = std::abs(parseFloat(text, pickTolerance_));
+        SetBackground(0, {0, 0, 0}, {1, 1, 1});
+
+        viewportOrder_.clear();
+        for (int n = 1; n <= numberOfViewports; ++n) {
+            viewports_.push_back(std::make_unique<Viewport>(*this, "Viewport" + std::to_string(n)));
+            viewportOrder_.push_back(n);
+            Viewport& viewport = *viewports_.back();
+            viewport.SetArrayParameter(viewportParameter::eyePoint, std::array{0.f, 0.f, eyeDistance_}.data());
+            viewport.ModifyTransform(Transform::rotate, 135, -35.26439f, -30, 0); // isometric
+        }
+        currentViewport_ = viewports_.front().get();
+        SetLayout(1);
+        ReadViewsFile("SavedCameras");
+    }
+    MarkDirty();
+    Redraw();
+}
+
+// --- Settings ---
+
+int jeqViewer::GetIntParameter(unsigned id) const {
+    using namespace viewerParameter;
+    switch (id) {
+    case askOutputName:
+        return options_.askOutputName;
+    case inputIsSocket:
+        return socket_->IsReadSocketConnected();
+    case doubleBuffering:
+        return doubleBuffering_;
+    case dragMovesObject:
+        return dragMovesObject_;
+    case reportDragContinuously:
+        return reportDragContinuously_;
+    case moveMode:
+        return moveMode_;
+    case stereoMode:
+        return stereoMode_;
+    case viewportLayout:
+        return layout_;
+    case maximizeViewport:
+        return maximized_;
+    case limitZoom:
+        return limitZoom_;
+    case logoState:
+        return logoState_;
+    case outlineMode:
+        return outlineMode_;
+    case pickMode:
+        return pickMode_;
+    case antialias:
+        return output_.antialias;
+    case colourMode:
+        return output_.colourMode;
+    case outputType:
+        return output_.type;
+    case jpegQuality:
+        return output_.jpegQuality;
+    case scaleFactor:
+        return output_.scaleFactor;
+    case socketDriven:
+        return options_.socketDriven;
+    case holdDrawing:
+        return holdDrawing_;
+    case numViewports:
+        return static_cast<int>(viewports_.size());
+    case syncViewports:
+        return syncViewports_;
+    default:
+        return 0;
+    }
+}
+
+float jeqViewer::GetFloatParameter(unsigned id) const {
+    using namespace viewerParameter;
+    switch (id) {
+    case outlineFrameRate:
+        return outlineFrameRate_;
+    case eyeSeparation:
+        return eyeSeparation_;
+    case eyeDistance:
+        return eyeDistance_;
+    case lodError:
+        return lodError_;
+    case pickTolerance:
+        return pickTolerance_;
+    case xSplit:
+        return xSplit_;
+    case ySplit:
+        return ySplit_;
+    default:
+        return static_cast<float>(GetIntParameter(id));
+    }
+}
+
+bool jeqViewer::SetIntParameter(unsigned id, int value, bool redraw) {
+    using namespace viewerParameter;
+    const bool on = value != 0;
+    switch (id) {
+    case printPending:
+        printPending_ = true;
+        break;
+    case backGroundType:
+        SetBackground(wrapped(value, 4), graphics_->settings.background1, graphics_->settings.background2);
+        break;
+    case doubleBuffering:
+        doubleBuffering_ = on;
+        break;
+    case dragMovesObject:
+        dragMovesObject_ = on;
+        break;
+    case reportDragContinuously:
+        reportDragContinuously_ = on;
+        break;
+    case moveMode:
+        moveMode_ = on;
+        break;
+    case stereoMode:
+        if (value != stereoMode_) {
+            stereoMode_ = 0;
+            SetLayout(value == 3 || value == 4 ? 3 : 1);
+            stereoMode_ = std::clamp(value, 0, 5);
+        }
+        break;
+    case viewportLayout:
+        SetLayout(value);
+        break;
+    case maximizeViewport:
+        MaximizeViewport(on);
+        break;
+    case limitZoom:
+        limitZoom_ = on;
+        break;
+    case logoState:
+        logoState_ = std::clamp(value, 0, 8);
+        break;
+    case outlineMode:
+        outlineMode_ = wrapped(value, 3);
+        break;
+    case pickMode:
+        pickMode_ = value;
+        break;
+    case antialias:
+        output_.antialias = on;
+        break;
+    case colourMode:
+        output_.colourMode = wrapped(value, 3);
+        break;
+    case outputType:
+        output_.type = wrapped(value, 10);
+        SetOutputFileName(output_.fileName);
+        break;
+    case oversampling:
+        output_.oversampling = value >= 0 ? value : output_.oversampling;
+        break;
+    case jpegQuality:
+        output_.jpegQuality = value >= 0 && value <= 100 ? value : output_.jpegQuality;
+        break;
+    case printScreen:
+        output_.printScreen = on;
+        break;
+    case scaleFactor:
+        output_.scaleFactor = value > 0 ? value : output_.scaleFactor;
+        break;
+    case reverseVideo:
+        output_.reverseVideo = on;
+        break;
+    case respondAfterUpdate:
+        respondAfterUpdate_ = on;
+        break;
+    case moving:
+        moving_ = on;
+        if (!on) {
+            if (currentViewport_)
+                currentViewport_->SetIntParameter(viewportParameter::sparse, 0);
+            MarkDirty();
+        }
+        break;
+    case holdDrawing:
+        holdDrawing_ = on;
+        break;
+    case viewerParameter::currentViewport:
+        SetCurrentViewportByNumber(value);
+        break;
+    case syncViewports:
+        syncViewports_ = on;
+        SyncViewports(currentViewport_);
+        break;
+    case syncSource:
+        syncViewports_ = value != 0;
+        SyncViewports(value > 0 ? GetViewportByNumber(value) : currentViewport_);
+        break;
+    default:
+        return false;
+    }
+    if (redraw)
+        Redraw();
+    return true;
+}
+
+bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
+    using namespace viewerParameter;
+    if (std::isnan(value))
+        value = 0;
+    switch (id) {
+    case outlineFrameRate:
+        outlineFrameRate_ = value;
+        break;
+    case eyeSeparation:
+        eyeSeparation_ = value;
+        break;
+    case eyeDistance:
+        eyeDistance_ = value;
+        for (const auto& viewport : viewports_)
+            viewport->SetArrayParameter(viewportParameter::eyePoint, std::array{0.f, 0.f, value}.data());
+        break;
+    case lodError:
+        lodError_ = value;
+        break;
+    case pickTolerance:
+        pickTolerance_ = std::abs(value);
+        break;
+    case printTolerance: // the software renderer sorts exactly
+        break;
+    case xSplit:
+        xSplit_ = std::clamp(value, 0.f, 1.f);
+        layOut();
+        break;
+    case ySplit:
+        ySplit_ = std::clamp(value, 0.f, 1.f);
+        layOut();
+        break;
+    default:
+        return SetIntParameter(id, static_cast<int>(std::clamp(value, -2e9f, 2e9f)), redraw);
+    }
+    if (redraw)
+        Redraw();
+    return true;
+}
+
+bool jeqViewer::ToggleParameter(unsigned id, bool redraw) {
+    using namespace viewerParameter;
+    if (id == backGroundColor) {
+        const auto inverse = [](Vec3f c) { return Vec3f{1 - c.x, 1 - c.y, 1 - c.z}; };
+        const GraphicsSettings& s = graphics_->settings;
+        output_.reverseVideo = !output_.reverseVideo;
+        SetBackground(s.backgroundGradient, inverse(s.background1), inverse(s.background2), redraw);
+        return true;
+    }
+    return (id == doubleBuffering || id == maximizeViewport || id == syncViewports) &&
+           SetIntParameter(id, !GetIntParameter(id), redraw);
+}
+
+void jeqViewer::SetBackground(int type, Vec3f colour1, Vec3f colour2, bool redraw) {
+    graphics_->SetBackground(type, colour1, colour2);
+    MarkDirty();
+    if (redraw)
+        Redraw();
+}
+
+void jeqViewer::SetWindowSize(int width, int height) {
+    // No window is larger; a false size must not ask for gigabytes.
+    constexpr int most = 32768;
+    if (width < 1 || height < 1 || width > most || height > most)
+        return;
+    windowWidth_ = width;
+    windowHeight_ = height;
+    graphics_->SetSize(width, height);
+    layOut();
+    MarkDirty();
+    Redraw();
+}
+
+// --- Graphic objects ---
+
+bool jeqViewer::CreateObject(const std::string& name) {
+    if (objectNames_.contains(name))
+        return false;
+    auto object = std::make_unique<jeqGraphicObj>(*this, name);
+    currentObject_ = objectNames_[name] = object.get();
+    objects_[object->objectId()] = std::move(object);
+    if (currentViewport_)
+        currentViewport_->AddObject(name);
+    return true;
+}
+
+void jeqViewer::DeleteObject(const std::string& name) {
+    const auto named = objectNames_.find(name);
+    if (named == objectNames_.end())
+        return;
+    jeqGraphicObj* object = named->second;
+    for (const auto& viewport : viewports_)
+        viewport->RemoveObject(name);
+    objectNames_.erase(named);
+    const bool wasCurrent = object == currentObject_;
+    objects_.erase(object->objectId());
+    if (wasCurrent)
+        currentObject_ = objects_.empty() ? nullptr : objects_.begin()->second.get();
+    MarkDirty();
+    Redraw();
+}
+
+bool jeqViewer::SelectObject(const std::string& name) {
+    return (currentObject_ = GetObjectByName(name)) != nullptr;
+}
+
+jeqGraphicObj* jeqViewer::GetObjectByName(const std::string& name) const {
+    const auto named = objectNames_.find(name);
+    return named == objectNames_.end() ? nullptr : named->second;
+}
+
+jeqGraphicObj* jeqViewer::GetObjectById(int id) const {
+    const auto at = objects_.find(id);
+    return at == objects_.end() ? nullptr : at->second.get();
+}
+
+bool jeqViewer::changeObjects(jeqGraphicObj* object, bool redraw, const std::function<bool(jeqGraphicObj&)>& change) {
+    if (!object)
+        object = currentObject_;
+    if (!object || !change(*object))
+        return false;
+    MarkDirty();
+    if (redraw)
+        Redraw();
+    return true;
+}
+
+bool jeqViewer::SetObjectAttribute(unsigned id, int value, bool redraw, jeqGraphicObj* object) {
+    return changeObjects(object, redraw, [&](jeqGraphicObj& o) { return o.SetIntAttribute(id, value); });
+}
+
+bool jeqViewer::SetObjectFloatAttribute(unsigned id, float value, bool redraw, jeqGraphicObj* object) {
+    return changeObjects(object, redraw, [&](jeqGraphicObj& o) { return o.SetFloatAttribute(id, value); });
+}
+
+bool jeqViewer::SetObjectArrayAttribute(unsigned id, const float* values, bool redraw, jeqGraphicObj* object) {
+    return changeObjects(object, redraw, [&](jeqGraphicObj& o) {
+        const bool changed = o.SetArrayAttribute(id, values);
+        if (id == objectAttribute::offsetTrans && objectChangedCallback)
+            objectChangedCallback(o.name());
+        return changed;
+    });
+}
+
+void jeqViewer::SetAllObjectsAttribute(unsigned id, int value, bool redraw) {
+    for (const auto& [number, object] : objects_)
+        object->SetIntAttribute(id, value);
+    MarkDirty();
+    if (redraw)
+        Redraw();
+}
+
+// --- Viewports ---
+
+void jeqViewer::SetCurrentViewport(Viewport* viewport) {
+    if (!viewport || viewport == currentViewport_)
+        return;
+    currentViewport_ = viewport;
+    if (options_.socketDriven) {
+        currentObject_ = nullptr;
+        for (jeqGraphicObj* object : viewport->objects())
+            if (!object->IsDecoration())
+                currentObject_ = object;
+    }
+    if (host_)
+        host_->CurrentViewportChanged();
+}
+
+void jeqViewer::SetCurrentViewportByNumber(int n) {
+    SetCurrentViewport(GetViewportByNumber(n));
+}
+
+Viewport* jeqViewer::GetViewportByNumber(int n) const {
+    return n < 1 || n > static_cast<int>(viewports_.size()) ? nullptr : viewports_[static_cast<size_t>(n - 1)].get();
+}
+
+Viewport* jeqViewer::ViewportAt(int x, int y) const {
+    for (const auto& viewport : viewports_) {
+        const auto area = viewport->GetPixelRect();
+        if (viewport->GetIntParameter(viewportParameter::visible) && x >= area.x0 && x <= area.x1 + 1 && y >= area.y0 &&
+            y <= area.y1 + 1)
+            return viewport.get();
+    }
+    return nullptr;
+}
+
+void jeqViewer::SetViewportOrder(const std::array<int, 4>& order) {
+    viewportOrder_.assign(order.begin(), order.end());
+    layOut();
+    Redraw();
+}
+
+void jeqViewer::SetLayout(int layout) {
+    if (viewports_.empty() || (stereoMode_ >= 1 && stereoMode_ <= 4))
+        return;
+    layout_ = layout < 1 || layout > 8 ? 1 : layout;
+    maximized_ = false;
+    layOut();
+    MarkDirty();
+    Redraw();
+}
+
+void jeqViewer::setPane(int place, float x, float y, float width, float height, int sharedSides) {
+    Viewport* viewport = GetViewportByNumber(viewportOrder_[static_cast<size_t>(place)]);
+    if (!viewport)
+        viewport = currentViewport_;
+    const auto w = static_cast<float>(windowWidth_), h = static_cast<float>(windowHeight_);
+    const auto gap = static_cast<float>(paneGap_) / 2, band = static_cast<float>(topBand_);
+    if (w > 0 && h > 0) {
+        if (sharedSides & (left | right))
+            width -= gap / w;
+        if (sharedSides & left)
+            x += gap / w;
+        if (sharedSides & (bottom | top))
+            height -= gap / h;
+        if (sharedSides & bottom)
+            y += gap / h;
+        height -= band / h;
+    }
+    viewport->SetArrayParameter(viewportParameter::rectangle, std::array{x, y, width, height}.data());
+    viewport->SetIntParameter(viewportParameter::visible, 1);
+}
+
+void jeqViewer::layOut() {
+    if (viewports_.empty())
+        return;
+    for (const auto& viewport : viewports_)
+        viewport->SetIntParameter(viewportParameter::visible, 0);
+    const float x = xSplit_, y = ySplit_;
+    if (maximized_ && currentViewport_) {
+        const float height =
+            windowHeight_ > 0 ? 1 - static_cast<float>(topBand_) / static_cast<float>(windowHeight_) : 1;
+        currentViewport_->SetArrayParameter(viewportParameter::rectangle, std::array{0.f, 0.f, 1.f, height}.data());
+        currentViewport_->SetIntParameter(viewportParameter::visible, 1);
+        return;
+    }
+    switch (layout_) {
+    default:
+        setPane(0, 0, 0, 1, 1, 0);
+        break;
+    case 2:
+        setPane(0, 0, y, 1, 1 - y, bottom);
+        setPane(1, 0, 0, 1, y, top);
+        break;
+    case 3:
+        setPane(0, 0, 0, x, 1, right);
+        setPane(1, x, 0, 1 - x, 1, left);
+        break;
+    case 4:
+        setPane(0, 0, y, x, 1 - y, right | bottom);
+        setPane(1, x, 0, 1 - x, 1, left);
+        setPane(2, 0, 0, x, y, right | top);
+        break;
+    case 5:
+        setPane(0, 0, y, x, 1 - y, right | bottom);
+        setPane(1, x, y, 1 - x, 1 - y, left | bottom);
+        setPane(2, 0, 0, 1, y, top);
+        break;
+    case 6:
+        setPane(0, 0, 0, x, 1, right);
+        setPane(1, x, y, 1 - x, 1 - y, left | bottom);
+        setPane(2, x, 0, 1 - x, y, left | top);
+        break;
+    case 7:
+        setPane(0, 0, y, 1, 1 - y, bottom);
+        setPane(1, x, 0, 1 - x, y, left | top);
+        setPane(2, 0, 0, x, y, right | top);
+        break;
+    case 8:
+        setPane(0, 0, y, x, 1 - y, right | bottom);
+        setPane(1, x, y, 1 - x, 1 - y, left | bottom);
+        setPane(2, x, 0, 1 - x, y, left | top);
+        setPane(3, 0, 0, x, y, right | top);
+    }
+}
+
+void jeqViewer::MaximizeViewport(bool on) {
+    if ((stereoMode_ >= 1 && stereoMode_ <= 4) || on == maximized_)
+        return;
+    maximized_ = on;
+    layOut();
+    MarkDirty();
+    Redraw();
+}
+
+void jeqViewer::SetMargins(int topBand, int paneGap) {
+    topBand_ = std::max(topBand, 0);
+    paneGap_ = std::max(paneGap, 0);
+    layOut();
+    MarkDirty();
+    Redraw();
+}
+
+bool jeqViewer::SetViewportParameter(unsigned id, int value, bool redraw, Viewport* viewport) {
+    if (!viewport)
+        viewport = currentViewport_;
+    if (!viewport || !viewport->SetIntParameter(id, value))
+        return false;
+    if (id == viewportParameter::fitView || id == viewportParameter::resetView)
+        SyncViewports(viewport);
+    if (redraw)
+        Redraw();
+    return true;
+}
+
+void jeqViewer::MarkDirty() {
+    for (const auto& viewport : viewports_)
+        viewport->SetIntParameter(viewportParameter::dirty, 1);
+}
+
+// --- Views ---
+
+Transform* jeqViewer::FindSavedView(const std::string& name) const {
+    const auto at = std::ranges::find_if(savedViews_, [&](const auto& view) { return view->name == name; });
+    return at == savedViews_.end() ? nullptr : at->get();
+}
+
+void jeqViewer::AddSavedView(const Transform& view) {
+    if (Transform* present = FindSavedView(view.name))
+        *present = view;
+    else
+        savedViews_.push_back(std::make_unique<Transform>(view));
+}
+
+void jeqViewer::RemoveSavedView(const std::string& name) {
+    std::erase_if(savedViews_, [&](const auto& view) { return view->name == name; });
+}
+
+void jeqViewer::StoreCurrentView(const std::string& name) {
+    if (!currentViewport_)
+        return;
+    Transform view = currentViewport_->view();
+    view.name = name;
+    AddSavedView(view);
+}
+
+void jeqViewer::ApplySavedView(const std::string& name) {
+    const Transform* view = FindSavedView(name);
+    if (!view || !currentViewport_)
+        return;
+    currentViewport_->SetView(*view);
+    SyncViewports(currentViewport_);
+    Redraw();
+}
+
+void jeqViewer::SyncViewports(const Viewport* source) {
+    if (!syncViewports_ || !source || !source->GetIntParameter(viewportParameter::visible))
+        return;
+    for (const auto& viewport : viewports_)
+        if (viewport.get() != source)
+            viewport->SetView(source->view());
+}
+
+void jeqViewer::ModifyTransform(int operation, float a, float b, float c, float d, bool redraw) {
+    if (!currentViewport_)
+        return;
+    currentViewport_->ModifyTransform(operation, a, b, c, d);
+    if (operation != Transform::rememberView)
+        SyncViewports(currentViewport_);
+    if (redraw)
+        Redraw();
+}
+
+void jeqViewer::LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale) {
+    if (!currentViewport_)
+        return;
+    // The rotation whose rows are the directions to the right, up and back towards the eye.
+    Vec3f back = normalised(eye - pivot);
+    const float distance = length(eye - pivot);
+    if (back == Vec3f{})
+        back = {0, 0, 1};
+    Vec3f across = cross(normalised(up), back);
+    if (length(across) < 1e-6f)
+        for (const Vec3f nudge : {Vec3f{1, 0, 0}, Vec3f{0, 1, 0}, Vec3f{0, 0, 1}})
+            if (const Vec3f other = cross(normalised(up) + nudge, back); length(other) > length(across))
+                across = other;
+    const Vec3f x = normalised(across), y = cross(back, x), z = back;
+    const float trace = x.x + y.y + z.z;
+    std::array<float, 4> q; // of the largest of the four parts, from which the others follow
+    if (trace > 0) {
+        const float s = 2 * std::sqrt(trace + 1);
+        q = {(z.y - y.z) / s, (x.z - z.x) / s, (y.x - x.y) / s, s / 4};
+    } else if (x.x > y.y && x.x > z.z) {
+        const float s = 2 * std::sqrt(1 + x.x - y.y - z.z);
+        q = {s / 4, (x.y + y.x) / s, (x.z + z.x) / s, (z.y - y.z) / s};
+    } else if (y.y > z.z) {
+        const float s = 2 * std::sqrt(1 + y.y - x.x - z.z);
+        q = {(x.y + y.x) / s, s / 4, (y.z + z.y) / s, (x.z - z.x) / s};
+    } else {
+        const float s = 2 * std::sqrt(1 + z.z - x.x - y.y);
+        q = {(x.z + z.x) / s, (y.z + z.y) / s, s / 4, (y.x - x.y) / s};
+    }
+    {
+        const Hold hold(*this);
+        Transform view = currentViewport_->view();
+        view.pan = {};
+        view.pivot = {pivot.x, pivot.y, pivot.z};
+        view.scale = scale > 0 ? scale : 1;
+        view.rotation.Set(q[0], q[1], q[2], q[3]);
+        // The eye itself stands at a fixed distance: the scene comes nearer instead.
+        view.ModifyValues(Transform::panBy, 0, 0, (-distance * view.scale - eyeDistance_) / 2, 0, false, true);
+        currentViewport_->SetView(view);
+        SyncViewports(currentViewport_);
+    }
+    Redraw();
+}
+
+// --- Drawing ---
+
+bool jeqViewer::Redraw() {
+    if (std::exchange(printPending_, false)) {
+        const bool written = WriteOutputFile(true, output_.printScreen);
+        afterDrawing();
+        return written;
+    }
+    if (holdDrawing_)
+        return true;
+    const bool drawn = drawFrame();
+    afterDrawing();
+    return drawn;
+}
+
+bool jeqViewer::drawFrame() {
+    if (!currentViewport_ || graphics_->settings.width < 1 || graphics_->settings.height < 1)
+        return true;
+    const auto needsDrawing = [](const auto& viewport) { return viewport->NeedsDrawing(); };
+    if (std::ranges::none_of(viewports_, needsDrawing))
+        return true;
+    if (!graphics_->BeginFrame())
+        return false;
+    const auto start = std::chrono::steady_clock::now();
+    if (moving_ && (outlineMode_ == 1 || (outlineMode_ == 2 && frameMilliseconds_ * outlineFrameRate_ > 1000)))
+        currentViewport_->SetIntParameter(viewportParameter::sparse, 1);
+    bool good = true;
+    if (stereoMode_ >= 1 && stereoMode_ <= 4)
+        good = drawStereo();
+    else
+        for (const auto& viewport : viewports_) {
+            if (!viewport->NeedsDrawing())
+                continue;
+            if (viewport->GetIntParameter(viewportParameter::autoFit) ||
+                !viewport->GetIntParameter(viewportParameter::centred))
+                SetViewportParameter(viewportParameter::fitView, 1, false, viewport.get());
+            good = viewport->Draw(*graphics_) && good;
+        }
+    graphics_->EndFrame();
+    if (!currentViewport_->GetIntParameter(viewportParameter::sparse))
+        frameMilliseconds_ = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
+    return good && graphics_->IsDrawing();
+}
+
+// The scene for the left or right eye (1, 2), or for both side by side (3, 4 with the eyes exchanged).
+bool jeqViewer::drawStereo() {
+    Viewport* first = GetViewportByNumber(viewportOrder_[0]);
+    const Viewport* second = GetViewportByNumber(viewportOrder_[1]);
+    if (!first)
+        return true;
+    const auto drawFor = [&](float side) {
+        first->SetArrayParameter(viewportParameter::eyePoint,
+                                 std::array{side * eyeSeparation_, 0.f, eyeDistance_}.data());
+        return first->Draw(*graphics_);
+    };
+    std::array<float, 4> own;
+    std::copy_n(first->GetParameterPointer(viewportParameter::rectangle), 4, own.begin());
+    bool good = drawFor(stereoMode_ == 1 || stereoMode_ == 3 ? -1.f : 1.f);
+    if (stereoMode_ >= 3 && second) {
+        first->SetArrayParameter(viewportParameter::rectangle,
+                                 second->GetParameterPointer(viewportParameter::rectangle));
+        good = drawFor(stereoMode_ == 3 ? 1.f : -1.f) && good;
+        first->SetArrayParameter(viewportParameter::rectangle, own.data());
+    }
+    first->SetArrayParameter(viewportParameter::eyePoint, std::array{0.f, 0.f, eyeDistance_}.data());
+    first->SetIntParameter(viewportParameter::dirty, 1);
+    return good;
+}
+
+void jeqViewer::afterDrawing() {
+    if (currentViewport_ && currentViewport_->GetIntParameter(viewportParameter::viewChanged)) {
+        if (viewChangedCallback)
+            viewChangedCallback();
+        currentViewport_->SetIntParameter(viewportParameter::viewChanged, 0);
+    }
+    if (respondAfterUpdate_ && socket_->HasWriteSocket()) {
+        respondAfterUpdate_ = false;
+        socket_->SendCommand(ViewerCommand::UPDATE_DONE);
+    }
+}
+
+bool jeqViewer::DrawWith(Graphics& other) {
+    Graphics* before = std::exchange(graphics_, &other);
+    const bool held = std::exchange(holdDrawing_, false);
+    const bool wasMoving = std::exchange(moving_, false);
+    MarkDirty();
+    const bool drawn = drawFrame();
+    moving_ = wasMoving;
+    holdDrawing_ = held;
+    graphics_ = before;
+    MarkDirty();
+    return drawn;
+}
+
+std::vector<PickHit> jeqViewer::Pick(int x0, int y0, int x1, int y1, bool faces) {
+    if (!currentViewport_)
+        return {};
+    GraphicsPick pick(graphics_->settings, {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)},
+                      faces);
+    currentViewport_->DrawObjects(pick);
+    currentViewport_->SetupView(pick); // hits are told in the scene's coordinates
+    return pick.hits();
+}
+
+int jeqViewer::PickTriad(int x, int y) {
+    if (!currentViewport_ || !currentViewport_->GetIntParameter(viewportParameter::axisVisible))
+        return 0;
+    GraphicsPick pick(graphics_->settings, {x - 1, y - 1, x + 1, y + 1}, false);
+    currentViewport_->SetupView(pick);
+    currentViewport_->DrawTriad(pick);
+    const auto hits = pick.hits();
+    return hits.empty() ? 0 : hits.front().element;
+}
+
+float jeqViewer::ProjectedArea(Vec3f direction, const std::vector<std::string>& names) {
+    if (!currentViewport_)
+        return 0;
+    const Hold hold(*this);
+    // A viewport of its own leaves the user's views alone.
+    Viewport probe(*this, "");
+    probe.SetArrayParameter(viewportParameter::rectangle, std::array{0.f, 0.f, 1.f, 1.f}.data());
+    for (const unsigned furniture : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
+        probe.SetIntParameter(furniture, 0);
+    struct Kept {
+        jeqGraphicObj* object;
+        std::array<int, 5> values;
+        std::array<float, 3> colour;
+    };
+    using namespace objectAttribute;
+    static constexpr std::array<unsigned, 5> changed{transparent, lighting, faces, visibility, lines};
+    std::vector<Kept> kept;
+    const auto addBlack = [&](jeqGraphicObj* object) {
+        Kept k{object, {}, object->attributes().faceColour};
+        for (size_t i = 0; i < changed.size(); ++i)
+            k.values[i] = object->GetIntAttribute(changed[i]);
+        kept.push_back(k);
+        object->SetIntAttribute(transparent, 0);
+        object->SetIntAttribute(lighting, 0);
+        object->SetIntAttribute(faces, 1);
+        object->SetIntAttribute(visibility, 1);
+        object->SetIntAttribute(lines, 0);
+        object->SetArrayAttribute(faceColour, std::array{0.f, 0.f, 0.f}.data());
+        probe.AddObject(object->name());
+    };
+    if (names.empty()) {
+        for (jeqGraphicObj* object : currentViewport_->objects())
+            if (object->IsShown() && !object->IsDecoration())
+                addBlack(object);
+    } else {
+        for (const std::string& name : names)
+            if (jeqGraphicObj* object = GetObjectByName(name); object && !probe.Contains(name))
+                addBlack(object);
+    }
+
+    float area = 0;
+    GraphicsSettings settings;
+    settings.width = settings.height = 1000;
+    settings.background1 = settings.background2 = {1, 1, 1};
+    GraphicsZeltRaster raster(settings);
+    Viewport* viewportBefore = std::exchange(currentViewport_, &probe);
+    Graphics* graphicsBefore = std::exchange(graphics_, &raster);
+    if (direction != Vec3f{})
+        LookAt({0, 0, 0}, direction, {0, 0, 1}, 1);
+    if (probe.FitToObjects() && raster.BeginFrame() && probe.Draw(raster)) {
+        // Two units of the view lie across the picture.
+        const QImage& picture = raster.GetImage();
+        double covered = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (const Rgba c : std::span(reinterpret_cast<const Rgba*>(picture.constScanLine(y)),
+                                          static_cast<size_t>(picture.width())))
+                covered += 255 - c.r;
+        const double unitsPerPixel = 2.0 / picture.width() / probe.view().scale;
+        area = static_cast<float>(covered / 255 * unitsPerPixel * unitsPerPixel);
+    }
+    currentViewport_ = viewportBefore;
+    graphics_ = graphicsBefore;
+
+    for (const Kept& k : kept) {
+        for (size_t i = 0; i < changed.size(); ++i)
+            k.object->SetIntAttribute(changed[i], k.values[i]);
+        k.object->SetArrayAttribute(faceColour, k.colour.data());
+    }
+    MarkDirty();
+    return area;
+}
+
+void jeqViewer::PollLevelOfDetail() {
+    if (const jeqGraphicObj* busy = GetObjectById(simplifying_);
+        busy && busy->geometry() && busy->geometry()->IsSimplifying())
+        return;
+    simplifying_ = -1;
+    while (!simplifyNext_.empty() && simplifying_ < 0) {
+        const int id = simplifyNext_.front();
+        simplifyNext_.pop_front();
+        if (jeqGraphicObj* object = GetObjectById(id);
+            object && object->geometry() && object->geometry()->StartSimplifying(lodError_))
+            simplifying_ = id;
+    }
+}
+
+// --- Messages ---
+
+void jeqViewer::Report(ViewerHost::Message kind, const std::string& text) {
+    if (messages_.size() < 20) // a damaged stream would bring thousands
+        messages_.emplace_back(kind, text);
+    if (!readingCommand_)
+        showMessages();
+}
+
+void jeqViewer::showMessages() {
+    for (const auto& [kind, text] : std::exchange(messages_, {}))
+        if (host_)
+            host_->ShowMessage(kind, text);
+        else
+            std::fputs(text.c_str(), stderr);
+}
