@@ -63,13 +63,6 @@ BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVecto
     makeBoxes(vertices);
 }
 
-BoxTree::Item BoxTree::getItem(uint32_t number) const {
-    size_t set = firsts_.size() - 1;
-    while (firsts_[set] > number)
-        --set;
-    return {static_cast<int>(set), number - firsts_[set], number};
-}
-
 // Shapes are put into buckets by the first bits of their code, then each bucket is sorted by the whole code. No list of
 // all codes is needed.
 void BoxTree::sortItems(const TripletYOLVector& vertices) {
