@@ -1,7 +1,9 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -22,6 +24,8 @@ void registerObjectTypes() {
     ViewportManagerZAQObject::registerBaseType();
 }
 
-void registerCalculations() {}
+void registerCalculations() {
+    SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+}
 
 } // namespace yol

@@ -45,10 +45,6 @@ void set(ZAQObject& object, const std::string& parameter, const std::string& val
     object.setValue(parameter, value);
 }
 
-void set(ZAQObject& object, const std::string& parameter, bool value) {
-    object.setValue(parameter, value ? "true" : "false");
-}
-
 void deleteObjects(const Names& paths) {
     for (const std::string& path : paths)
         ObjectDB::instance()->deleteObject(path);

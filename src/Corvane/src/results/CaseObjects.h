@@ -2,6 +2,7 @@
 
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <concepts>
 #include <map>
 #include <set>
 #include <string>
@@ -26,8 +27,11 @@ std::vector<ZAQObject*> getCases();
 bool belongsToCase(const ZAQObject* object, const std::string& caseName); // by its "Case Name"
 
 void set(ZAQObject& object, const std::string& parameter, const std::string& value);
-void set(ZAQObject& object, const std::string& parameter, bool value); // "true", "false"
-void deleteObjects(const Names& paths);                                // those that exist
+template <std::same_as<bool> T> // no text becomes a truth value by mistake
+void set(ZAQObject& object, const std::string& parameter, T value) {
+    set(object, parameter, std::string(value ? "true" : "false"));
+}
+void deleteObjects(const Names& paths); // those that exist
 
 // "Rotor" and "/DATA READER/CASE:a/DOMAIN:Rotor" both become the DOMAIN path in this case.
 std::set<std::string> getDomainPaths(const std::string& caseName, const Names& namesOrPaths);
