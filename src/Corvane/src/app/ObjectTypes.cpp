@@ -4,8 +4,10 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -18,6 +20,7 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    PlaneZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -26,6 +29,7 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
 }
 
 } // namespace yol
