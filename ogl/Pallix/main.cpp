@@ -53,10 +53,8 @@ bool loadAll(jeqViewer& viewer, const std::vector<std::string>& files) {
 
 bool convert(jeqViewer& viewer, const Arguments& arguments) {
     const std::string name = std::filesystem::path(arguments.files.front()).filename().string();
-    if (arguments.convert == Arguments::Convert::text) {
-        viewer.DumpState(name + ".txt");
-        return true;
-    }
+    if (arguments.convert == Arguments::Convert::text)
+        return viewer.DumpViewer(name + ".txt");
     viewer.output().type = 9;
     viewer.SetOutputFileName(name);
     return viewer.WriteOutputFile(true, false);
