@@ -45,7 +45,7 @@ struct Window {
         QApplication::processEvents();
         viewer.CreateObject("Wave");
         viewer.currentObject()->SetText2D(0, 0, 0.1f, ""); // makes room for data
-        *viewer.currentObject()->geometry() = {};
+        viewer.currentObject()->geometry()->texts.reset();
         makeWave(*viewer.currentObject()->geometry(), millions);
         viewer.SetObjectAttribute(objectAttribute::faces, 1, false);
         viewer.SetObjectAttribute(objectAttribute::lighting, 1, false);
