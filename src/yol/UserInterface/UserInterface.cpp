@@ -54,8 +54,12 @@ void UserInterface::runJobs() {
         const std::lock_guard lock(jobsLock_);
         jobs.swap(jobs_);
     }
+    if (jobs.empty())
+        return;
+    ownWork(true);
     for (const auto& job : jobs)
         guard(job);
+    ownWork(false);
 }
 
 bool UserInterface::waitFor(int descriptor, int milliseconds) {

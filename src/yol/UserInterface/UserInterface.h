@@ -39,7 +39,8 @@ class UserInterface : public ErrorSinkIF,
 
     // Has the user asked to stop this ("AnimationStop", "ChartOperationStop" …)? Holds until the running command ends.
     virtual bool interruptReceived(const std::string& name);
-    virtual bool isRemoteServerMode() const; // does the user sit at another machine?
+    virtual bool isRemoteServerMode() const;          // does the user sit at another machine?
+    virtual bool isEmbedded() const { return false; } // does a platform host the engine?
     bool isAbortRequested() override { return abort_; }
 
     void reportError(const ErrorMsg& message) override = 0;
@@ -57,15 +58,16 @@ class UserInterface : public ErrorSinkIF,
     placeOfError(int line) const;    // put before the message; line of the text, 0 when none is to blame
     virtual void objectsChanged() {} // once per text or job that changed something
     virtual void commandEnded();
+    virtual void ownWork(bool) {} // jobs of other threads begin (true) and end
 
     bool isQuitRequested() const { return quit_; }
     // Waits until the descriptor (-1: none) has something to read, a job is there or the time is over (-1: no end).
     // Runs the jobs. True when there is something to read.
     bool waitFor(int descriptor, int milliseconds);
     void wake(); // from any thread: waitFor() looks around
-    virtual void runJobs();
 
   private:
+    void runJobs();
     Result guard(const std::function<void()>& work); // reports what the work throws
 
     std::mutex jobsLock_;

@@ -119,6 +119,11 @@ std::string convertValue(const ParameterFacets& facets, const std::string& value
 
 } // namespace
 
+std::string ZAQObject::getValueInUnits(const std::string& name, int unitsType) const {
+    const ParamDefinition* parameter = hasParam(name) ? const_cast<ZAQObject*>(this)->getParam(name) : nullptr;
+    return parameter ? convertValue(parameter->getFacets(), parameter->getText(), unitsType) : "";
+}
+
 void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
                                              const ZAQStateFilterBase* filter) const {
     using Internal = ParameterFacets::Internal;

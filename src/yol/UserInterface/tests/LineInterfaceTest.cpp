@@ -1,39 +1,24 @@
 #include "yol/UserInterface/LineInterface.h"
 
-#include "yol/ZAQAPI/TypeDefinitions.h"
-#include "yol/ZAQCore/ActionRegistry.h"
-#include "yol/ZAQCore/CoreExecutors.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
+#include "EngineFixture.h"
 
 #include <thread>
 
 using namespace yol;
 
-class LineInterfaceTest : public testing::Test {
+class LineInterfaceTest : public EngineFixture {
   protected:
-    LineInterfaceTest() {
-        TypeDefinitions::instance().clear();
-        TypeDefinitions::instance().load(
-            {{"test", "RULES:\nOBJECT: PLANE\nParameters = X\nEND\nPARAMETER: X\nParameter Type = Real\nEND\nEND"}});
-        GenericZAQObject::registerBaseType();
-        registerCoreExecutors();
-    }
-    ~LineInterfaceTest() override {
-        ErrorReporter::instance().setSink(nullptr);
-        ObjectDB::instance()->clear();
-        ActionRegistry::instance()->clear();
-    }
+    // Puts the text in and gives back what the interface makes of it.
     int run(const std::string& text) {
         std::istringstream input(text);
         LineInterface interface(input, output, errors);
+        running = &interface;
         ErrorReporter::instance().setSink(&interface);
-        during(interface);
-        return interface.run();
+        const int result = interface.run();
+        ErrorReporter::instance().setSink(nullptr);
+        return result;
     }
-    std::function<void(LineInterface&)> during = [](LineInterface&) {};
+    LineInterface* running = nullptr;
     std::ostringstream output, errors;
 };
 
@@ -51,33 +36,23 @@ TEST_F(LineInterfaceTest, RunsStatementsAndGoesOnAfterErrors) {
 }
 
 TEST_F(LineInterfaceTest, QuitEndsInTheMiddleOfTheInput) {
-    struct Quit : ActionExecutor {
-        void invoke(const Names&) override {
-            interface->requestQuit();
-            ZAQCoreAPI::instance()->stopText();
-        }
-        LineInterface* interface = nullptr;
-    }* quit = new Quit;
-    ActionRegistry::instance()->registerExecutor("quit", quit);
-    during = [&](LineInterface& interface) { quit->interface = &interface; };
+    onAction("quit", [&](const Names&) {
+        running->requestQuit();
+        ZAQCoreAPI::instance()->stopText();
+    });
     EXPECT_EQ(run("PLANE: A\n> quit\nEND\nPLANE: B\nEND\n"), 0);
     EXPECT_EQ(ObjectDB::instance()->getAllObjectPaths(), Names{"/PLANE:A"});
 }
 
 TEST_F(LineInterfaceTest, OtherThreadsHaveTheirWorkDoneWhileACommandWaits) {
-    struct Wait : ActionExecutor {
-        void invoke(const Names&) override {
-            std::thread monitor([&] { interface->post([&] { interface->requestAbort(); }); });
-            struct Join {
-                std::thread& thread;
-                ~Join() { thread.join(); }
-            } join{monitor};
-            interface->sleep(600000);
-        }
-        LineInterface* interface = nullptr;
-    }* wait = new Wait;
-    ActionRegistry::instance()->registerExecutor("wait", wait);
-    during = [&](LineInterface& interface) { wait->interface = &interface; };
+    onAction("wait", [&](const Names&) {
+        std::thread monitor([&] { running->post([&] { running->requestAbort(); }); });
+        struct Join {
+            std::thread& thread;
+            ~Join() { thread.join(); }
+        } join{monitor};
+        running->sleep(600000);
+    });
     run("> wait\nPLANE: A\nEND\n");
     EXPECT_EQ(output.str(), "Operation interrupted.\n");
     EXPECT_TRUE(ObjectDB::instance()->hasObject("/PLANE:A"));
