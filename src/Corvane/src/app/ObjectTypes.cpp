@@ -1,9 +1,14 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/regions/PostDomainNameListParser.h"
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -30,6 +35,18 @@ void registerObjectTypes() {
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
     SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
+}
+
+void registerServices() {
+    static PostDomainNameListParser domainLists;
+    GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostObjectExpander objects;
+    GenericZAQObject::setObjectFinder(&objects);
+    ObjectDB::instance()->registerSearchIF(&objects);
+    static ExpressionServer names;
+    names.registerWithEvaluator();
+    static PostWylLocatorsIF locators;
+    ExpressionEvaluator::setExpressionLocators(&locators);
 }
 
 } // namespace yol

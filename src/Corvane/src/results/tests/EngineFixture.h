@@ -32,6 +32,7 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
         ErrorReporter::instance().setSink(this);
         registerObjectTypes();
         registerCalculations();
+        registerServices();
         fillActionRegistry();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
     }
