@@ -1,4 +1,5 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -30,6 +31,7 @@ void registerObjectTypes() {
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
     SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
+    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
 }
 
 } // namespace yol
