@@ -1,4 +1,5 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
@@ -35,6 +36,7 @@ void registerObjectTypes() {
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
     SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
+    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
 }
 
 void registerServices() {
