@@ -29,6 +29,7 @@ DataReader& engine() {
         registerObjectTypes();
         registerCalculations();
         fillActionRegistry();
+        connectLibraries();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
         return true;
     }();

@@ -39,6 +39,7 @@ EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
     registerObjectTypes();
     registerCalculations();
     fillActionRegistry();
+    connectLibraries();
 }
 
 EngineApp::~EngineApp() = default;

@@ -1,4 +1,5 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -14,7 +15,8 @@ namespace yol {
 
 void registerObjectTypes() {
     GenericZAQObject::registerBaseType();
-    ExpressionsZAQObject::registerBaseType(nullptr, false, false);
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();

@@ -6,5 +6,6 @@ namespace yol {
 void registerObjectTypes();
 void registerCalculations();
 void fillActionRegistry();
+void connectLibraries(); // who answers what the libraries ask of the engine
 
 } // namespace yol

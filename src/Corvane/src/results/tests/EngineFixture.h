@@ -33,6 +33,7 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
         registerObjectTypes();
         registerCalculations();
         fillActionRegistry();
+        connectLibraries();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
     }
     ~EngineFixture() override {
