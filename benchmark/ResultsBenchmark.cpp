@@ -28,8 +28,8 @@ DataReader& engine() {
     static const bool isReady = [] {
         registerObjectTypes();
         registerCalculations();
+        registerServices();
         fillActionRegistry();
-        connectLibraries();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
         return true;
     }();

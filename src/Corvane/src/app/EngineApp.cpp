@@ -38,8 +38,8 @@ EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
     services_->reader.setInitialState([this] { putToInitialState(); });
     registerObjectTypes();
     registerCalculations();
+    registerServices();
     fillActionRegistry();
-    connectLibraries();
 }
 
 EngineApp::~EngineApp() = default;

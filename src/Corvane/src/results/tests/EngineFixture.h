@@ -32,8 +32,8 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
         ErrorReporter::instance().setSink(this);
         registerObjectTypes();
         registerCalculations();
+        registerServices();
         fillActionRegistry();
-        connectLibraries();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
     }
     ~EngineFixture() override {
