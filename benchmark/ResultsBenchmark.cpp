@@ -28,6 +28,7 @@ DataReader& engine() {
     static const bool isReady = [] {
         registerObjectTypes();
         registerCalculations();
+        registerServices();
         fillActionRegistry();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
         return true;

@@ -1,5 +1,6 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
@@ -10,6 +11,7 @@
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/ExpressionServer.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -22,7 +24,8 @@ namespace yol {
 
 void registerObjectTypes() {
     GenericZAQObject::registerBaseType();
-    ExpressionsZAQObject::registerBaseType(nullptr, false, false);
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
@@ -45,10 +48,14 @@ void registerServices() {
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);
+
+    static GeometryInfo geometry;
+    Geometry::setGeometryInfo(&geometry);
     static ExpressionServer names;
     names.registerWithEvaluator();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
+    FunctionCalculator::instance();
 }
 
 } // namespace yol

@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 
 #include <fstream>
@@ -152,4 +153,18 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
     EXPECT_EQ(steps(), "6 4");
+}
+
+TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {
+    load("duct.res", resultswriter::writeDuct);
+    const GeometryAutoPtr plane = GeometryAPI::instance()->newGeometry();
+    GeometryIntersector::intersectWithGeometry(plane.get(), duct, store.getGeometry(duct), {1, 0, 0}, 0.7f);
+    const auto* pressure = dynamic_cast<ScalarVariable*>(plane->getVariable("Pressure"));
+    ASSERT_TRUE(pressure);
+    EXPECT_NEAR(pressure->getMin(), 107, 1e-4);
+    EXPECT_NEAR(pressure->getMax(), 107, 1e-4);
+
+    FloatYOLVectorConcrete flow;
+    store.getMassFlow(flow, plane->getInterpolant(), "");
+    EXPECT_NEAR(std::fabs(flow.getSum()), 2, 1e-4);
 }
