@@ -42,7 +42,10 @@ void GenericZAQObject::calculate(const std::string& event) {
 // ---- Values
 
 std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
-    warnOfUnusualValue(*this, findFacets(name), name, value);
+    const ParameterFacets* facets = findFacets(name);
+    if (facets && getValue(name) == value) // states repeat all defaults
+        return getPath() + "/" + name + " = " + value;
+    warnOfUnusualValue(*this, facets, name, value);
     const std::string result = setValueInternal(&getOrAddParameter(name), value);
     const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
     if (isEntry && getValue(name).empty())
@@ -250,7 +253,8 @@ void GenericZAQObject::findExpressionDependencies(SchedulerObject* dependent, co
 
 void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
                                         std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
-    if (value.empty() || (facets.refersTo.empty() && !facets.isNumeric()))
+    const bool mayHoldExpression = facets.isNumeric() && value != facets.defaultValue;
+    if (value.empty() || (facets.refersTo.empty() && !mayHoldExpression))
         return;
     SchedulerObject* dependent = followingEventOf(facets);
     if (!dependent)

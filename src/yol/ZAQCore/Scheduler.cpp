@@ -226,7 +226,10 @@ void Scheduler::skipLaterEvents(SchedulerObject& event) {
 
 // ---- SchedulerObject
 
-SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type) : owner_(owner), type_(std::move(type)) {}
+static std::uint64_t lastNumber = 0;
+
+SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type)
+    : owner_(owner), type_(std::move(type)), number_(++lastNumber) {}
 
 SchedulerObject::~SchedulerObject() {
     Scheduler::instance().forget(*this);
