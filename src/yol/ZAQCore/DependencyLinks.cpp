@@ -17,12 +17,12 @@ void DependencyLinks::connect(GenericZAQObject& object) {
     for (const auto& event : object.schedulers_) // expressions are found by the names of their events
         if (!object.getDefinition() || object.getDefinition()->eventIndex(event->getType()) < 0)
             nameAppeared(event->getType());
+    linkToParent(object);
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         Links links = find(object, facets, value);
         refuseCircles(object, links);
         install(object, facets.name, std::move(links));
     });
-    linkToParent(object);
 }
 
 // The object around this one is computed again after it, when its type says so.

@@ -56,6 +56,7 @@ class SchedulerObject {
     unsigned visit_ = 0;        // the last search that came by
     bool pending_ = false;
     bool waiting_ = false; // held back by a suspended object
+    bool visited_ = false; // it waits for the event that is looked at now
     bool busy_ = false;
 };
 
