@@ -75,6 +75,8 @@ bool ZAQLineReader::next() {
             }
             reduce(joined_);
             text = StringUtilities::trimmed(joined_);
+            while (text.ends_with('\\')) // before a comment, or at the end of the text: continues nothing
+                text = StringUtilities::trimmed(text.substr(0, text.size() - 1));
         }
         if (text.empty())
             continue;
