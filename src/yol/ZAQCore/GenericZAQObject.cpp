@@ -43,11 +43,12 @@ void GenericZAQObject::calculate(const std::string& event) {
 
 std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
     const ParameterFacets* facets = findFacets(name);
-    if (facets && getValue(name) == value) // states repeat all defaults
+    const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
+    const bool isRemoved = isEntry && value.empty();
+    if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults
         return getPath() + "/" + name + " = " + value;
     warnOfUnusualValue(*this, facets, name, value);
     const std::string result = setValueInternal(&getOrAddParameter(name), value);
-    const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
     if (isEntry && getValue(name).empty())
         removeParameter(name);
     return result;

@@ -23,10 +23,7 @@ class SchedulerObject {
     const std::string& getType() const { return type_; } // the event; for an expression its name
     GenericZAQObject* getOwner() const { return owner_; }
     // Links between objects; the order of events within an object is not among them.
-    struct Older {
-        bool operator()(const SchedulerObject* a, const SchedulerObject* b) const { return a->number_ < b->number_; }
-    };
-    const std::set<SchedulerObject*, Older>& getDependents() const { return dependents_; }
+    std::vector<SchedulerObject*> getDependents() const { return {dependents_.begin(), dependents_.end()}; }
     const std::vector<SchedulerObject*>& getParents() const { return parents_; }
 
     void setPending(); // with the later events of the object, and everything that depends on them
@@ -44,6 +41,10 @@ class SchedulerObject {
     friend class Scheduler;
     friend class DependencyLinks;
     friend class GenericZAQObject;
+
+    struct Older {
+        bool operator()(const SchedulerObject* a, const SchedulerObject* b) const { return a->number_ < b->number_; }
+    };
 
     GenericZAQObject* owner_;
     std::string type_;
