@@ -18,8 +18,9 @@ uInt piece(T remaining) {
 } // namespace
 
 std::vector<char> gzip(std::span<const char> bytes, int level) {
+    constexpr int standardLevel = 5;
     z_stream stream{};
-    if (deflateInit(&stream, level) != Z_OK)
+    if (deflateInit(&stream, level >= 1 && level <= 9 ? level : standardLevel) != Z_OK)
         return {};
     std::vector<char> result(deflateBound(&stream, bytes.size()));
     size_t read = 0;

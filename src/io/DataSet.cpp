@@ -23,10 +23,9 @@ constexpr std::string_view crashTag = "*CRASH";
 constexpr int64_t smallestCompressed = 100; // elements of an array, bytes of a block of records
 constexpr int64_t largestShrinking = 1040;  // zlib makes nothing smaller than by this factor
 
-constexpr int widthOfBlock = 1; // an element of a character array
-
+// Bytes of one counted element; texts are counted by their characters.
 int64_t elementBytes(const Structure::Item& item) {
-    return item.type == ElementType::STRI ? widthOfBlock : elementSize(item.type);
+    return item.type == ElementType::STRI ? 1 : elementSize(item.type);
 }
 
 // Tags are lines in formatted data sets and bare characters in binary ones.
@@ -45,7 +44,8 @@ bool isStoredCompressed(const Channel& channel, const Structure& structure, int6
     if (!structure.isSingle())
         return records * structure_sizes(structure, channel.format) >= smallestCompressed;
     const Structure::Item& item = structure.items[0];
-    return item.type != ElementType::STRI && records * item.count >= smallestCompressed;
+    return item.type != ElementType::STRI && channel.format.compressionLevel() > 0 &&
+           records * item.count >= smallestCompressed;
 }
 
 // ---- one-item records: arrays
@@ -419,6 +419,9 @@ int write_dataset(Format format, IO_header& header, IO_data& data, IifHandle& fi
         format.letter = 'L';
     if (const int code = iofmt_make_native(file.callback, format))
         return code;
+    if (!format.isWritable())
+        return report(file.callback, IO_FORMAT_ERR, "write_dataset: nothing can be written in format %c%c",
+                      format.letter, format.level);
     if (format.isCompressible() && *header.blockfactor <= 1)
         *header.blockfactor = standardBlockFactor;
     if (const int code = dropStoredIndex(file))
@@ -488,10 +491,8 @@ int read_located_dataset_as(IifHandle& file, IO_header& header, IO_data& data, s
     const Channel channel = file.channel(format);
     if (const int code = read_header(channel, header))
         return report(file.callback, code, "read_located_dataset_as: can't read data set header\n");
-    if (*header.nstrct <= 0) {
-        Structure structure; // no values: the counts say so
+    if (*header.nstrct <= 0) // no values: the counts say so
         return check_memory(file.callback, 0, header.istrct, data);
-    }
     if (const int code = read_datatag(channel))
         return report(file.callback, code, "read_located_dataset_as: read_datatag failed\n");
     if (const int code = read_blocked_data(channel, header, data, wanted))

@@ -1,6 +1,7 @@
 #include "io/DataSetWriter.h"
 
 #include "io/DataSet.h"
+#include "io/FileIndex.h"
 #include "yol/Exception/Exceptions.h"
 
 #include <climits>
@@ -88,6 +89,13 @@ void DataSetWriter::writeArray(const DataSetName& name, ElementType type, const 
         format = smallArrays;
     if (write_dataset(format, header, data, *file_))
         fail("extended by " + name.what + " at " + name.where);
+}
+
+void DataSetWriter::erase(const DataSetName& name) {
+    if (file_->index.find(name.what, name.where, name.when).empty())
+        return;
+    if (delete_ds(IO_header(name.what, name.where, name.when), *file_))
+        fail("freed of " + name.what + " at " + name.where);
 }
 
 void DataSetWriter::close() {

@@ -46,6 +46,9 @@ class DataSetWriter {
     // Texts of fewer than 80 characters, in slots of that size.
     void writeSlots(const DataSetName& name, const std::vector<std::string>& texts);
 
+    // Removes a data set; nothing happens when there is none.
+    void erase(const DataSetName& name);
+
     // Writes the index. The destructor does it too, but can't tell of a failure.
     void close();
 

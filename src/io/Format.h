@@ -7,8 +7,8 @@
 namespace solverfile {
 
 // How one data set is encoded: a letter (F text; U, L big-endian; u, l little-endian; L, l with 64-bit lengths) and
-// perhaps a digit, the zlib level of its arrays. "l5" suits large arrays, "l" those that are mapped or read in part.
-// A deleted data set carries a marker letter (D, d, X, x) in place of its own.
+// perhaps a digit, the zlib level of its arrays (0 leaves arrays as they are). "l5" suits large arrays, "l" those that
+// are mapped or read in part. A deleted data set carries a marker letter (D, d, X, x) in place of its own.
 struct Format {
     char letter = 'u';
     char level = 0;
@@ -21,6 +21,7 @@ struct Format {
     bool isValid() const { return letter != 0 && std::string_view("FDdUuLlXx").find(letter) != std::string_view::npos; }
     bool isMarker() const { return letter == 'D' || letter == 'd' || letter == 'X' || letter == 'x'; }
     bool isText() const { return letter == 'F'; }
+    bool isWritable() const { return isValid() && !isMarker(); }
     bool isBinary() const { return isValid() && !isText(); }
     bool isNative() const { return letter == 'F' || letter == 'l' || letter == 'u'; }
     bool hasWideLengths() const { return letter == 'L' || letter == 'l'; }

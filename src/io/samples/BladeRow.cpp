@@ -151,7 +151,7 @@ Zone BladeRow::makePassage(const std::array<int, 3>& cells) const {
         const bool isBlade = side >= BlockMesh::kLow && i >= front && i < front + blade;
         return name + (isBlade ? " blade" : names[side]);
     };
-    return mesh.makeZone(name, name + " passage");
+    return mesh.makeZone(name, {name + " passage"});
 }
 
 Zone BladeRow::makeRing(int64_t cells) const {

@@ -24,7 +24,6 @@ class Builder {
     void run() {
         placeVertices();
         const auto [ni, nj, nk] = mesh_.cells;
-        sets_[ElementShape::hexahedron].vertices.reserve(size_t(ni) * nj * nk * 8);
         for (int k = 0; k < nk; ++k)
             for (int j = 0; j < nj; ++j)
                 for (int i = 0; i < ni; ++i)
@@ -34,8 +33,13 @@ class Builder {
 
   private:
     using Cell = std::array<int, 3>;
+    using SetKey = std::pair<int, ElementShape>; // volume and shape
+    struct Set {
+        std::vector<int32_t> vertices;
+        int32_t elements = 0;
+    };
     struct PendingFace {
-        ElementShape shape;
+        SetKey set;
         Surface::Face face;
     };
 
@@ -60,6 +64,7 @@ class Builder {
         Corners corners;
         for (int c = 0; c < 8; ++c)
             corners[c] = vertex(cell[0] + (c & 1), cell[1] + (c >> 1 & 1), cell[2] + (c >> 2));
+        volume_ = mesh_.volume(cell[0]);
         switch (mesh_.cut(cell[0])) {
         case BlockMesh::Cut::hexahedra:
             addElement(ElementShape::hexahedron, corners);
@@ -120,9 +125,9 @@ class Builder {
 
     template <class Vertices>
     void addElement(ElementShape shape, const Vertices& vertices) {
-        std::vector<int32_t>& all = sets_[shape].vertices;
-        all.insert(all.end(), vertices.begin(), vertices.end());
-        ++counts_[shape];
+        Set& set = sets_[{volume_, shape}];
+        set.vertices.insert(set.vertices.end(), vertices.begin(), vertices.end());
+        ++set.elements;
     }
 
     // Notes a local face of the element just added, if the cell's side is an outer one.
@@ -131,27 +136,24 @@ class Builder {
         if (cell[direction] != (side % 2 ? mesh_.cells[direction] - 1 : 0))
             return;
         const std::string name = mesh_.surface(static_cast<BlockMesh::Side>(side), cell[0], cell[1], cell[2]);
-        faces_[name].push_back({shape, {counts_[shape], localFace}});
+        const SetKey set{volume_, shape};
+        faces_[name].push_back({set, {sets_[set].elements, localFace}});
     }
 
     void finish() {
-        std::map<ElementShape, int32_t> elementsBefore;
+        std::map<SetKey, int32_t> elementsBefore;
         int32_t elements = 0;
-        Volume& volume = zone_.volumes.emplace_back();
-        for (auto& [shape, set] : sets_) {
-            if (set.vertices.empty())
-                continue;
-            elementsBefore[shape] = elements;
-            elements += counts_[shape];
-            set.shape = shape;
-            zone_.elementSets.push_back(std::move(set));
-            volume.elementSets.push_back(static_cast<int32_t>(zone_.elementSets.size()));
+        for (auto& [key, set] : sets_) {
+            elementsBefore[key] = elements;
+            elements += set.elements;
+            zone_.elementSets.push_back({key.second, std::move(set.vertices)});
+            zone_.volumes[key.first].elementSets.push_back(static_cast<int32_t>(zone_.elementSets.size()));
         }
         for (auto& [name, pending] : faces_) {
             Surface& surface = zone_.surfaces.emplace_back();
             surface.name = name;
-            for (const auto& [shape, face] : pending)
-                surface.faces.push_back({elementsBefore[shape] + face.element, face.localFace});
+            for (const auto& [set, face] : pending)
+                surface.faces.push_back({elementsBefore[set] + face.element, face.localFace});
             std::sort(surface.faces.begin(), surface.faces.end(), [](const Surface::Face& a, const Surface::Face& b) {
                 return std::pair(a.element, a.localFace) < std::pair(b.element, b.localFace);
             });
@@ -160,18 +162,19 @@ class Builder {
 
     const BlockMesh& mesh_;
     Zone& zone_;
-    std::map<ElementShape, ElementSet> sets_;
-    std::map<ElementShape, int32_t> counts_;
+    int volume_ = 0; // of the current cell
+    std::map<SetKey, Set> sets_;
     std::map<std::string, std::vector<PendingFace>> faces_;
 };
 
 } // namespace
 
-Zone BlockMesh::makeZone(const std::string& name, const std::string& volume) const {
+Zone BlockMesh::makeZone(const std::string& name, const std::vector<std::string>& volumes) const {
     Zone zone;
     zone.name = name;
+    for (const std::string& volume : volumes)
+        zone.volumes.push_back({volume, {}});
     Builder(*this, zone).run();
-    zone.volumes[0].name = volume;
     return zone;
 }
 

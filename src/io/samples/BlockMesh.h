@@ -21,8 +21,11 @@ struct BlockMesh {
     // The region to which a cell's outer face belongs.
     std::function<std::string(Side side, int i, int j, int k)> surface;
 
-    // One element set for each shape that occurs. All of them make one volume.
-    Zone makeZone(const std::string& name, const std::string& volume) const;
+    // Which of the volumes a column of cells belongs to, from 0.
+    std::function<int(int i)> volume = [](int) { return 0; };
+
+    // Each volume has one element set for each shape that occurs in it.
+    Zone makeZone(const std::string& name, const std::vector<std::string>& volumes) const;
 };
 
 // The numbers of cells along three edges with these lengths that make about `cells` cubes.

@@ -5,6 +5,11 @@ namespace resultswriter {
 std::span<const SampleCase> sampleCases() {
     static constexpr SampleCase cases[] = {
         {"duct", "steady flow through a duct of two cubes; with more cells, elements of every shape", 2, writeDuct},
+        {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
+        {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
+        {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},
+        {"configurations", "one file over the results of duct and pump", 1000, writeConfigurations},
+        {"damaged", "a duct and copies of it with one fault each", 1000, writeDamaged},
         {"stage", "turbine stage with 24 vanes and 32 turning blades, all around", 600000, writeStage},
         {"passage", "one passage of each row of that stage, periodic", 60000, writePassage},
         {"annulus", "rotor and stator without blade thickness, 12 passages, closed formulas", 2000, writeAnnulus},

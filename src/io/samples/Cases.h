@@ -19,6 +19,10 @@ std::span<const SampleCase> sampleCases();
 
 std::string writeDuct(const std::string& fileName, int64_t cells);
 
+// A moving mesh over 11 timesteps, in one file or with a file for each step.
+std::string writePump(const std::string& fileName, int64_t cells);
+std::string writePumpFiles(const std::string& fileName, int64_t cells);
+
 // A turbine stage: curved blades, all around or one passage of each row.
 std::string writeStage(const std::string& fileName, int64_t cells);
 std::string writePassage(const std::string& fileName, int64_t cells);
@@ -26,5 +30,14 @@ std::string writePassage(const std::string& fileName, int64_t cells);
 std::string writeAnnulus(const std::string& fileName, int64_t cells);
 std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
+
+// Several domains, phases and kinds of region, in millimetres.
+std::string writeExchanger(const std::string& fileName, int64_t cells);
+
+// One file that names the results of two runs, written beside it.
+std::string writeConfigurations(const std::string& fileName, int64_t cells);
+
+// A good duct and copies of it with one fault each, for readers to refuse.
+std::string writeDamaged(const std::string& fileName, int64_t cells);
 
 } // namespace resultswriter

@@ -1,7 +1,12 @@
 #include "io/samples/BlockMesh.h"
 #include "io/samples/Cases.h"
+#include "io/samples/ElementFaces.h"
+#include "io/samples/Flows.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+
+#include <cmath>
+#include <set>
 
 namespace resultswriter {
 
@@ -9,16 +14,29 @@ namespace {
 
 constexpr int32_t lastIteration = 100;
 constexpr float speed = 2;
+constexpr UniformFlow flow{1, {speed, 0, 0}};
+
+double pressure(const Position& p) {
+    return 100 + 10 * p[0];
+}
+
+// A quarter of the length each: hexahedra, tetrahedra with pyramids on both sides, hexahedra, prisms.
+BlockMesh::Cut cutAt(int column, int columns) {
+    using enum BlockMesh::Cut;
+    constexpr BlockMesh::Cut quarters[] = {hexahedra, tetrahedra, hexahedra, prisms};
+    return columns < 4 ? hexahedra : quarters[column * 4 / columns];
+}
 
 Model makeDuct(int64_t cells) {
     BlockMesh mesh;
     mesh.cells = cellsAlong({2, 1, 1}, cells);
     mesh.position = [](double i, double j, double k) { return Position{2 * i, j, k}; };
+    mesh.cut = [&](int i) { return cutAt(i, mesh.cells[0]); };
     mesh.surface = [](BlockMesh::Side side, int, int, int) {
         return side == BlockMesh::iLow ? "inlet" : side == BlockMesh::iHigh ? "outlet" : "walls";
     };
     Model model;
-    model.zones = {mesh.makeZone("Duct", "body")};
+    model.zones = {mesh.makeZone("Duct", {"body"})};
     model.zones[0].settings = {{"Reference Pressure", "101325 [Pa]"}};
     model.boundaries = {{"Inlet", "Duct", "INLET", {"inlet"}},
                         {"Outlet", "Duct", "OUTLET", {"outlet"}},
@@ -27,17 +45,89 @@ Model makeDuct(int64_t cells) {
     return model;
 }
 
+// The gas sticks to the walls, which the values of the cells around their vertices don't show.
+void writeWallVelocity(ResultsWriter& results) {
+    const Zone& zone = results.model().zones[0];
+    const ElementFinder finder(zone);
+    std::set<int32_t> vertices;
+    for (const Surface::Face& face : zone.surfaces[2].faces)
+        for (const int32_t vertex : finder.faceVertices(face))
+            vertices.insert(vertex);
+    const std::vector<int32_t> list(vertices.begin(), vertices.end());
+    results.writeHybrid(variables::velocity, 0, lastIteration, list, std::vector<float>(list.size() * 3));
+}
+
+void writeFlows(ResultsWriter& results) {
+    const Zone& zone = results.model().zones[0];
+    results.file().write({"G/MFLOIP", "ZN1/ED", lastIteration}, edgeMassFlows(zone, flow));
+    for (size_t i = 0; i < zone.surfaces.size(); ++i) {
+        const std::string place = "ZN1/FS" + std::to_string(i + 1);
+        results.file().write({"G/MFLOIP", place, lastIteration}, boundaryMassFlows(zone, zone.surfaces[i], flow), 4);
+        results.file().write({"G/FLOWS/MOM", place, lastIteration},
+                             boundaryMomentumFlows(zone, zone.surfaces[i], flow, pressure), 12);
+    }
+}
+
+// How the run came to its solution: residuals fall by a tenth every 20 iterations, flows and forces settle.
+void writeMonitorData(ResultsWriter& results) {
+    const std::vector<std::string> names = {
+        "ACCUMULATED TIMESTEP",
+        "TIME",
+        "RESIDUAL,RMS,P-Mass,Duct",
+        "FLOW,BOUNDARY,P-Mass,Inlet,Fluid,,Momentum and Mass",
+        "FLOW,BOUNDARY,P-Mass,Outlet,Fluid,,Momentum and Mass",
+        "FORCE,NORMAL,X-DIR,Walls",
+        "FORCE,NORMAL,Y-DIR,Walls",
+        "FORCE,NORMAL,Z-DIR,Walls",
+    };
+    const std::vector<std::string> labels = {"Accumulated Time Step", "Time",          "RMS P-Mass",
+                                             "P-Mass Inlet",          "P-Mass Outlet", "X Force Walls",
+                                             "Y Force Walls",         "Z Force Walls"};
+    std::vector<float> records;
+    for (int iteration = 1; iteration <= lastIteration; ++iteration) {
+        const auto residual = static_cast<float>(std::pow(10, -iteration / 20.0));
+        for (const float value : {float(iteration), 0.0f, residual, 2.0f, -2 + residual, 0.0f, 0.0f, 0.0f})
+            records.push_back(value);
+    }
+    results.file().writeStrings({"R/MON/NAME"}, names);
+    results.file().writeStrings({"R/MON/LABEL"}, labels);
+    results.file().writeStrings({"R/MON/TIMEVAR"}, std::vector<std::string>(names.size(), "TIME"));
+    results.file().write({"R/MON/DATA", "EVERY", 1}, records, static_cast<int>(names.size()));
+}
+
 } // namespace
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
-    ResultsWriter results(fileName, makeDuct(cells));
+    constexpr int64_t smallest = 2;            // nothing but the mesh and three fields
+    constexpr int64_t mostWithFlows = 2000000; // their edges are sorted in memory
+    Model model = makeDuct(cells);
+    if (cells > smallest) // named like a boundary
+        model.expressions.emplace_back("Outlet", "Inlet Speed * 1 [s]");
+
+    ResultsWriter results(fileName, std::move(model));
     results.addTimestep({lastIteration, 0, lastIteration});
     results.write(variables::pressure, 0, lastIteration,
-                  [](const Position& p) { return static_cast<float>(100 + 10 * p[0]); });
+                  [](const Position& p) { return static_cast<float>(pressure(p)); });
     results.writeConstant(variables::velocity, 0, lastIteration, {speed, 0, 0});
     results.writeConstant(variables::density, 0, lastIteration, {1});
+    if (cells > smallest) {
+        writeWallVelocity(results);
+        writeMonitorData(results);
+    }
+    if (cells <= mostWithFlows)
+        writeFlows(results);
     results.close();
-    return "";
+
+    std::string answers =
+        "Duct of 2 m x 1 m x 1 m along x; steady, iteration 100.\n"
+        "Pressure = 100 + 10 x Pa (100 to 120), Velocity = (2, 0, 0) m/s, Density = 1 kg/m^3.\n"
+        "Area of Inlet 1 m^2, of Walls 8 m^2; volume 2 m^3; mass flow 2 kg/s in at Inlet and out at Outlet.\n"
+        "Average pressure on the plane x = 1 m: 110 Pa; the isosurface of 107 Pa is the plane x = 0.7 m.\n"
+        "Force on Inlet: -104 N, on Outlet: 124 N along x; none on Walls.\n";
+    if (cells > smallest)
+        answers += "Hybrid velocity on Walls: 0. Two expressions; \"Outlet\" is also the name of a boundary.\n"
+                   "Monitor data of 100 iterations: the residual falls to 1e-5.\n";
+    return answers;
 }
 
 } // namespace resultswriter

@@ -1,6 +1,7 @@
 #include "io/samples/MeshWriter.h"
 
 #include "io/samples/FieldAttributes.h"
+#include "io/samples/MatchedSurfaces.h"
 #include "io/samples/PhysicsText.h"
 
 #include <algorithm>
@@ -213,14 +214,45 @@ void writeMesh(DataSetWriter& file, const Zone& zone, const std::string& where) 
     file.write({"G/NFCFS", where}, faceCounts);
 }
 
-void writeInterfaces(DataSetWriter& file, const Model& model) {
+void writeInterfaces(DataSetWriter& file, const Model& model, const Topology& topology) {
     for (size_t i = 0; i < model.interfaces.size(); ++i) {
+        const Interface& interface = model.interfaces[i];
         const std::string where = "ZIF" + std::to_string(i + 1);
-        const std::vector<int32_t> sides = {boundaryNumber(model, model.interfaces[i].side1),
-                                            boundaryNumber(model, model.interfaces[i].side2)};
-        file.write({"G/KBCPZIF", where}, sides);
+        file.write({"G/KBCPZIF", where},
+                   std::vector{boundaryNumber(model, interface.side1), boundaryNumber(model, interface.side2)});
         file.write({"G/IPBCPZIF", where}, std::vector<int32_t>{1, 2, 3});
+        if (!interface.isMatched)
+            continue;
+        const MatchedSurfaces match = matchSurfaces(model, topology, interface);
+        file.write({"G/NSFZIF", where}, 1);
+        file.write({"G/KZSFZSF", where}, match.surfaces, 2);
+        file.write({"G/KZFCZFC", where}, match.faces, MatchedSurfaces::faceRecord);
+        file.write({"G/NFCZIF", where}, static_cast<int32_t>(match.faces.size() / MatchedSurfaces::faceRecord));
     }
+}
+
+// Assemblies by name, and as lists of their regions' numbers.
+void writeAssemblies(DataSetWriter& file, const Model& model, const Topology& topology) {
+    if (model.assemblies.empty())
+        return;
+    std::vector<int32_t> regions;
+    for (const Assembly& assembly : model.assemblies) {
+        std::vector<int32_t> volumes;
+        std::vector<int32_t> surfaces;
+        for (const std::string& name : assembly.volumes)
+            volumes.push_back(topology.volumeNumber(name));
+        for (const std::string& name : assembly.surfaces)
+            surfaces.push_back(topology.surfaceNumber(name));
+        std::sort(volumes.begin(), volumes.end());
+        std::sort(surfaces.begin(), surfaces.end());
+        for (const size_t count : {volumes.size(), surfaces.size(), size_t{0}, size_t{0}}) // no lines, no points
+            regions.push_back(static_cast<int32_t>(count));
+        regions.insert(regions.end(), volumes.begin(), volumes.end());
+        regions.insert(regions.end(), surfaces.begin(), surfaces.end());
+    }
+    file.writeStrings({"G/ATLAS/PRIMARY"}, regionMapText(model));
+    file.writeStrings({"G/ATLAS/CLBAS"}, namesOf(model.assemblies));
+    file.write({"G/ATLAS/KRGAS"}, regions);
 }
 
 } // namespace
@@ -237,7 +269,8 @@ void writeDefinition(DataSetWriter& file, const Model& model) {
     writeRegionOwners(file, model, topology);
     for (size_t zone = 0; zone < model.zones.size(); ++zone)
         writeMesh(file, model.zones[zone], zoneTag(zone));
-    writeInterfaces(file, model);
+    writeInterfaces(file, model, topology);
+    writeAssemblies(file, model, topology);
     file.writeSlots({"G/COMMANDS"}, physicsText(model));
 }
 

@@ -128,4 +128,19 @@ std::vector<std::string> physicsText(const Model& model) {
     return text.take();
 }
 
+std::vector<std::string> regionMapText(const Model& model) {
+    TextWriter text;
+    text.begin("REGION MAP: Primary Map");
+    for (const Assembly& assembly : model.assemblies) {
+        std::vector<std::string> regions = assembly.volumes;
+        regions.insert(regions.end(), assembly.surfaces.begin(), assembly.surfaces.end());
+        text.begin("REGION: " + assembly.name);
+        text.parameter("Combination", "Union");
+        text.parameter("Region List", join(regions));
+        text.end();
+    }
+    text.end();
+    return text.take();
+}
+
 } // namespace resultswriter

@@ -103,6 +103,21 @@ void ResultsWriter::addVariable(const Variable& variable, const std::vector<size
     }
 }
 
+void ResultsWriter::Entry::include(const Entry& other) {
+    locations |= other.locations;
+    hasHybrid |= other.hasHybrid;
+    vertexRange.include(other.vertexRange);
+    hybridRange.include(other.hybridRange);
+    elementRange.include(other.elementRange);
+}
+
+void ResultsWriter::include(const ResultsWriter& other) {
+    for (const Entry& theirs : other.entries_)
+        for (size_t zone = 0; zone < theirs.isInZone.size(); ++zone)
+            if (theirs.isInZone[zone])
+                entry(theirs.variable, zone).include(theirs);
+}
+
 void ResultsWriter::writeField(Entry& entry, const std::string& where, int32_t step, std::span<const float> values,
                                FieldRange& range) {
     const int components = entry.variable.components;

@@ -47,6 +47,8 @@ class ResultsWriter {
     void addTimestep(const Timestep& step) { steps_.push_back(step); }
     // Notes a variable without writing a field: one that other files hold, or that is rebuilt.
     void addVariable(const Variable& variable, const std::vector<size_t>& zones, const FieldRange& range = {});
+    // Notes all variables that another file of the run holds.
+    void include(const ResultsWriter& other);
 
     // One value (or three) for each vertex, evaluated on all cores.
     void write(const Variable& variable, size_t zone, int32_t step, const std::function<float(const Position&)>& value);
@@ -78,6 +80,8 @@ class ResultsWriter {
         bool hasHybrid = false;
         FieldRange vertexRange, hybridRange, elementRange;
         std::vector<int32_t> isInZone;
+
+        void include(const Entry& other);
     };
     Entry& entry(const Variable& variable, size_t zone);
     void writeField(Entry& entry, const std::string& where, int32_t step, std::span<const float> values,

@@ -5,8 +5,7 @@
 namespace yol {
 
 struct TROVDIUtil {
-    // The preference "Domain Rotation Behaviour". Read it at each call: users change it while cases are open.
-    static trovdi::DITransformInfo::TransformPref getDomainTransformPref();
+    static trovdi::DITransformInfo::TransformPref getDomainTransformPref() { return trovdi::getTransformPreference(); }
 };
 
 } // namespace yol

@@ -22,6 +22,9 @@ struct DITransformInfo {
     float axisFrom[3] = {}, axisTo[3] = {};
 };
 
+// The preference "Domain Rotation Behaviour". Read it at each call: users change it while cases are open.
+DITransformInfo::TransformPref getTransformPreference();
+
 // The motion of a domain's frame of reference.
 struct DIFrameMotion {
     float origin[3] = {};

@@ -1,7 +1,8 @@
 #include "yol/DataInterfaceBase/DITypes.h"
 
+#include "yol/DataHandling/SetNames.h"
+
 #include <array>
-#include <cstdio>
 #include <ostream>
 
 namespace trovdi {
@@ -16,9 +17,7 @@ std::ostream& operator<<(std::ostream& out, const DIQuantity& quantity) {
 }
 
 std::string getDIElementSetName(int number) {
-    char name[32];
-    std::snprintf(name, sizeof name, "Element Set %05d", number);
-    return name;
+    return yol::elementSetName(number - 1);
 }
 
 std::string getDIFlowName(DIFlowType type) {

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceTROV/MeshReader.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -10,9 +11,6 @@
 namespace yol {
 
 namespace {
-
-constexpr int nodesOfShape[] = {0, 2, 3, 4, 4, 6, 8, 5}; // by element type
-constexpr int facesOfShape[] = {0, 0, 1, 1, 4, 5, 6, 5};
 
 [[noreturn]] void inconsistent(const std::string& what, const std::string& where) {
     throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
@@ -103,7 +101,7 @@ trovdi::DIElementSet readElements(const ResultsFile& file, const Topology::Zone&
     elements.number = int(set + 1);
     elements.shapeType = zone.elementSetShapes[set];
     elements.count = zone.elementSetSizes[set];
-    elements.stride = nodesOfShape[elements.shapeType];
+    elements.stride = trovdi::nodeCount(elements.shapeType);
     elements.connectivity = file.integers("G/KVXPE", where);
     if (elements.connectivity.size() != size_t(elements.count) * size_t(elements.stride))
         inconsistent("G/KVXPE", where);
@@ -127,7 +125,7 @@ trovdi::DIFaceSet readFaces(const ResultsFile& file, const Topology::Zone& zone,
             int* face = &faces.data[i * 3];
             face[2] = elementFaces[i * 2 + 1];
             if (!elements.find(elementFaces[i * 2], face[0], face[1]) || face[2] < 1 ||
-                face[2] > facesOfShape[zone.elementSetShapes[face[0] - 1]]) {
+                face[2] > trovdi::faceCount(zone.elementSetShapes[face[0] - 1])) {
                 isGood = false;
                 return;
             }
@@ -141,7 +139,7 @@ trovdi::DIFaceSet readFaces(const ResultsFile& file, const Topology::Zone& zone,
 } // namespace
 
 std::vector<float> readVertices(const OpenCase& open, const OpenCase::DomainPlace& place, int timestep) {
-    const OpenCase::Field field = open.vertices(place, timestep);
+    const OpenCase::Field field = open.latest("G/CRDVX", zoneTag(place.number, "VX"), timestep);
     if (!field.set)
         throw trovdi::DIFailure(trovdi::errorCode::noMesh, "The file contains no mesh.");
     std::vector<float> xyz = field.file->file().floats(*field.set);
@@ -172,6 +170,82 @@ trovdi::DIDomainGeometry readMesh(const OpenCase& open, const OpenCase::DomainPl
     for (size_t set = 0; set < zone.faceSetSizes.size(); ++set)
         mesh.faceSets.push_back(readFaces(file, zone, place.number, set, numbers));
     return mesh;
+}
+
+int faceVertexCount(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet) {
+    const ResultsFile& file = open.file(place.mesh->path);
+    const std::string where = zoneTag(place.number, "FS" + std::to_string(faceSet));
+    const trovfile::DataSet* faces = file.file().latest("G/KELPF", where);
+    const trovfile::Header header = faces ? file.file().header(*faces) : trovfile::Header();
+    if (header.size() < 2)
+        return 0;
+    const std::vector<int> first = file.file().integers(header, 0, 2);
+    int set = 0, element = 0;
+    if (!ElementNumbers(file, place.zone(), place.number).find(first[0], set, element))
+        inconsistent("G/KELPF", where);
+    return int(trovdi::faceNodes(place.zone().elementSetShapes[size_t(set) - 1], first[1]).size());
+}
+
+bool touchesElementSets(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet,
+                        const std::set<int>& elementSets) {
+    const ResultsFile& file = open.file(place.mesh->path);
+    const std::vector<int> faces = file.integers("G/KELPF", zoneTag(place.number, "FS" + std::to_string(faceSet)));
+    const ElementNumbers numbers(file, place.zone(), place.number);
+    int set = 0, element = 0;
+    for (size_t i = 0; i + 1 < faces.size(); i += 2)
+        if (numbers.find(faces[i], set, element) && elementSets.count(set))
+            return true;
+    return false;
+}
+
+std::vector<int> readSharedVertices(const OpenCase& open) {
+    const OpenCase::Mesh& mesh = open.currentMesh();
+    const ResultsFile& file = open.file(mesh.path);
+    const size_t zones = mesh.topology.zones.size();
+    std::vector<std::string> tags;
+    for (size_t z = 1; z <= zones; ++z)
+        tags.push_back(zoneTag(int(z)));
+    std::sort(tags.begin(), tags.end());
+    const auto column = [&](int zone) {
+        return size_t(std::lower_bound(tags.begin(), tags.end(), zoneTag(zone)) - tags.begin());
+    };
+
+    std::vector<std::vector<int>> rows;
+    std::map<std::pair<size_t, int>, size_t> rowOf; // by column and vertex
+    const auto join = [&](size_t columnA, int a, size_t columnB, int b) {
+        const auto rowA = rowOf.try_emplace({columnA, a}, rows.size());
+        if (rowA.second)
+            rows.emplace_back(zones, 0)[columnA] = a;
+        const size_t row = rowA.first->second;
+        const auto [rowB, isNew] = rowOf.try_emplace({columnB, b}, row);
+        if (isNew) {
+            rows[row][columnB] = b;
+        } else if (const size_t other = rowB->second; other != row) {
+            for (size_t c = 0; c < zones; ++c)
+                if (rows[other][c] > 0) {
+                    rows[row][c] = rows[other][c];
+                    rowOf[{c, rows[other][c]}] = row;
+                }
+            rows[other].assign(zones, 0);
+        }
+    };
+    for (size_t i = 1; i <= mesh.topology.interfaces.size(); ++i) {
+        const std::string where = "ZIF" + std::to_string(i);
+        const std::vector<int> faces = file.integers("G/KZFCZFC", where); // zones, faces, four vertices on each side
+        for (size_t f = 0; f + 12 <= faces.size(); f += 12) {
+            const int* face = &faces[f];
+            if (face[0] < 1 || size_t(face[0]) > zones || face[1] < 1 || size_t(face[1]) > zones)
+                inconsistent("G/KZFCZFC", where);
+            for (int corner = 4; corner < 8 && face[0] != face[1]; ++corner)
+                if (face[corner] > 0 && face[corner + 4] > 0)
+                    join(column(face[0]), face[corner], column(face[1]), face[corner + 4]);
+        }
+    }
+    std::vector<int> table;
+    for (const std::vector<int>& row : rows)
+        if (std::any_of(row.begin(), row.end(), [](int vertex) { return vertex > 0; }))
+            table.insert(table.end(), row.begin(), row.end());
+    return table;
 }
 
 } // namespace yol

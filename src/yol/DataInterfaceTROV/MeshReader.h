@@ -12,4 +12,14 @@ std::vector<float> readVertices(const OpenCase&, const OpenCase::DomainPlace&, i
 // can index with them.
 trovdi::DIDomainGeometry readMesh(const OpenCase&, const OpenCase::DomainPlace&, int timestep);
 
+// Vertices of the first face of a face set (from 1); 0 for an empty set.
+int faceVertexCount(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
+
+// Does a face set belong to an element of one of these sets?
+bool touchesElementSets(const OpenCase&, const OpenCase::DomainPlace&, int faceSet, const std::set<int>& elementSets);
+
+// Vertices that several domains share: rows of one vertex (from 1, or 0) for each domain, in the byte order of the
+// domains' solver names.
+std::vector<int> readSharedVertices(const OpenCase&);
+
 } // namespace yol

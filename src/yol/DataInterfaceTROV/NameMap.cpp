@@ -24,4 +24,17 @@ const std::string& NameMap::path(const std::string& name, int kind) {
     return paths_[{kind, name}] = path;
 }
 
+std::string NameMap::knownPath(const std::string& name, int kind) const {
+    const auto known = paths_.find({kind, name});
+    return known == paths_.end() ? name : known->second;
+}
+
+std::string NameMap::regionPath(const std::string& name) const {
+    for (const int kind : {TROVDIImp::boundaryName, TROVDIImp::primitive2DName, TROVDIImp::compositeName,
+                           TROVDIImp::primitive3DName, TROVDIImp::subdomainName, TROVDIImp::domainName})
+        if (const auto known = paths_.find({kind, name}); known != paths_.end())
+            return known->second;
+    return name;
+}
+
 } // namespace yol

@@ -17,6 +17,11 @@ class NameMap {
 
     // `kind` is a TROVDIImp::STR_IDX.
     const std::string& path(const std::string& name, int kind);
+    // The path that a name got before; the name itself for an unknown one.
+    std::string knownPath(const std::string& name, int kind) const;
+    // The path of a region that a file names without its kind: a boundary, else a part of the mesh; the name itself for
+    // an unknown one.
+    std::string regionPath(const std::string& name) const;
 
   private:
     std::unique_ptr<UserNameGeneratorIF> generator_;

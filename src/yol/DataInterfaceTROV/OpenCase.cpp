@@ -42,7 +42,6 @@ OpenCase::OpenCase(const std::string& path, bool lastConfigurationOnly, std::uni
         takeSteps(files[i]);
     }
     variables_.updateUnits(units_);
-    findMovingMeshes();
     currentTimestep_ = finalTimestep();
 }
 
@@ -81,11 +80,12 @@ void OpenCase::takeSteps(const std::string& path) {
     int shift = 0;
     if (!timesteps_.empty() && !run.steps.empty() && run.steps[0].number <= timesteps_.rbegin()->first)
         shift = timesteps_.rbegin()->first + 1 - run.steps[0].number;
+    const size_t mesh = meshes_.size() - 1;
     for (const RunInfo::Step& step : run.steps) {
         trovdi::DITransientInfo info;
         info.timestep = step.number + shift;
-        info.configurationName = step.configuration.empty() ? meshes_.back()->configuration : step.configuration;
-        takeStep(path, run, step, info);
+        info.configurationName = step.configuration.empty() ? meshes_[mesh]->configuration : step.configuration;
+        takeStep(path, run, step, mesh, info);
     }
     markFinalState();
 }
@@ -102,11 +102,29 @@ void OpenCase::addTimestep(const std::string& path) {
     removeTimestep(info.timestep);
     variables_.add(file(path));
     variables_.updateUnits(units_);
-    takeStep(path, run, run.steps.back(), info);
+    takeStep(path, run, run.steps.back(), 0, info);
     markFinalState();
 }
 
-void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source,
+void OpenCase::takeResults(const std::string& path) {
+    forgetFile(path);
+    if (file(path).file().isRecovered())
+        throw trovdi::DIFailure(trovdi::errorCode::notClosed, path + " is still being written.");
+    const RunInfo run(file(path));
+    if (run.steps.empty())
+        throw trovdi::DIFailure(trovdi::errorCode::notFound, path + " holds no results.");
+    variables_.add(file(path));
+    variables_.updateUnits(units_);
+    for (const RunInfo::Step& step : run.steps) {
+        trovdi::DITransientInfo info;
+        info.timestep = step.number;
+        info.configurationName = step.configuration;
+        takeStep(path, run, step, 0, info);
+    }
+    markFinalState();
+}
+
+void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source, size_t mesh,
                         trovdi::DITransientInfo info) {
     UnitDimensions angle;
     angle.setValue(UnitDimensions::ANGLE, 1);
@@ -118,7 +136,7 @@ void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunIn
     info.fileName = source.file.empty() ? path : source.file;
     info.hasMeshChange = source.hasOwnMesh;
 
-    Step step{info.fileName, source.number, info.isAdded ? 0 : meshes_.size() - 1};
+    Step step{info.fileName, source.number, mesh};
     if (source.hasOwnMesh) {
         const auto known =
             std::find_if(meshes_.begin(), meshes_.end(), [&](const auto& mesh) { return mesh->path == info.fileName; });
@@ -131,17 +149,23 @@ void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunIn
     timesteps_[info.timestep] = info;
 }
 
-// The last state of the run itself, whatever was added.
 int OpenCase::finalTimestep() const {
-    const auto last =
-        std::find_if(timesteps_.rbegin(), timesteps_.rend(), [](const auto& entry) { return !entry.second.isAdded; });
-    return last != timesteps_.rend() ? last->first : timesteps_.empty() ? -1 : timesteps_.rbegin()->first;
+    for (const auto& [number, info] : timesteps_)
+        if (info.isFinalState)
+            return number;
+    return timesteps_.empty() ? -1 : timesteps_.rbegin()->first;
 }
 
+// The last state of the run itself, whatever was added.
 void OpenCase::markFinalState() {
-    const int last = finalTimestep();
-    for (auto& [number, info] : timesteps_)
-        info.isFinalState = number == last;
+    trovdi::DITransientInfo* last = nullptr;
+    for (auto& [number, info] : timesteps_) {
+        info.isFinalState = false;
+        if (!last || !info.isAdded)
+            last = &info;
+    }
+    if (last)
+        last->isFinalState = true;
 }
 
 void OpenCase::removeTimestep(int timestep) {
@@ -152,18 +176,20 @@ void OpenCase::removeTimestep(int timestep) {
     markFinalState();
 }
 
-void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps, int referenceTimestep) {
-    const Step* reference = step(referenceTimestep);
-    if (!reference || timesteps.empty())
+void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps) {
+    if (steps_.empty() || timesteps.empty())
         return;
-    const Step stored = *reference;
+    if (!storedStep_)
+        storedStep_ = steps_.at(finalTimestep());
     steps_.clear();
     for (auto& [number, info] : timesteps) {
-        info.fileName = stored.file;
-        steps_[number] = stored;
-        meshes_[stored.mesh]->timesteps.insert(number);
+        info.fileName = storedStep_->file;
+        steps_[number] = *storedStep_;
+        meshes_[storedStep_->mesh]->timesteps.insert(number);
     }
     timesteps_ = std::move(timesteps);
+    if (!step(-1))
+        currentTimestep_ = finalTimestep();
 }
 
 const OpenCase::Step* OpenCase::step(int timestep) const {
@@ -182,37 +208,33 @@ OpenCase::DomainPlace OpenCase::domain(const std::string& path, int timestep) co
     return {&mesh, found == mesh.domains.end() ? 0 : found->second};
 }
 
-// Looks into the last timestep of each mesh alone: a run has thousands of step files.
-void OpenCase::findMovingMeshes() {
-    for (const auto& mesh : meshes_) {
-        if (mesh->timesteps.empty())
-            continue;
-        const Step& last = steps_.at(*mesh->timesteps.rbegin());
-        mesh->movesInStepFiles = last.file != mesh->path && !file(last.file).file().sets("G/CRDVX").empty();
-    }
-}
-
-OpenCase::Field OpenCase::vertices(const DomainPlace& place, int timestep) const {
-    const std::string where = zoneTag(place.number, "VX");
-    const int number = timestep == -1 ? currentTimestep_ : timestep;
-    if (place.mesh->movesInStepFiles)
-        for (auto at = steps_.upper_bound(number); at != steps_.begin();) {
-            const Step& earlier = (--at)->second;
-            if (meshes_[earlier.mesh].get() != place.mesh || earlier.file == place.mesh->path)
-                continue;
-            const ResultsFile& source = file(earlier.file);
-            if (const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, earlier.when))
-                return {&source, set};
-        }
-    const ResultsFile& source = file(place.mesh->path);
-    const Step* at = step(timestep);
-    const trovfile::DataSet* set = source.file().latest("G/CRDVX", where, at ? at->when : 0);
-    return {&source, set ? set : source.file().latest("G/CRDVX", where)};
+// Looks into the last timestep alone: a run has thousands of step files.
+bool OpenCase::isInStepFiles(const Mesh& mesh, const std::string& what) const {
+    if (mesh.timesteps.empty())
+        return false;
+    const Step& last = steps_.at(*mesh.timesteps.rbegin());
+    return last.file != mesh.path && !file(last.file).file().sets(what).empty();
 }
 
 bool OpenCase::hasMovingVertices(const DomainPlace& place) const {
-    return place.mesh->movesInStepFiles ||
+    return isInStepFiles(*place.mesh, "G/CRDVX") ||
            file(place.mesh->path).file().sets("G/CRDVX", zoneTag(place.number, "VX")).size() > 1;
+}
+
+OpenCase::Field OpenCase::latest(const std::string& what, const std::string& where, int timestep) const {
+    const Mesh& mesh = *meshes_[meshOf(timestep)];
+    const Step* now = step(timestep);
+    if (now && isInStepFiles(mesh, what))
+        for (auto at = steps_.upper_bound(timestep == -1 ? currentTimestep_ : timestep); at != steps_.begin();) {
+            const Step& earlier = (--at)->second;
+            const ResultsFile& source = file(earlier.file);
+            const trovfile::DataSet* set = source.file().latest(what, where, earlier.when);
+            if (set && meshes_[earlier.mesh].get() == &mesh)
+                return {&source, set};
+        }
+    const ResultsFile& source = file(mesh.path);
+    const trovfile::DataSet* set = source.file().latest(what, where, now ? now->when : INT_MAX);
+    return {&source, set};
 }
 
 const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) const {
@@ -225,24 +247,30 @@ const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) 
 }
 
 OpenCase::Field OpenCase::field(const std::string& what, const std::string& where, int timestep) const {
-    const auto fieldOf = [&](const Step& step) -> Field {
+    // In the file of the step, or with the mesh; further files that the user added have nothing there.
+    const auto fieldOf = [&](int number, const Step& step) -> Field {
+        const std::string& meshFile = meshes_[step.mesh]->path;
         const ResultsFile& source = file(step.file);
-        return {&source, source.file().find(what, where, step.when)};
+        const trovfile::DataSet* set = source.file().find(what, where, step.when);
+        if (set || step.file == meshFile || timesteps_.at(number).isAdded)
+            return {&source, set};
+        return {&file(meshFile), file(meshFile).file().find(what, where, step.when)};
     };
     const Step* wanted = step(timestep);
     if (!wanted)
         return {};
-    Field field = fieldOf(*wanted);
+    const int number = timestep == -1 ? currentTimestep_ : timestep;
+    const Field field = fieldOf(number, *wanted);
     if (field.set || !takeFromNearestFullStep_)
         return field;
 
-    const float time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
+    const float time = timesteps_.at(number).time;
     const trovdi::DITransientInfo* nearest = nullptr;
-    for (const auto& [number, info] : timesteps_)
-        if (info.isFull && steps_.at(number).mesh == wanted->mesh &&
+    for (const auto& [other, info] : timesteps_)
+        if (info.isFull && steps_.at(other).mesh == wanted->mesh &&
             (!nearest || std::abs(info.time - time) < std::abs(nearest->time - time)))
             nearest = &info;
-    return nearest ? fieldOf(steps_.at(nearest->timestep)) : field;
+    return nearest ? fieldOf(nearest->timestep, steps_.at(nearest->timestep)) : field;
 }
 
 } // namespace yol

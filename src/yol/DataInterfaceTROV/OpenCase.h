@@ -11,6 +11,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -29,7 +30,6 @@ class OpenCase {
         std::string configuration;
         std::set<int> timesteps;            // that stand on this mesh
         std::map<std::string, int> domains; // path and zone, from 1
-        bool movesInStepFiles = false;      // files of single timesteps hold new vertices
     };
     struct Step {
         std::string file;
@@ -69,6 +69,7 @@ class OpenCase {
     FileUnits& units() { return units_; }
     const FileUnits& units() const { return units_; }
     NameMap& names() { return names_; }
+    const NameMap& names() const { return names_; }
     const std::vector<Phase>& phases() const { return phases_; }
 
     // --- Timesteps
@@ -81,9 +82,11 @@ class OpenCase {
     const Step* step(int timestep) const;
     // The final state of a further file, under the next free number where its own is taken.
     void addTimestep(const std::string& path);
+    // All steps of a results file that a running solver has written for this mesh; known ones are taken anew.
+    void takeResults(const std::string& path);
     void removeTimestep(int timestep);
     // Replaces the list, for steps that are computed from one stored state.
-    void replaceTimesteps(std::map<int, trovdi::DITransientInfo>, int referenceTimestep);
+    void replaceTimesteps(std::map<int, trovdi::DITransientInfo>);
 
     // --- Meshes and domains
 
@@ -91,8 +94,6 @@ class OpenCase {
     size_t meshOf(int timestep) const;
     const Mesh& currentMesh() const { return *meshes_[meshOf(currentTimestep_)]; }
     DomainPlace domain(const std::string& path, int timestep) const; // number 0 when there is none
-    // The latest vertices stored up to a timestep.
-    Field vertices(const DomainPlace&, int timestep) const;
     bool hasMovingVertices(const DomainPlace&) const;
 
     // --- Variables
@@ -102,13 +103,16 @@ class OpenCase {
     void setTakeFromNearestFullStep(bool take) { takeFromNearestFullStep_ = take; }
     // A data set of a step, or of the full step nearest in time where this step lacks it.
     Field field(const std::string& what, const std::string& where, int timestep) const;
+    // What was stored last up to a timestep, for data that change now and then.
+    Field latest(const std::string& what, const std::string& where, int timestep) const;
 
   private:
     void addMesh(const std::string& path, const std::string& configuration);
     void takeSteps(const std::string& path);
-    void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, trovdi::DITransientInfo);
+    // `mesh` is that of steps without a mesh of their own.
+    void takeStep(const std::string& path, const RunInfo&, const RunInfo::Step&, size_t mesh, trovdi::DITransientInfo);
     void markFinalState();
-    void findMovingMeshes();
+    bool isInStepFiles(const Mesh&, const std::string& what) const;
 
     std::string path_;
     mutable std::map<std::string, std::unique_ptr<ResultsFile>> files_;
@@ -120,6 +124,7 @@ class OpenCase {
 
     std::map<int, trovdi::DITransientInfo> timesteps_;
     std::map<int, Step> steps_;
+    std::optional<Step> storedStep_; // behind all replaced timesteps
     int currentTimestep_ = -1;
     std::vector<std::unique_ptr<Mesh>> meshes_;
 

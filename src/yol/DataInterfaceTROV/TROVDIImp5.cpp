@@ -1,15 +1,27 @@
 #include "yol/DataInterfaceTROV/TROVDIImp5.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceTROV/FieldReader.h"
+#include "yol/DataInterfaceTROV/FlowReader.h"
 #include "yol/DataInterfaceTROV/MeshReader.h"
+#include "yol/DataInterfaceTROV/MotionReader.h"
 #include "yol/DataInterfaceTROV/OpenCase.h"
+#include "yol/DataInterfaceTROV/ParticleReader.h"
+#include "yol/DataInterfaceTROV/PhysicsListing.h"
 #include "yol/DataInterfaceTROV/RegionRecords.h"
+#include "yol/DataInterfaceTROV/SurfaceReader.h"
+#include "yol/DataInterfaceTROV/TurboReader.h"
+#include "yol/DataInterfaceTROV/VariableWriter.h"
+#include "yol/Exception/ErrorLogFile.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <fstream>
 #include <new>
+#include <utility>
 
 namespace yol {
 
@@ -17,6 +29,7 @@ namespace {
 
 using trovdi::DIFailure;
 using trovdi::errorCode::notFound;
+constexpr int writeFailed = 11;
 
 // Runs the work and gives every failure the one type that callers of this library know.
 template <class F>
@@ -25,6 +38,8 @@ auto withFailures(F work) {
         return work();
     } catch (const trovfile::Error& error) {
         throw DIFailure(error.code, error.what());
+    } catch (const file::error& error) {
+        throw DIFailure(writeFailed, error.getMessage());
     } catch (const std::bad_alloc&) {
         throw DIFailure(trovfile::Error::outOfMemory, "Not enough memory.");
     }
@@ -33,18 +48,76 @@ auto withFailures(F work) {
 } // namespace
 
 TROVDIImp5::TROVDIImp5(DIOpenOptions options)
-    : caseName_(options.caseName), withMeshRegions_(!Preferences::instance()->getBoolValue("Disable Region Load")) {
+    : caseName_(options.caseName), withMeshRegions_(!Preferences::instance()->getBoolValue("Disable Region Load")),
+      withTracks_(!(options.disabled & trovdi::DIDisableLoadFlags::particleTracks)) {
     withFailures([&] {
         open_ = std::make_unique<OpenCase>(options.file, options.lastConfigurationOnly, std::move(options.generator));
         if (open_->currentMesh().topology.zones.empty() && !options.onlyCatalogue)
             throw DIFailure(trovdi::errorCode::noMesh, "The file contains no mesh.");
         open_->setTakeFromNearestFullStep(options.takeVariablesFromNearestFullTimestep);
-        regions_ = std::make_unique<RegionRecords>(*open_, withMeshRegions_);
-        regionsMesh_ = open_->meshOf(-1);
+        describeMesh();
     });
 }
 
 TROVDIImp5::~TROVDIImp5() = default;
+
+// What a case holds beside its mesh and fields. Each part is read at its first use; one that is damaged counts as
+// missing, so that the rest of the results can be used, and the log tells.
+struct TROVDIImp5::Parts {
+    template <class T>
+    struct Part {
+        std::unique_ptr<T> value;
+        bool wasRead = false;
+
+        template <class Make>
+        const T* get(const TROVDIImp5& imp, Make make) {
+            if (!std::exchange(wasRead, true) && imp.guard([&] { value = std::make_unique<T>(make()); }) != 0)
+                ErrorLogFile::logEntry(imp.getFileName() + ": " + imp.lastFailure_.message);
+            return value.get();
+        }
+    };
+
+    explicit Parts(const TROVDIImp5& imp) : imp(imp) {}
+
+    const ExpressionList* expressions() {
+        return expressions_.get(imp, [&] { return ExpressionList(*imp.open_); });
+    }
+    const std::map<std::string, trovdi::DITurboComponentInfo>* turboComponents() {
+        return turboComponents_.get(imp, [&] {
+            const ExpressionList* list = expressions();
+            return list ? readTurboComponents(*imp.open_, *list)
+                        : std::map<std::string, trovdi::DITurboComponentInfo>();
+        });
+    }
+    const std::map<std::string, trovdi::DITBRInfo>* bladeRows() {
+        return bladeRows_.get(imp, [&] { return readBladeRows(*imp.open_); });
+    }
+    const BladeRowTimes* bladeRowTimes() {
+        return bladeRowTimes_.get(imp, [&] { return BladeRowTimes(*imp.open_); });
+    }
+    const SurfaceReader* surfaces() {
+        return surfaces_.get(imp, [&] { return SurfaceReader(*imp.open_); });
+    }
+    const ParticleReader* particles() {
+        return particles_.get(imp, [&] { return ParticleReader(*imp.open_, imp.withTracks_); });
+    }
+
+  private:
+    const TROVDIImp5& imp;
+    Part<ExpressionList> expressions_;
+    Part<std::map<std::string, trovdi::DITurboComponentInfo>> turboComponents_;
+    Part<std::map<std::string, trovdi::DITBRInfo>> bladeRows_;
+    Part<BladeRowTimes> bladeRowTimes_;
+    Part<SurfaceReader> surfaces_;
+    Part<ParticleReader> particles_;
+};
+
+void TROVDIImp5::describeMesh() {
+    regions_ = std::make_unique<RegionRecords>(*open_, withMeshRegions_);
+    parts_ = std::make_unique<Parts>(*this);
+    regionsMesh_ = open_->meshOf(-1);
+    edgeMaps_.clear();
+}
 
 int TROVDIImp5::guard(const std::function<void()>& work) const {
     try {
@@ -108,11 +181,8 @@ bool TROVDIImp5::setCurrentTimestep(int timestep) {
     if (timestep != noTimestep && timestep != -1 && !open_->step(timestep))
         return false;
     open_->setCurrentTimestep(timestep);
-    if (open_->meshOf(-1) != regionsMesh_) {
-        regions_ = std::make_unique<RegionRecords>(*open_, withMeshRegions_);
-        regionsMesh_ = open_->meshOf(-1);
-        edgeMaps_.clear();
-    }
+    if (open_->meshOf(-1) != regionsMesh_)
+        describeMesh();
     return true;
 }
 
@@ -174,7 +244,7 @@ void TROVDIImp5::systemBaseUnitsChanged() {
 // --- Domains and regions
 
 const std::map<std::string, trovdi::DIDomainInfo>& TROVDIImp5::getDomainInfoMap() const {
-    return regions().domains;
+    return regions_->domains;
 }
 
 std::vector<std::string> TROVDIImp5::getDomainNames() const {
@@ -185,26 +255,26 @@ std::vector<std::string> TROVDIImp5::getDomainNames() const {
 }
 
 const std::map<std::string, trovdi::DISubDomainInfo>& TROVDIImp5::getSubDomainInfoMap() const {
-    return regions().subdomains;
+    return regions_->subdomains;
 }
 const std::map<std::string, trovdi::DISubDomainGeometryInfo>& TROVDIImp5::getSubDomainGeometryInfoMap() const {
-    return regions().subdomainGeometries;
+    return regions_->subdomainGeometries;
 }
 const std::map<std::string, trovdi::DIBoundaryInfo>& TROVDIImp5::getBoundaryInfoMap() const {
-    return regions().boundaries;
+    return regions_->boundaries;
 }
 const std::map<std::string, trovdi::DIBoundaryGeometryInfo>& TROVDIImp5::getBoundaryGeometryInfoMap(bool) {
-    return regions().boundaryGeometries;
+    return regions_->boundaryGeometries;
 }
 const std::map<std::string, trovdi::DIPrimitiveInfo>& TROVDIImp5::getPrimitiveInfoMap() const {
-    return regions().primitives;
+    return regions_->primitives;
 }
 const std::map<std::string, trovdi::DICompositeInfo>& TROVDIImp5::getCompositeInfoMap() const {
-    return regions().composites;
+    return regions_->composites;
 }
 
 void TROVDIImp5::getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) {
-    interfaces = regions().interfaces;
+    interfaces = regions_->interfaces;
 }
 
 int TROVDIImp5::getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry& mesh, int timestep) {
@@ -311,6 +381,462 @@ std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& doma
             (numbers.empty() || std::find(numbers.begin(), numbers.end(), int(i + 1)) != numbers.end()))
             names.push_back(open_->phases()[i].name);
     return names;
+}
+
+// --- Element and face values
+
+namespace {
+
+constexpr int vertexBit = 1, faceBit = 4, elementBit = 8;
+
+std::string faceTypeName(int vertices) {
+    return vertices == 3 ? "TRI" : "QUAD";
+}
+
+} // namespace
+
+void TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary, std::vector<std::string>& names) const {
+    names.clear();
+    const auto geometry = regions_->boundaryGeometries.find(boundary);
+    if (getInterfaceType() != trovdi::DIInterfaceType::drelin || geometry == regions_->boundaryGeometries.end() ||
+        geometry->second.faceSets.empty())
+        return;
+    const auto& [domain, faceSets] = geometry->second.faceSets.front();
+    guard([&] {
+        for (const int faceSet : faceSets)
+            names.push_back(
+                faceSetName(boundary, faceTypeName(faceVertexCount(*open_, open_->domain(domain, -1), faceSet))));
+    });
+}
+
+int TROVDIImp5::readFaceVariable(const std::string& name, const std::string& domain,
+                                 std::map<std::string, std::vector<float>>& values, int& components, int timestep) {
+    return guard([&] {
+        const VariableCatalogue::Entry* variable = open_->variable(name);
+        const OpenCase::DomainPlace place = open_->domain(domain, timestep);
+        if (!variable || !place.number || !(variable->locations & faceBit))
+            throw DIFailure(notFound, "There are no face values of " + name + " in the file.");
+        std::map<std::string, std::vector<float>> read;
+        for (const auto& [boundary, geometry] : regions_->boundaryGeometries)
+            for (const auto& [boundaryDomain, faceSets] : geometry.faceSets) {
+                if (boundaryDomain != domain)
+                    continue;
+                for (const int faceSet : faceSets) {
+                    std::vector<float> face =
+                        readField(*open_, *variable, zoneTag(place.number, "FS" + std::to_string(faceSet)),
+                                  size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
+                    if (!face.empty())
+                        read[faceSetName(boundary, faceTypeName(faceVertexCount(*open_, place, faceSet)))] =
+                            std::move(face);
+                }
+            }
+        values = std::move(read);
+        components = variable->components;
+    });
+}
+
+int TROVDIImp5::readElementVariable(const std::string& name, const std::string& domain,
+                                    std::map<std::string, std::vector<float>>& values, int& components, int timestep) {
+    return guard([&] {
+        const VariableCatalogue::Entry* variable = open_->variable(name);
+        const OpenCase::DomainPlace place = open_->domain(domain, timestep);
+        if (!variable || !place.number || !(variable->locations & elementBit))
+            throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
+        std::map<std::string, std::vector<float>> read;
+        for (size_t set = 1; set <= place.zone().elementSetSizes.size(); ++set) {
+            std::vector<float> elements =
+                readField(*open_, *variable, zoneTag(place.number, "ES" + std::to_string(set)),
+                          size_t(place.zone().elementSetSizes[set - 1]), timestep);
+            if (!elements.empty())
+                read[trovdi::getDIElementSetName(int(set))] = std::move(elements);
+        }
+        values = std::move(read);
+        components = variable->components;
+    });
+}
+
+bool TROVDIImp5::variableScatteringNeeded(const std::string&) const {
+    return getInterfaceType() == trovdi::DIInterfaceType::drelin;
+}
+
+bool TROVDIImp5::getBoundaryTypePriorities(const std::string&, std::map<std::string, int>& priorities) const {
+    priorities = {{"SYMMETRY", 0}, {"INTERFACE", 0}, {"PERIODIC", 0}, {"OUTLET", 1},
+                  {"OPEN", 1},     {"INLET", 2},     {"WALL", 3}};
+    return variableScatteringNeeded("");
+}
+
+std::vector<int> TROVDIImp5::getSharedVertexTable() {
+    std::vector<int> table;
+    guard([&] { table = readSharedVertices(*open_); });
+    return table;
+}
+
+bool TROVDIImp5::getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>& pairs) {
+    pairs.clear();
+    const Topology& topology = open_->currentMesh().topology;
+    for (const Topology::Interface& interface : topology.interfaces) {
+        if (interface.side1.size() != 1 || interface.side2.size() != 1)
+            continue;
+        const Topology::Boundary &a = topology.boundaries[size_t(interface.side1[0])],
+                                 &b = topology.boundaries[size_t(interface.side2[0])];
+        if (a.surfaces.size() != 1 || b.surfaces.size() != 1)
+            continue;
+        const std::pair pair(a.surfaces[0], b.surfaces[0]), turned(b.surfaces[0], a.surfaces[0]);
+        if (std::any_of(interface.surfacePairs.begin(), interface.surfacePairs.end(),
+                        [&](const auto& match) { return match == pair || match == turned; }))
+            pairs.emplace_back(open_->names().path(a.name, boundaryName), open_->names().path(b.name, boundaryName));
+    }
+    return !pairs.empty();
+}
+
+// --- Hybrid values
+
+int TROVDIImp5::getHybridVertexIndices(const std::string& domain, std::vector<int>& vertices) {
+    return guard([&] {
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        if (!place.number)
+            throw DIFailure(notFound, "There is no domain " + domain + ".");
+        const std::string where = zoneTag(place.number, "HX");
+        std::vector<int> read = open_->file(place.mesh->path).integers("R/KVXHX", where);
+        for (int& vertex : read)
+            if (--vertex < 0 || vertex >= place.zone().vertices)
+                throw DIFailure(trovdi::errorCode::inconsistentMesh,
+                                "The mesh data are inconsistent (R/KVXHX at " + where + ").");
+        vertices = std::move(read);
+    });
+}
+
+int TROVDIImp5::readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData& data,
+                                   int timestep, trovdi::DIVarRanges* ranges) {
+    return guard([&] {
+        const VariableCatalogue::Entry* variable = open_->variable(name);
+        const OpenCase::DomainPlace place = open_->domain(domain, timestep);
+        if (!variable || !place.number)
+            throw DIFailure(notFound, "There are no values of " + name + " in the file.");
+        trovdi::DIHybridData read;
+        read.components = variable->components;
+        if (const int code = getHybridVertexIndices(domain, read.vertices))
+            throw DIFailure(code, lastFailure_.message);
+        if (!read.vertices.empty())
+            read.values =
+                readField(*open_, *variable, zoneTag(place.number, "HX"), read.vertices.size(), timestep, ranges);
+        read.nothing = read.values.empty();
+        data = std::move(read);
+    });
+}
+
+// --- Flows
+
+std::vector<std::string> TROVDIImp5::getFlowVariableNames(trovdi::DIFlowType type, const std::string& baseName) const {
+    std::vector<std::string> names;
+    guard([&] { names = FlowReader(*open_).names(type, baseName); });
+    return names;
+}
+
+int TROVDIImp5::readEdgeFlow(trovdi::DIFlowType type, const std::string& domain, const std::string& phase,
+                             const std::vector<float>& volumeFraction, std::vector<float>& perEdge) {
+    return guard([&] {
+        const trovdi::EdgeMap* edges = getEdgeMap(domain);
+        if (!edges)
+            throw DIFailure(notFound, "There is no domain " + domain + ".");
+        perEdge = FlowReader(*open_).edgeFlow(type, open_->domain(domain, -1), phase, *edges, volumeFraction);
+    });
+}
+
+int TROVDIImp5::readBoundaryFlow(trovdi::DIFlowType type, const std::string& phase, const std::string& domain,
+                                 const trovdi::DIFaceSet& faces, int coefficient, trovdi::DIFlowData& data) {
+    return guard([&] {
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        if (!place.number || !FlowReader(*open_).boundaryFlow(type, place, phase, faces, coefficient, data))
+            throw DIFailure(trovdi::errorCode::noFlowData, "There are no flows for these faces.");
+    });
+}
+
+// --- Motion
+
+int TROVDIImp5::getFrameMotion(const std::string& domain, trovdi::DIFrameMotion& motion) {
+    return guard([&] {
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        const ExpressionList* expressions = parts_->expressions();
+        if (!place.number || !expressions)
+            throw DIFailure(notFound, "There is no domain " + domain + ".");
+        motion = frameMotion(*open_, place, *expressions);
+    });
+}
+
+int TROVDIImp5::getRotationAxis(const std::string& domain, trovdi::DIRotationAxis& axis) {
+    return guard([&] {
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        const ExpressionList* expressions = parts_->expressions();
+        if (!place.number || !expressions)
+            throw DIFailure(notFound, "There is no domain " + domain + ".");
+        axis = rotationAxis(*open_, place, *expressions);
+    });
+}
+
+int TROVDIImp5::getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo& info) {
+    return guard([&] {
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        info = place.number ? readTransform(*open_, zoneTag(place.number), -1) : trovdi::DITransformInfo();
+        if (place.number && hasAngles(*open_, place))
+            info.angle = angleAt(*open_, place, -1);
+    });
+}
+
+bool TROVDIImp5::hasStateRotationAngle(const std::string& domain) const {
+    const OpenCase::DomainPlace place = open_->domain(domain, -1);
+    return place.number && hasAngles(*open_, place);
+}
+
+float TROVDIImp5::getStateRotationAngle(const std::string& domain) const {
+    const OpenCase::DomainPlace place = open_->domain(domain, -1);
+    float angle = 0;
+    guard([&] { angle = place.number ? angleAt(*open_, place, -1) : 0; });
+    return angle;
+}
+
+// --- Turbomachinery and blade rows
+
+const std::map<std::string, trovdi::DITurboComponentInfo>& TROVDIImp5::getTurboComponentInfoMap() const {
+    const auto* components = parts_->turboComponents();
+    return components ? *components : TROVDIImp::getTurboComponentInfoMap();
+}
+
+int TROVDIImp5::getTurboRegionDefinition(const std::string& domain, const std::string& component,
+                                         const std::vector<std::string>& candidates, std::vector<std::string>& regions,
+                                         bool, const std::string&) {
+    return guard([&] {
+        regions.clear();
+        const auto found = getTurboComponentInfoMap().find(component);
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        if (found == getTurboComponentInfoMap().end() || !place.number)
+            throw DIFailure(notFound, "There is no component " + component + " in " + domain + ".");
+        for (const std::string& candidate : candidates) {
+            std::vector<int> faceSets;
+            if (const auto boundary = regions_->boundaryGeometries.find(candidate);
+                boundary != regions_->boundaryGeometries.end()) {
+                for (const auto& [boundaryDomain, sets] : boundary->second.faceSets)
+                    if (boundaryDomain == domain)
+                        faceSets.insert(faceSets.end(), sets.begin(), sets.end());
+            } else if (const auto primitive = regions_->primitives.find(candidate);
+                       primitive != regions_->primitives.end() && primitive->second.domain == domain &&
+                       primitive->second.dimension == 2) {
+                faceSets.assign(primitive->second.setNumbers.begin(), primitive->second.setNumbers.end());
+            }
+            if (std::any_of(faceSets.begin(), faceSets.end(), [&](int faceSet) {
+                    return touchesElementSets(*open_, place, faceSet, found->second.elementSets);
+                }))
+                regions.push_back(candidate);
+        }
+    });
+}
+
+const std::map<std::string, trovdi::DITBRInfo>& TROVDIImp5::getTBRInfoMap() const {
+    const auto* rows = parts_->bladeRows();
+    return rows ? *rows : TROVDIImp::getTBRInfoMap();
+}
+
+trovdi::DITBRTimeInfo TROVDIImp5::getTBRTimeInfo() const {
+    const BladeRowTimes* times = parts_->bladeRowTimes();
+    return times ? times->info : trovdi::DITBRTimeInfo();
+}
+
+void TROVDIImp5::setTBRTimesteps(const std::vector<float>& phases) {
+    if (const BladeRowTimes* times = parts_->bladeRowTimes())
+        open_->replaceTimesteps(times->timesteps(phases));
+}
+
+float TROVDIImp5::getCurrentPhase() const {
+    const BladeRowTimes* times = parts_->bladeRowTimes();
+    const auto now = open_->timesteps().find(open_->currentTimestep());
+    return times && now != open_->timesteps().end() ? times->phaseOf(now->second) : 0;
+}
+
+float TROVDIImp5::getMeshPhase() const {
+    const BladeRowTimes* times = parts_->bladeRowTimes();
+    return times ? times->meshPhase : 0;
+}
+
+// --- Surfaces
+
+const std::map<std::string, trovdi::DIResultsSurfaceInfo>& TROVDIImp5::getSurfaceInfoMap() const {
+    const SurfaceReader* surfaces = parts_->surfaces();
+    return surfaces ? surfaces->infos() : TROVDIImp::getSurfaceInfoMap();
+}
+
+bool TROVDIImp5::isSurfaceAvailable(const std::string& surface) const {
+    const auto found = getSurfaceInfoMap().find(surface);
+    return found != getSurfaceInfoMap().end() && open_->currentTimestep() != noTimestep &&
+           (!found->second.partiallyAvailable || found->second.timesteps.count(open_->currentTimestep()));
+}
+
+int TROVDIImp5::getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry& geometry, int timestep) {
+    return guard([&] {
+        const SurfaceReader* surfaces = parts_->surfaces();
+        if (!surfaces)
+            throw DIFailure(notFound, "There are no surfaces in the file.");
+        geometry = surfaces->geometry(surface, timestep);
+    });
+}
+
+int TROVDIImp5::getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo& info) {
+    return guard([&] {
+        const SurfaceReader* surfaces = parts_->surfaces();
+        info = surfaces ? readTransform(*open_, surfaces->tag(surface), -1) : trovdi::DITransformInfo();
+    });
+}
+
+int TROVDIImp5::getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
+                                   int& components, bool& isUndefined, bool& isConstant, int timestep) {
+    return guard([&] {
+        const SurfaceReader* surfaces = parts_->surfaces();
+        const VariableCatalogue::Entry* entry = open_->variable(variable);
+        if (!surfaces || !entry)
+            throw DIFailure(notFound, "There are no values of " + variable + " on " + surface + ".");
+        values = surfaces->values(*entry, surface, timestep);
+        components = entry->components;
+        isUndefined = values.empty();
+        isConstant = false;
+    });
+}
+
+// --- Particles
+
+const std::map<std::string, trovdi::DIParticleTrackInfo>& TROVDIImp5::getParticleTrackInfoMap() const {
+    const ParticleReader* particles = parts_->particles();
+    return particles ? particles->tracks() : TROVDIImp::getParticleTrackInfoMap();
+}
+
+int TROVDIImp5::readParticleTrackVariable(const std::string& domain, const std::string& solverName, int components,
+                                          std::vector<float>& values) {
+    return guard([&] {
+        const ParticleReader* particles = parts_->particles();
+        const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        if (!particles || !place.number)
+            throw DIFailure(notFound, "There are no particle tracks in " + domain + ".");
+        values = particles->trackValues(place, solverName, components);
+    });
+}
+
+const std::map<std::string, trovdi::DIParticleSetInfo>& TROVDIImp5::getParticleSetInfoMap() const {
+    const ParticleReader* particles = parts_->particles();
+    return particles ? particles->clouds() : TROVDIImp::getParticleSetInfoMap();
+}
+
+int TROVDIImp5::getParticleSetCoordinates(const std::string& set, std::vector<float>& xyz) {
+    return guard([&] {
+        const ParticleReader* particles = parts_->particles();
+        if (!particles)
+            throw DIFailure(notFound, "There is no particle cloud " + set + ".");
+        xyz = particles->cloudPositions(set);
+    });
+}
+
+int TROVDIImp5::getParticleSetVariable(const std::string& set, const std::string& variable, int& components,
+                                       std::vector<float>& values) {
+    return guard([&] {
+        const ParticleReader* particles = parts_->particles();
+        if (!particles)
+            throw DIFailure(notFound, "There is no particle cloud " + set + ".");
+        values = particles->cloudValues(set, variable, components);
+    });
+}
+
+// --- Texts
+
+const std::vector<std::string>& TROVDIImp5::getExpressions() const {
+    const ExpressionList* expressions = parts_->expressions();
+    return expressions ? expressions->lines() : TROVDIImp::getExpressions();
+}
+
+const std::set<std::string>& TROVDIImp5::getExpressionNames() const {
+    const ExpressionList* expressions = parts_->expressions();
+    return expressions ? expressions->names() : TROVDIImp::getExpressionNames();
+}
+
+std::string TROVDIImp5::getExpressionDefinition(const std::string& name) const {
+    const ExpressionList* expressions = parts_->expressions();
+    return expressions ? expressions->definition(name) : "";
+}
+
+int TROVDIImp5::getSurfaceGroupsZAQ(std::string& commandText) {
+    return guard([&] {
+        std::string text;
+        for (const std::string& line :
+             StringUtilities::removeContinuation(open_->mainFile().strings("POST/SURFACE_GROUPS")))
+            text += line + "\n";
+        commandText = std::move(text);
+    });
+}
+
+int TROVDIImp5::getDomainPhysics(std::vector<std::pair<std::string, std::string>>& listing) {
+    return guard([&] { listing = listDomainPhysics(*open_); });
+}
+
+int TROVDIImp5::getBoundaryPhysics(std::vector<std::pair<std::string, std::string>>& listing) {
+    return guard([&] { listing = listBoundaryPhysics(*open_); });
+}
+
+// --- Writing variables back
+
+bool TROVDIImp5::canWriteFile(const std::string& path) const {
+    return VariableWriter::canWrite(path);
+}
+
+bool TROVDIImp5::hasBackup(const std::string& prefix, const std::string& variable, const std::string& domain) const {
+    bool has = false;
+    guard([&] { has = VariableWriter(*open_).hasBackup(prefix, variable, domain); });
+    return has;
+}
+
+bool TROVDIImp5::restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain) {
+    return guard([&] { VariableWriter(*open_).restoreBackup(prefix, variable, domain); }) == 0;
+}
+
+int TROVDIImp5::createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
+                             const std::vector<std::string>& expressions) {
+    return guard([&] { VariableWriter(*open_).createBackup(prefix, variable, domain, expressions); });
+}
+
+bool TROVDIImp5::getBackupExpressions(const std::string& prefix, const std::string& variable, const std::string& domain,
+                                      std::vector<std::string>& expressions) const {
+    if (!hasBackup(prefix, variable, domain))
+        return false;
+    return guard([&] { expressions = VariableWriter(*open_).backupExpressions(prefix, variable, domain); }) == 0;
+}
+
+int TROVDIImp5::writeVariableData(const std::string& variable, const std::string& domain,
+                                  const std::vector<float>& values, bool, int components, int timestep,
+                                  const std::string&) {
+    return guard([&] { VariableWriter(*open_).write(variable, domain, "VX", values, components, timestep); });
+}
+
+int TROVDIImp5::writeHybridVariableData(const std::string& variable, const std::string& domain,
+                                        const std::vector<float>& values, const std::vector<int>& vertices, bool,
+                                        int components, int timestep, bool, const std::string&) {
+    return guard([&] {
+        std::vector<int> own;
+        if (const int code = getHybridVertexIndices(domain, own))
+            throw DIFailure(code, lastFailure_.message);
+        if (!vertices.empty() && vertices != own)
+            throw DIFailure(notFound, "The file has hybrid values at other vertices.");
+        if (values.size() != own.size() * size_t(components))
+            throw DIFailure(writeFailed, "There must be one value for each hybrid vertex.");
+        VariableWriter(*open_).write(variable, domain, "HX", values, components, timestep);
+    });
+}
+
+int TROVDIImp5::writeTextList(const std::string& path, const std::vector<std::string>& lines) {
+    return guard([&] { VariableWriter(*open_).writeTexts(path, lines); });
+}
+
+// --- A running solver
+
+bool TROVDIImp5::updateFromResultsFile(const std::string& path) {
+    return guard([&] {
+               open_->takeResults(path);
+               describeMesh();
+           }) == 0;
 }
 
 // --- The module

@@ -45,6 +45,21 @@ int locationKind(int locations) {
     return hasFaces && hasElements ? 5 : hasElements ? 3 : hasFaces ? 2 : 0;
 }
 
+// Where the catalogue has no ranges, the fields tell theirs.
+void addStoredRanges(const ResultsFile& file, const std::string& catalogue, VariableCatalogue::Entry& entry) {
+    const std::string below = catalogue + "/";
+    for (const trovfile::DataSet& field : file.file().sets(entry.field())) {
+        const std::string& where = file.file().name(field.where);
+        const bool belongs = catalogue == ResultsFile::everywhere ? where.starts_with("ZN")
+                                                                  : where == catalogue || where.starts_with(below);
+        if (belongs)
+            widenBy(entry.ranges, file.file().header(field),
+                    where.ends_with("/HX")                                                             ? 0
+                    : where.find("/ES") != std::string::npos || where.find("/FS") != std::string::npos ? 4
+                                                                                                       : 1);
+    }
+}
+
 } // namespace
 
 std::array<float, 24> unknownRanges() {
@@ -118,11 +133,7 @@ void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
         if (!ranges.empty())
             std::copy_n(&ranges[i * 24], 24, entry.ranges.begin());
         else
-            for (const trovfile::DataSet& field : file.file().sets(entry.field()))
-                widenBy(entry.ranges, file.file().header(field),
-                        file.file().name(field.where).ends_with("/HX")   ? 0
-                        : file.file().name(field.where).ends_with("/VX") ? 1
-                                                                         : 4);
+            addStoredRanges(file, where, entry);
         if (!zones.empty()) {
             entry.zones.emplace();
             const size_t zoneCount = zones.size() / count;
@@ -177,6 +188,13 @@ void VariableCatalogue::updateUnits(const FileUnits& units) {
         info.units = UnitsConverter::instance().getBaseUnitName(entry.dimensions);
         info.ranges = toRecord(entry.ranges, units.toBase(entry.dimensions), entry.components);
     }
+}
+
+std::array<float, 24> VariableCatalogue::refreshRanges(const ResultsFile& file, const std::string& userName) {
+    Entry& entry = entries_.at(userName);
+    entry.ranges = unknownRanges();
+    addStoredRanges(file, ResultsFile::everywhere, entry);
+    return entry.ranges;
 }
 
 const VariableCatalogue::Entry* VariableCatalogue::find(const std::string& userName) const {

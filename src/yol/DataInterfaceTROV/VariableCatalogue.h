@@ -33,10 +33,8 @@ class VariableCatalogue {
     void updateUnits(const FileUnits&);
 
     const Entry* find(const std::string& userName) const; // null for an unknown name
-    // New range of a variable whose values were replaced, in file units.
-    void setRange(const std::string& userName, const std::array<float, 24>& ranges) {
-        entries_.at(userName).ranges = ranges;
-    }
+    // After its values were replaced: the ranges that its fields in the file tell now. Returned in file units.
+    std::array<float, 24> refreshRanges(const ResultsFile&, const std::string& userName);
 
   private:
     std::map<std::string, Entry> entries_;

@@ -1,0 +1,195 @@
+#include "io/FileIndex.h"
+
+#include "io/DataSet.h"
+#include "io/LocatedRead.h"
+#include "io/tests/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+using namespace solverfile;
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+void writeOne(IifHandle& file, const char* what, const char* where, int32_t when, int32_t value, Format format = 'u') {
+    IO_header header(what, where, when);
+    copyText("INTR", header.istrct, typeTextLength);
+    *header.nstrct = 1;
+    IO_data data;
+    data.intrarray = &value;
+    *data.numintr = 1;
+    ASSERT_EQ(write_dataset(format, header, data, file), IO_OK);
+}
+
+int32_t readOne(IifHandle& file, const char* what, const char* where = "EVERY", int32_t when = 0) {
+    int32_t value = -1;
+    int32_t* array = &value;
+    int32_t count = 1;
+    return ii_read_single_intr(file, what, where, when, &array, count) ? -1 : value;
+}
+
+Names find(IifHandle& file, const char* what, const char* where, int32_t when) {
+    IiLocationList found;
+    ii_locate_dataset(file, found, what, where, when);
+    Names names;
+    for (const IiLocation& set : found)
+        names.push_back(set.what + ":" + set.where + ":" + std::to_string(set.when));
+    return names;
+}
+
+std::string contentsOf(const std::string& name) {
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+class FileIndexTest : public testing::Test {
+  protected:
+    std::unique_ptr<IifHandle> open(const char* access = "w") {
+        std::unique_ptr<IifHandle> file;
+        messages_.clear();
+        code_ = ii_open_file(file, name_, access, [this](std::string_view message) { messages_ += message; });
+        return file;
+    }
+
+    const TemporaryFolder folder_;
+    const std::string name_ = folder_.file("case.res");
+    std::string messages_;
+    int code_ = 0;
+};
+
+TEST_F(FileIndexTest, searches) {
+    auto file = open();
+    for (const auto& [what, where, when] : {std::tuple{"P", "ZN1", 0},
+                                            {"P", "ZN1", 7},
+                                            {"P", "ZN1", 10},
+                                            {"P", "ZN2", 7},
+                                            {"Q", "ZN1", 7},
+                                            {"Q[1]", "EVERY", 0}})
+        writeOne(*file, what, where, when, 1);
+    const struct {
+        const char* what;
+        const char* where;
+        int32_t when;
+        Names found;
+    } cases[] = {
+        {"P", "ZN1", 7, {"P:ZN1:7"}},
+        {"P", "ZN1", everyTimeLevel, {"P:ZN1:10", "P:ZN1:7", "P:ZN1:0"}},
+        {"P", "*", 7, {"P:ZN1:7", "P:ZN2:7"}},
+        {"?", "ZN1", 7, {"P:ZN1:7", "Q:ZN1:7"}},
+        {"[^P]", "ZN[1-3]", 7, {"Q:ZN1:7"}},
+        {"Q\\[*", "*", 0, {"Q[1]:EVERY:0"}},
+        {"*1*", "EVERY", 0, {"Q[1]:EVERY:0"}},
+        {"p", "ZN1", 7, {}},
+        {"P", "ZN", 7, {}},
+    };
+    for (const auto& expected : cases)
+        EXPECT_EQ(find(*file, expected.what, expected.where, expected.when), expected.found)
+            << expected.what << " " << expected.where;
+}
+
+TEST_F(FileIndexTest, lastWrittenDataSetCounts) {
+    auto file = open();
+    writeOne(*file, "A", "EVERY", 0, 1);
+    writeOne(*file, "B", "EVERY", 0, 2);
+    writeOne(*file, "A", "EVERY", 0, 3);
+    EXPECT_EQ(ii_close_file(file), IO_OK);
+
+    file = open();
+    EXPECT_EQ(readOne(*file, "A"), 3);
+    EXPECT_EQ(contentsOf(name_).substr(36, 3), "Du\n"); // the first one is marked as deleted
+    writeOne(*file, "C", "EVERY", 0, 4, {'u', '5'});
+    EXPECT_EQ(delete_ds(IO_header("[BC]", "*", everyTimeLevel), *file), IO_OK);
+    EXPECT_EQ(ii_close_file(file), IO_OK);
+
+    for (const bool rebuilt : {false, true}) { // the deleted ones stay away when the index is made anew
+        if (rebuilt)
+            std::filesystem::resize_file(name_, std::filesystem::file_size(name_) - 1);
+        file = open("r");
+        ASSERT_TRUE(file) << messages_;
+        EXPECT_EQ(find(*file, "*", "*", everyTimeLevel), Names{"A:EVERY:0"});
+        EXPECT_EQ(readOne(*file, "A"), 3);
+        ii_close_file(file);
+    }
+}
+
+// A program may die at any moment. Whatever part of its last data set is in the file by then, all earlier ones are
+// readable, and the next writer goes on behind them.
+TEST_F(FileIndexTest, everythingWrittenBeforeACrashIsReadable) {
+    for (const Format format : {Format('F'), Format('u'), Format('l', '5')}) {
+        std::filesystem::remove(name_);
+        auto file = open();
+        writeOne(*file, "A", "EVERY", 0, 1, format);
+        ii_close_file(file);
+        file = open(); // the index that was there goes with the next data set
+        writeOne(*file, "B", "EVERY", 0, 2, format);
+        const auto end = static_cast<size_t>(file->endOfData);
+        writeOne(*file, "C", "EVERY", 0, 3, format);
+        std::string contents = contentsOf(name_);
+        ii_close_file(file);
+
+        const size_t lengthField = format.isText() ? 21 : format.hasWideLengths() ? 8 : 4;
+        std::string unfinished = contents; // the length is written last
+        unfinished.replace(end + 3, lengthField, lengthField, format.isText() ? ' ' : '\0');
+        if (format.isText())
+            unfinished.replace(end + 3 + 19, 2, "0\n");
+        const auto isNearBorder = [&](size_t size) { return size < end + 60 || size + 60 > contents.size(); };
+        for (size_t size = end; size <= contents.size(); size += isNearBorder(size) ? 1 : 17) {
+            std::ofstream(name_, std::ios::binary) << unfinished.substr(0, size);
+            file = open();
+            ASSERT_TRUE(file) << size - end << " bytes behind the end, format " << format.letter << ": " << messages_;
+            ASSERT_EQ(find(*file, "*", "*", 0), (Names{"A:EVERY:0", "B:EVERY:0"})) << size - end;
+            if (size % 7 == 0) {
+                writeOne(*file, "D", "EVERY", 0, 4);
+                ii_close_file(file);
+                file = open("r");
+                EXPECT_FALSE(file->indexIsStale); // closed properly this time
+                EXPECT_EQ(readOne(*file, "D"), 4);
+            }
+            EXPECT_EQ(readOne(*file, "B"), 2);
+            ii_close_file(file);
+        }
+    }
+}
+
+TEST_F(FileIndexTest, filesThatAreNotDataFilesAreRefused) {
+    auto file = open();
+    writeOne(*file, "A", "EVERY", 0, 1);
+    ii_close_file(file);
+    const std::string good = contentsOf(name_);
+    std::string windows = good;
+    for (size_t i = 0; (i = windows.find('\n', i)) != std::string::npos; i += 2)
+        windows.replace(i, 1, "\r\n");
+    const struct {
+        std::string contents;
+        int code;
+        const char* message;
+    } cases[] = {
+        {windows, IO_BAD_FILE, "Windows-style CR-LF line endings"},
+        {"*INFO!!" + good, IO_BAD_FILE, "trailing garbage after start tag"},
+        {"something else", IO_BAD_FILE, "not in TROV-5.x format"},
+        {"*IN", IO_READ_ERR, "can't read the first seven characters"},
+        {good.substr(0, 80), IO_FORMAT_ERR, "bad dataset length"}, // cut in a complete data set
+    };
+    for (const auto& expected : cases) {
+        std::ofstream(name_, std::ios::binary) << expected.contents;
+        EXPECT_FALSE(open("r"));
+        EXPECT_EQ(code_, expected.code) << expected.message;
+        EXPECT_NE(messages_.find(expected.message), std::string::npos) << messages_;
+        EXPECT_FALSE(std::filesystem::exists(name_ + ".lck"));
+    }
+}
+
+TEST_F(FileIndexTest, emptyFileHasInformationAndIndex) {
+    auto file = open();
+    EXPECT_EQ(std::filesystem::file_size(name_), 36u);
+    EXPECT_EQ(ii_close_file(file), IO_OK);
+    const std::string contents = contentsOf(name_);
+    EXPECT_EQ(std::stoul(contents.substr(6, 20)), contents.size());
+    EXPECT_EQ(std::stoul(contents.substr(contents.size() - 21)), 36u);
+}
+
+} // namespace

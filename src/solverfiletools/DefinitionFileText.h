@@ -1,0 +1,48 @@
+#pragma once
+
+#include "io/Request.h"
+
+#include <string>
+#include <vector>
+
+// Moves lines of text between plain files and the text data sets of a solver's definition file.
+namespace solverfiletools {
+
+// A text data set: one slot of 80 characters for each line.
+struct TextDataSet {
+    solverfile::IO_header header;
+    std::vector<std::string> lines;
+};
+
+// The definition file that a program works on. Closes it, and releases its lock, however the program ends.
+class DefinitionFile {
+  public:
+    // Returns the library's code; 0 on success.
+    int open(const std::string& fileName);
+    int close();
+    ~DefinitionFile() { close(); }
+
+    // IO_NOT_FOUND when there is no such data set.
+    int read(const std::string& what, const std::string& where, TextDataSet& text);
+    int write(TextDataSet& text);
+
+  private:
+    bool isOpen_ = false;
+};
+
+// Prints the library's messages when TROV_DEBUG is set.
+void reportError(std::string_view message);
+
+// A problem that ends the program: what to print, and the exit status.
+struct Failure {
+    std::string message;
+    int status = 1;
+};
+
+// The complete lines of a text file. Lines of more than 78 characters are refused.
+std::vector<std::string> readLines(std::FILE* file);
+
+// Runs a program's work; a Failure is printed on standard output and becomes the exit status.
+int run(int (*work)(int argc, char** argv), int argc, char** argv);
+
+} // namespace solverfiletools

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "solverfiletools/DefinitionFileText.h"
+
+#include <cstdio>
+
+namespace solverfiletools {
+
+// A plain text file, closed when it goes out of scope.
+class TextFile {
+  public:
+    TextFile(const char* name, const char* mode, const char* failure) : file_(std::fopen(name, mode)) {
+        if (!file_)
+            throw Failure{failure};
+    }
+    ~TextFile() {
+        if (file_)
+            std::fclose(file_);
+    }
+    TextFile(const TextFile&) = delete;
+    TextFile& operator=(const TextFile&) = delete;
+
+    std::FILE* get() const { return file_; }
+
+    void close(const char* failure) {
+        if (std::fclose(std::exchange(file_, nullptr)) != 0)
+            throw Failure{failure};
+    }
+
+  private:
+    std::FILE* file_;
+};
+
+} // namespace solverfiletools

@@ -1,0 +1,78 @@
+#include "io/DataSetWriter.h"
+#include "io/reader/File.h"
+#include "io/tests/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <cstdlib>
+#include <fstream>
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+class ToolsTest : public testing::Test {
+  protected:
+    ToolsTest() {
+        solverfile::DataSetWriter file(definition_);
+        file.writeSlots({"G/CNPRM"}, {"first = 1", "second = 2"});
+        file.close();
+    }
+
+    // Runs a tool and returns its exit status; what it prints stands in output_ then.
+    int run(const std::string& tool, const std::string& arguments) {
+        const std::string output = folder_.file("output");
+        const int status = std::system((LUMORA_BIN "/" + tool + " " + arguments + " > " + output).c_str());
+        output_ = contentsOf(output);
+        return WEXITSTATUS(status);
+    }
+    static std::string contentsOf(const std::string& name) {
+        std::ifstream file(name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    std::string textFile(const std::string& contents) {
+        std::ofstream(folder_.file("text")) << contents;
+        return folder_.file("text");
+    }
+    Texts stored(const std::string& what) {
+        const trovfile::File file(definition_);
+        return file.strings(*file.find(what, "EVERY", 0));
+    }
+
+    const TemporaryFolder folder_;
+    const std::string definition_ = folder_.file("case.def");
+    std::string output_;
+};
+
+TEST_F(ToolsTest, parametersGoInAndOut) {
+    EXPECT_EQ(run("Skelvor", definition_ + " " + textFile("third = 3\n")), 0) << output_;
+    EXPECT_EQ(run("Skelvor", definition_ + " " + textFile("fourth = 4\nfifth = 5\nunfinished")), 0) << output_;
+    EXPECT_EQ(stored("G/CNPRM_OLD"), (Texts{"first = 1", "second = 2"})); // what the file had at first
+    EXPECT_EQ(run("Ombrel", definition_ + " " + folder_.file("out")), 0) << output_;
+    EXPECT_EQ(contentsOf(folder_.file("out")), "fourth = 4\nfifth = 5\n");
+
+    std::string longLine(80, 'x');
+    longLine.back() = '\n';
+    EXPECT_EQ(run("Skelvor", definition_ + " " + textFile(longLine)), 1);
+    EXPECT_EQ(output_, "Text file has lines longer than 80 characters. Stopping.\n");
+    EXPECT_EQ(stored("G/CNPRM"), (Texts{"fourth = 4", "fifth = 5"})); // and the file isn't locked
+}
+
+TEST_F(ToolsTest, textGoesIntoAnyDataSet) {
+    EXPECT_EQ(run("Scrivel", definition_ + " " + textFile("FLOW: Main\nEND\n")), 0) << output_;
+    EXPECT_EQ(stored("G/COMMANDS"), (Texts{"FLOW: Main", "END"}));
+    EXPECT_EQ(run("Scrivel", definition_ + " " + textFile("note\n") + " 'G\\NOTE'"), 0) << output_;
+    EXPECT_EQ(stored("G/NOTE"), Texts{"note"});
+}
+
+TEST_F(ToolsTest, failuresHaveAStatus) {
+    EXPECT_EQ(run("Ombrel", definition_), 1);
+    EXPECT_NE(output_.find("<flow solver input file> <parameters file>"), std::string::npos);
+    EXPECT_EQ(run("Ombrel", folder_.file("new.def") + " " + folder_.file("out")), solverfile::IO_NOT_FOUND);
+    EXPECT_EQ(run("Scrivel", definition_ + " " + folder_.file("missing")), 1);
+    EXPECT_EQ(output_, "Failed to open Command File\n");
+    EXPECT_EQ(run("Scrivel", textFile("no data file\n") + " " + definition_), solverfile::IO_BAD_FILE);
+}
+
+} // namespace
