@@ -288,8 +288,9 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
                           (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
             return false;
-        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole. The steeper it
-        // is the more; without a limit the edge of a body would fall behind its own far side, which steps back further.
+        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole. The steeper
+        // it is the more; without a limit the edge of a body would fall behind its own far side, which steps back
+        // further.
         const float slope = std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
                                      std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
                             std::abs(area);

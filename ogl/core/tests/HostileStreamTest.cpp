@@ -134,11 +134,13 @@ TEST(HostileStreams, NeverCrashOrHangTheViewer) {
         std::fclose(nowhere);
     }
     const char* first = std::getenv("LUMORA_FUZZ_SEED");
-    unsigned seed = first ? static_cast<unsigned>(std::atoll(first)) : wanted ? static_cast<unsigned>(now().time_since_epoch().count()) : 1;
+    unsigned seed = first    ? static_cast<unsigned>(std::atoll(first))
+                    : wanted ? static_cast<unsigned>(now().time_since_epoch().count())
+                             : 1;
     for (int run = 0; run < 60 || now() < end; ++run, ++seed) {
         std::mt19937 random(seed);
         if (wanted) {
-            std::printf("seed %u", seed);
+            std::printf("seed %u\n", seed);
             std::fflush(stdout);
         }
         std::string bytes = good;
