@@ -166,9 +166,9 @@ void MachineDomain::writeRegions() {
 // The angle between the periodic sides, in degrees; 0 when it can't be told.
 double MachineDomain::findPitch() const {
     const auto find = [](const std::vector<std::string>& regions) {
-        return regions.empty() ? nullptr
-                               : dynamic_cast<RegionGeometricZAQObject*>(
-                                     ObjectDB::instance()->getObjectByPath(regions.front()));
+        return regions.empty()
+                   ? nullptr
+                   : dynamic_cast<RegionGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(regions.front()));
     };
     RegionGeometricZAQObject* const sides[] = {find(component_.periodic1), find(component_.periodic2)};
     for (const RegionGeometricZAQObject* side : sides)

@@ -23,8 +23,8 @@ std::string toText(const float (&point)[3]) {
 }
 
 void setOpposite(const std::string& path, const Names& opposite, const trovdi::DIDomainInterfaceInfo& info) {
-    static constexpr std::array kinds = {"",             "Fluid Fluid",  "Fluid Porous", "Fluid Solid",
-                                         "Porous Porous", "Solid Porous", "Solid Solid"};
+    static constexpr std::array kinds = {
+        "", "Fluid Fluid", "Fluid Porous", "Fluid Solid", "Porous Porous", "Solid Porous", "Solid Solid"};
     ZAQObject* boundary = ObjectDB::instance()->getObjectByPath(path);
     if (!boundary)
         return; // in a domain that isn't loaded
