@@ -1,5 +1,10 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/objects/ContourCalcFunc.h"
+#include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "Corvane/src/objects/VectorPlotCalcFunc.h"
+#include "Corvane/src/objects/WireframeCalcFunc.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
@@ -30,6 +35,8 @@ void registerObjectTypes() {
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
     PlaneZAQObject::registerBaseType();
+    PointCloudGeometricZAQObject::registerBaseType();
+    ContourZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -40,6 +47,9 @@ void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
     SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
     SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
+    SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
+    SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);
+    SharedLibrary::registerModule("WireframeCalcFunc", new WireframeCalcFunc);
 }
 
 void registerServices() {
