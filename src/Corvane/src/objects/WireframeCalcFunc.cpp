@@ -10,6 +10,10 @@
 
 namespace yol {
 
+bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
+    return object.isVisible(true);
+}
+
 void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));

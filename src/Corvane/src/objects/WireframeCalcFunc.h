@@ -10,6 +10,7 @@ class WireframeCalcFunc : public GeometricCalcFunc {
     CalcBase* clone() const override { return new WireframeCalcFunc; }
 
   protected:
+    bool isNeeded(const GeometricZAQObject& object) const override; // only where a view shows it: meshes are large
     void build(GeometricZAQObject& object) override;
     void draw(GeometricZAQObject& object) override;
 };
