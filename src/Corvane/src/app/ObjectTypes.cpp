@@ -1,14 +1,10 @@
 #include "Corvane/src/app/Registrations.h"
-#include "Corvane/src/objects/ContourCalcFunc.h"
-#include "Corvane/src/objects/ContourZAQObject.h"
-#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
-#include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
-#include "Corvane/src/objects/VectorPlotCalcFunc.h"
-#include "Corvane/src/objects/WireframeCalcFunc.h"
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -17,10 +13,8 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
-#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -28,15 +22,16 @@
 namespace yol {
 
 void registerObjectTypes() {
+    registerPlots();
     GenericZAQObject::registerBaseType();
     static GeometryDependencyUpdater dependencyUpdater;
     ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    PlaneZAQObject::registerBaseType();
-    PointCloudGeometricZAQObject::registerBaseType();
-    ContourZAQObject::registerBaseType();
+    BoundaryGeometry::registerType();
+    RegionGeometricZAQObject::registerBaseType();
+    BoundaryGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -45,11 +40,6 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
-    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
-    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
-    SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
-    SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);
-    SharedLibrary::registerModule("WireframeCalcFunc", new WireframeCalcFunc);
 }
 
 void registerServices() {
