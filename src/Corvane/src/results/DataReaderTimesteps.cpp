@@ -247,7 +247,11 @@ void DataReader::reload(const LoadRequest& request) {
     }
     const ViewerUpdateSentry oneChange;
     for (const LoadRequest& each : loads)
-        load(each);
+        try {
+            load(each);
+        } catch (const Error& error) { // a missing file doesn't keep the others from it
+            ErrorReporter::instance().reportError(error);
+        }
 }
 
 } // namespace yol
