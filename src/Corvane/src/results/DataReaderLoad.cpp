@@ -450,12 +450,9 @@ void DataReader::CaseLoad::finish() {
     results.notifyDataLoaded();
 
     ZAQObject& readerObject = CaseObjects::getReader();
-    Names cases;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        cases.push_back(object->getName());
-    set(readerObject, "Current Case List", StringUtilities::vectorToString(cases, ','));
+    CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
-    const bool isFirstCase = isNewCase_ && cases.size() == 1 && previousActiveCase_.empty();
+    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
     const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);

@@ -251,6 +251,8 @@ void DataReader::reload(const LoadRequest& request) {
             load(each);
         } catch (const Error& error) { // a missing file doesn't keep the others from it
             ErrorReporter::instance().reportError(error);
+            CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            CaseUpdates::writeCaseList();
         }
 }
 

@@ -182,4 +182,5 @@ TEST_F(Load, LoadsTheCasesThatAStateNames) {
     EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(0.8 * M_PI), 1e-4);
     ASSERT_EQ(errors.size(), 1u);
     EXPECT_NE(errors.front().find("gone.res"), std::string::npos);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
 }
