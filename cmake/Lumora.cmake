@@ -8,7 +8,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LES
 endif()
 add_link_options(-pthread)
 if(LUMORA_SANITIZE)
-  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
@@ -86,21 +86,26 @@ function(lumora_program name)
   target_precompile_headers(${name} REUSE_FROM lumora_pch)
 endfunction()
 
-# lumora_tests(NAME [targets...]): the program NAME_tests of tests/*.cpp, linked with NAME and the targets.
+# lumora_tests(NAME [targets...] [FOLDER folder]): the program NAME_tests of tests/*.cpp, or of another folder's *.cpp,
+# linked with NAME and the targets.
 # The tests find the folder of their fixtures as LUMORA_TEST_DATA and the built programs in LUMORA_BIN.
 function(lumora_tests name)
-  file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
+  cmake_parse_arguments(arg "" "FOLDER" "" ${ARGN})
+  if(NOT arg_FOLDER)
+    set(arg_FOLDER tests)
+  endif()
+  file(GLOB tests CONFIGURE_DEPENDS ${arg_FOLDER}/*.cpp ${arg_FOLDER}/*.h)
   if(NOT tests)
     return()
   endif()
   add_executable(${name}_tests ${tests})
   target_include_directories(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
   target_compile_definitions(${name}_tests PRIVATE
-    LUMORA_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests" LUMORA_BIN="${CMAKE_BINARY_DIR}/bin")
+    LUMORA_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/${arg_FOLDER}" LUMORA_BIN="${CMAKE_BINARY_DIR}/bin")
   if(TARGET ${name})
     target_link_libraries(${name}_tests PRIVATE ${name})
   endif()
-  target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gtest_main)
+  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} GTest::gtest_main)
   target_precompile_headers(${name}_tests REUSE_FROM lumora_tests_pch)
   set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${name} COMMAND ${name}_tests)

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <QImage>
 #include <string>
 
 class Graphics;
@@ -23,4 +25,8 @@ class ViewerHost {
     // The scene or a viewport's frame changed on the screen.
     virtual void CurrentViewportChanged() {}
     virtual void SetWaitCursor(bool /*on*/) {}
+    // What the window shows, as it is. Null: draw the scene anew.
+    virtual QImage CaptureWindow() { return {}; }
+    // On a printer that the user chooses; `draw` gives the picture in the size of its page.
+    virtual void Print(const std::function<QImage(int width, int height)>& /*draw*/) {}
 };

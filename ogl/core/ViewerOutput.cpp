@@ -1,10 +1,119 @@
+// The viewer's output: pictures and other files of the scene.
+
+#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/core/ImageFiles.h"
 #include "ogl/core/jeqViewer.h"
+#include "ogl/core/KeyLines.h"
+
+#include <filesystem>
+
+namespace {
+
+enum OutputType { png, wqs, jpg, bmp, ppm, ps, eps, vrml, gltf, qzv };
+
+constexpr std::string_view extensions[] = {".png", ".wqs", ".jpg", ".bmp",  ".ppm",
+                                           ".ps",  ".eps", ".wrl", ".gltf", ".qzv"};
+
+// Letter paper at 300 dots an inch.
+constexpr int pageWidth = 2550, pageHeight = 3300;
+
+} // namespace
 
 void jeqViewer::SetOutputFileName(const std::string& name) {
-    output_.fileName = name;
+    std::filesystem::path path = name.empty() ? output_.fileName : name;
+    const std::string last = path.extension().string();
+    if (std::ranges::any_of(extensions, [&](std::string_view known) { return equalIgnoringCase(known, last); }))
+        path.replace_extension();
+    output_.fileName = path.string() + std::string(extensions[std::clamp(output_.type, 0, int{qzv})]);
 }
 
-bool jeqViewer::WriteOutputFile(bool, bool, int, int) {
-    Report(ViewerHost::Message::error, "This viewer can't write pictures yet.\n");
-    return false;
+// The scene as it is, drawn by the processor: it looks the same with and without a display.
+QImage jeqViewer::DrawPicture(int width, int height) {
+    GraphicsSettings settings = graphics_->settings;
+    settings.width = width;
+    settings.height = height;
+    // Very large pictures get thicker lines, else these would vanish in print.
+    settings.pixelScale = static_cast<float>(output_.oversampling > 1    ? output_.oversampling
+                                             : output_.scaleFactor < 300 ? 1
+                                                                         : 2);
+    settings.colourMode = output_.colourMode;
+    if (output_.reverseVideo) {
+        settings.backgroundGradient = GraphicsSettings::solid;
+        settings.background1 = settings.background2 = {1, 1, 1};
+        settings.whiteToBlack = true;
+    }
+    // Bands and gaps between viewports belong to the host's window.
+    const int topBand = topBand_, paneGap = paneGap_;
+    const Hold hold(*this);
+    SetMargins(0, 0);
+    GraphicsZeltRaster raster(settings, output_.antialias);
+    const bool drawn = DrawWith(raster);
+    SetMargins(topBand, paneGap);
+    return drawn ? raster.GetImage() : QImage();
+}
+
+bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int height) {
+    if (!toFile) {
+        if (host_)
+            host_->Print([this](int w, int h) { return DrawPicture(w, h); });
+        return host_ != nullptr;
+    }
+    // Nobody's file is overwritten without a question, where there is somebody to be asked.
+    if (options_.socketDriven && host_ && (options_.askOutputName || std::filesystem::exists(output_.fileName))) {
+        std::string name = output_.fileName;
+        if (!host_->AskOutputFileName(name, output_.type))
+            return false;
+        SetOutputFileName(name);
+    }
+    if (host_)
+        host_->SetWaitCursor(true);
+    const bool written = output_.type == wqs ? SaveState(output_.fileName) : writePicture(screenCapture, width, height);
+    if (host_)
+        host_->SetWaitCursor(false);
+    if (options_.socketDriven)
+        messageText = (written ? "\nImage printed to file: " : "\nFailed to print image: ") + output_.fileName + '\n';
+    if (!written && !host_)
+        Report(ViewerHost::Message::error, "Could not write picture file '" + output_.fileName + "'.");
+    return written;
+}
+
+bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
+    const bool ownSize = output_.rasterWidth > 0 && output_.rasterHeight > 0 && output_.scaleFactor == 100;
+    const bool windowSize = width < 1 || height < 1;
+    int w = (windowSize ? windowWidth_ : width) * output_.scaleFactor / 100;
+    int h = (windowSize ? windowHeight_ : height) * output_.scaleFactor / 100;
+    if (ownSize) {
+        w = output_.rasterWidth;
+        h = output_.rasterHeight;
+    }
+    const bool onPage = output_.type == ps || output_.type == eps;
+    PostScriptPage page;
+    page.encapsulated = output_.type == eps;
+    page.landscape = h < w;
+    page.height = pageHeight;
+    if (onPage) {
+        w = pageWidth - 2 * page.marginX;
+        h = pageHeight - 2 * page.marginY;
+        if (page.landscape)
+            std::swap(w, h);
+    }
+    QImage picture;
+    if (screenCapture && host_ && !options_.noScreenCapture)
+        picture = host_->CaptureWindow();
+    if (picture.isNull())
+        picture = DrawPicture(w, h);
+    switch (output_.type) {
+    case png:
+    case jpg:
+    case bmp:
+    case ppm:
+        return WriteImage(picture, output_.fileName, static_cast<ImageFileType>(output_.type), output_.jpegQuality);
+    case ps:
+    case eps:
+        return WritePostScriptImage(picture, output_.fileName, page);
+    default:
+        Report(ViewerHost::Message::error, "This viewer can't write files of the type " +
+                                               std::string(extensions[std::clamp(output_.type, 0, int{qzv})]) + ".");
+        return false;
+    }
 }

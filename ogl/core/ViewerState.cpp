@@ -1,12 +1,313 @@
-#include "ogl/core/jeqViewer.h"
+// Files that hold the viewer's scene, its settings or its views.
 
-bool jeqViewer::SaveState(const std::string&) {
+#include "ogl/core/jeqViewer.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/proto/ViewerIFSocket.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+namespace {
+
+constexpr const char* viewsFileMark = "#!Rimbeck View/Camera File";
+
+// Objects of these names in a file are logos of the program that wrote it.
+bool isLogo(const std::string& name) {
+    return equalIgnoringCase(name, "TROV Logo") || equalIgnoringCase(name, "VORYN Tovalin Logo");
+}
+
+// A file that takes the place of another one when it is complete, and leaves that one alone otherwise.
+class NewFile {
+  public:
+    explicit NewFile(const std::string& path)
+        : path_(path), temporary_(path + ".XXXXXX"), file_(::mkostemp(temporary_.data(), O_CLOEXEC)) {}
+    ~NewFile() {
+        if (file_ < 0)
+            return;
+        ::close(file_);
+        ::unlink(temporary_.c_str());
+    }
+    int file() const { return file_; }
+    bool commit() {
+        const bool complete = ::fchmod(file_, 0644) == 0 && ::fsync(file_) == 0;
+        ::close(std::exchange(file_, -1));
+        if (complete && std::rename(temporary_.c_str(), path_.c_str()) == 0)
+            return true;
+        ::unlink(temporary_.c_str());
+        return false;
+    }
+
+  private:
+    std::string path_, temporary_;
+    int file_;
+};
+
+// Lends the socket interface to a file and gives everything back to the engine's connection afterwards.
+class Lent {
+  public:
+    Lent(ViewerIFSocket& link, int readFile, int writeFile)
+        : link_(link), buffer_(link.GetCompressBufferSize()), version_(link.interfaceVersion),
+          readHandle_(link.GetReadSocket()), writeHandle_(link.GetWriteSocket()),
+          readConnected_(link.IsReadSocketConnected()), writeConnected_(link.IsWriteSocketConnected()) {
+        if (readFile >= 0)
+            link.SetReadSocket(readFile, false);
+        if (writeFile >= 0)
+            link.SetWriteSocket(writeFile, false);
+    }
+    ~Lent() {
+        link_.SetReadSocket(readHandle_, readConnected_);
+        link_.SetWriteSocket(writeHandle_, writeConnected_);
+        link_.SetCompressBufferSize(buffer_);
+        link_.interfaceVersion = version_;
+    }
+
+  private:
+    ViewerIFSocket& link_;
+    int buffer_, version_, readHandle_, writeHandle_;
+    bool readConnected_, writeConnected_;
+};
+
+} // namespace
+
+// --- Saving
+
+bool jeqViewer::SaveState(const std::string& path) {
+    NewFile target(path);
+    const int file = target.file();
+    if (file < 0)
+        return false;
+    bool complete = true;
+    {
+        const Lent lent(*socket_, -1, file);
+        const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
+        socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
+        std::vector<jeqGraphicObj*> shown;
+        for (const auto& [id, object] : objects_)
+            if (!object->IsDecoration() && object->IsShown() && object->geometry() &&
+                std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object->name()); }))
+                shown.push_back(object.get());
+        for (const std::string& line :
+             {std::string("-1"), std::string("12.0"), std::to_string(socket_->GetCompressBufferSize()),
+              std::string("DONE"), std::to_string(shown.size())})
+            WriteTextLine(file, line);
+        for (const jeqGraphicObj* object : shown) {
+            WriteTextLine(file, object->name());
+            complete = object->WriteData(*socket_) && complete;
+            WriteTextLine(file, "++ OBJECT");
+            object->WriteKeyLines(file, false);
+            WriteTextLine(file, "-- OBJECT");
+        }
+    }
+    WriteViewerSection(file);
+    return complete && target.commit();
+}
+
+void jeqViewer::WriteViewerSection(int file) const {
+    const auto writeInt = [&](std::string_view key, int value) { KeyWriteInts(file, key, {&value, 1}); };
+    const auto writeColour = [&](std::string_view key, Vec3f c) {
+        KeyWriteFloats(file, key, std::array{c.x, c.y, c.z});
+    };
+    WriteTextLine(file, "++ VIEWER");
+    WriteTextLine(file, "++ MANAGED VIEWPORT");
+    writeInt("numViewports", static_cast<int>(viewports_.size()));
+    writeInt("viewportLayout", layout_);
+    KeyWriteInts(file, "viewportOrder", viewportOrder_);
+    writeColour("backGroundColor", graphics_->settings.background1);
+    writeColour("backGroundColor2", graphics_->settings.background2);
+    writeInt("backGroundType", graphics_->settings.backgroundGradient);
+    writeInt("LogoState", logoState_);
+    writeInt("outlineMode", outlineMode_);
+    for (const auto& viewport : viewports_)
+        viewport->Save(file);
+    WriteTextLine(file, "-- MANAGED VIEWPORT");
+    WriteTextLine(file, "-- VIEWER");
+}
+
+void jeqViewer::DumpState(const std::string& path) {
+    NewFile target(path.empty() ? "viewer.state" : path);
+    if (target.file() < 0)
+        return Report(ViewerHost::Message::error, "Could not write file '" + path + "'.");
+    WriteTextLine(target.file(), "++ OBJECTS");
+    for (const auto& [id, object] : objects_) {
+        if (object->IsDecoration())
+            continue;
+        WriteTextLine(target.file(), "++ OBJECT " + object->name());
+        object->WriteKeyLines(target.file(), true);
+        WriteTextLine(target.file(), "-- OBJECT " + object->name());
+    }
+    WriteTextLine(target.file(), "-- OBJECTS");
+    WriteViewerSection(target.file());
+    target.commit();
+}
+
+// --- Loading
+
+bool jeqViewer::LoadStateFile(const std::string& path) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) {
+        Report(ViewerHost::Message::error, "Could not open file '" + path + "': " + std::strerror(errno) + ".");
+        return false;
+    }
+    if (options_.socketDriven) // pictures of the scene go beside its file
+        SetOutputFileName(std::filesystem::path(path).replace_extension().string());
+    if (host_)
+        host_->SetWaitCursor(true);
+    const bool complete = StateRestore(file);
+    if (host_)
+        host_->SetWaitCursor(false);
+    ::close(file);
+    if (!complete)
+        Report(ViewerHost::Message::error, "File '" + path + "' is no complete viewer state.");
+    return complete;
+}
+
+// What could be read of an incomplete file stays.
+bool jeqViewer::StateRestore(int file) {
+    const Hold hold(*this);
+    bool complete = false;
+    {
+        const Lent lent(*socket_, file, -1);
+        int count = 0;
+        if (readStateHeader(file, count)) {
+            complete = true;
+            for (int i = 0; i < count && complete; ++i)
+                complete = restoreObject(file);
+        }
+    }
+    complete = complete && RestoreViewerSection(file);
+    SetLayout(layout_);
+    return complete;
+}
+
+bool jeqViewer::readStateHeader(int file, int& count) {
+    std::string line;
+    if (!ReadTextLine(file, line))
+        return false;
+    count = parseInt(line, -2);
+    if (count != -1) { // files before version 12 begin with the objects
+        socket_->interfaceVersion = 110;
+        socket_->SetCompressBufferSize(0);
+        return count >= 0;
+    }
+    if (!ReadTextLine(file, line) || (line != "11.0" && line != "12.0"))
+        return false;
+    socket_->interfaceVersion = line == "11.0" ? 110 : 120;
+    if (!ReadTextLine(file, line))
+        return false;
+    socket_->SetCompressBufferSize(parseInt(line));
+    while (line != "DONE")
+        if (!ReadTextLine(file, line))
+            return false;
+    if (!ReadTextLine(file, line))
+        return false;
+    count = parseInt(line, -1);
+    return count >= 0;
+}
+
+bool jeqViewer::restoreObject(int file) {
+    std::string name, line;
+    if (!ReadTextLine(file, name))
+        return false;
+    DeleteObject(name); // the file's object replaces one of the same name
+    if (!CreateObject(name) || !SelectObject(name))
+        return false;
+    for (const auto& viewport : viewports_) // the file tells further down who shows it
+        viewport->RemoveObject(name);
+    if (!currentObject_->LoadData(*socket_))
+        return false;
+    bool inside = false;
+    while (ReadTextLine(file, line)) {
+        const KeyLine key = ParseKeyLine(line);
+        if (key.kind == KeyLine::closes && key.key == "OBJECT") {
+            if (isLogo(name))
+                DeleteObject(name);
+            return true;
+        }
+        if (inside)
+            currentObject_->ParseKeyValue(key.key, key.value);
+        else
+            inside = key.kind == KeyLine::opens && key.key == "OBJECT";
+    }
     return false;
 }
-bool jeqViewer::LoadStateFile(const std::string&) {
+
+bool jeqViewer::RestoreViewerSection(int file) {
+    const Hold hold(*this);
+    int count = -1, gradient = 0;
+    Vec3f colours[2] = {{0, 0, 0}, {1, 1, 1}};
+    std::vector<int> order;
+    size_t next = 0; // viewport
+    const auto readColour = [](const std::string& value, Vec3f& colour) {
+        float rgb[3];
+        if (parseFloats(value, rgb))
+            colour = {rgb[0], rgb[1], rgb[2]};
+    };
+    for (std::string line; ReadTextLine(file, line);) {
+        const auto [kind, key, value] = ParseKeyLine(line);
+        if (kind == KeyLine::closes && key == "VIEWER")
+            return true;
+        if (kind == KeyLine::opens && key == "VIEWPORT") {
+            if (next == 0)
+                SetBackground(gradient, colours[0], colours[1]);
+            if (next >= viewports_.size() || !viewports_[next++]->Restore(file))
+                return false;
+        } else if (kind != KeyLine::plain) {
+            continue;
+        } else if (key == "numViewports") {
+            count = parseInt(value);
+            if (count != static_cast<int>(viewports_.size()))
+                return false;
+        } else if (key == "viewportLayout") {
+            SetLayout(parseInt(value, 1));
+        } else if (key == "viewportOrder") {
+            if (std::array<float, 4> places; parseFloats(value, places)) {
+                std::array<int, 4> numbers;
+                std::ranges::transform(places, numbers.begin(), [](float f) { return static_cast<int>(f); });
+                SetViewportOrder(numbers);
+            }
+        } else if (key == "backGroundColor") {
+            readColour(value, colours[0]);
+        } else if (key == "backGroundColor2") {
+            readColour(value, colours[1]);
+        } else if (key == "backGroundType") {
+            gradient = std::clamp(parseInt(value), 0, 3);
+        } else if (key == "outlineMode") {
+            SetIntParameter(viewerParameter::outlineMode, parseInt(value));
+        } else if (key == "xSplit") {
+            SetFloatParameter(viewerParameter::xSplit, parseFloat(value, 0.5f));
+        } else if (key == "ySplit") {
+            SetFloatParameter(viewerParameter::ySplit, parseFloat(value, 0.5f));
+        }
+    }
     return false;
 }
-bool jeqViewer::ReadViewsFile(const std::string&) {
-    return false;
+
+// Views are blocks of key lines from "NEW_VIEW {" to "}".
+bool jeqViewer::ReadViewsFile(const std::string& path) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    std::string line;
+    bool understood = file >= 0 && ReadTextLine(file, line) && line.starts_with(viewsFileMark);
+    std::optional<Transform> view;
+    while (understood && ReadTextLine(file, line)) {
+        const auto [kind, key, value] = ParseKeyLine(line);
+        if (key.empty() || key.starts_with('#'))
+            continue;
+        if (key.starts_with("NEW_VIEW")) {
+            view.emplace();
+        } else if (view && key.starts_with('}')) {
+            AddSavedView(*view);
+            view.reset();
+        } else if (view) {
+            understood = view->SetValue(key, value);
+        }
+    }
+    if (file >= 0)
+        ::close(file);
+    return understood;
 }
-void jeqViewer::DumpState(const std::string&) {}

@@ -299,10 +299,8 @@ bool jeqGraphicObj::LoadData(ViewerIF& link, ViewerToken token) {
     return loaded;
 }
 
-void jeqGraphicObj::WriteData(ViewerIF& link) const {
-    if (geometry_)
-        geometry_->Save(link);
-    link.WriteToken(ViewerToken::DONE);
+bool jeqGraphicObj::WriteData(ViewerIF& link) const {
+    return (!geometry_ || geometry_->Save(link)) && link.WriteToken(ViewerToken::DONE) && link.Flush();
 }
 
 void jeqGraphicObj::DropData() {

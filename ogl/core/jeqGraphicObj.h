@@ -167,7 +167,7 @@ class jeqGraphicObj {
     // Reads data from the engine or a state file: all tokens up to DONE, or the payload of one that was read already.
     bool LoadData(ViewerIF&);
     bool LoadData(ViewerIF&, ViewerToken);
-    void WriteData(ViewerIF&) const;
+    bool WriteData(ViewerIF&) const; // with DONE
     void DropData();
     void SetText2D(float x, float y, float height, const std::string& text);
     void SetImage2D(const QImage&, int anchor);

@@ -19,17 +19,6 @@ enum Side { right = 1, left = 2, bottom = 4, top = 8 };
 
 } // namespace
 
-class jeqViewer::Hold {
-  public:
-    explicit Hold(jeqViewer& viewer) : viewer_(viewer), before_(std::exchange(viewer.holdDrawing_, true)) {}
-    ~Hold() { viewer_.holdDrawing_ = before_; }
-    Hold(const Hold&) = delete;
-
-  private:
-    jeqViewer& viewer_;
-    bool before_;
-};
-
 jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
     : host_(host), options_(options), socket_(std::make_unique<ViewerIFSocket>()) {
     if (host_)

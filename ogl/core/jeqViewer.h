@@ -189,6 +189,10 @@ class jeqViewer {
     bool LoadStateFile(const std::string& path);
     bool ReadViewsFile(const std::string& path);
     void DumpState(const std::string& path);
+    // The rest of a state file: its objects and settings are added to the scene.
+    bool StateRestore(int file);
+    // The scene, drawn without display or graphics card. Null when that failed.
+    QImage DrawPicture(int width, int height);
 
     // Makes simplified copies of large surfaces, one at a time; to be called now and then, as from a timer.
     void PollLevelOfDetail();
@@ -202,8 +206,22 @@ class jeqViewer {
 
   private:
     // Holds drawing for its life.
-    class Hold;
+    class Hold {
+      public:
+        explicit Hold(jeqViewer& viewer) : viewer_(viewer), before_(std::exchange(viewer.holdDrawing_, true)) {}
+        ~Hold() { viewer_.holdDrawing_ = before_; }
+        Hold(const Hold&) = delete;
 
+      private:
+        jeqViewer& viewer_;
+        bool before_;
+    };
+
+    bool writePicture(bool screenCapture, int width, int height);
+    void WriteViewerSection(int file) const;
+    bool RestoreViewerSection(int file);
+    bool readStateHeader(int file, int& objectCount);
+    bool restoreObject(int file);
     void carryOut(ViewerCommand);
     bool readParameters();
     bool applyNumber(ViewerToken, int value);

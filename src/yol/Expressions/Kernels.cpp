@@ -2,6 +2,7 @@
 
 #include <cfloat>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 // Compiled for the processors that most users have, and for any other.
@@ -54,15 +55,16 @@ INLINE double whereDefined(double a, double b, double result) {
     return isDefined(a) && isDefined(b) ? result : undefined;
 }
 
+INLINE void fill(double* out, int count, double value) {
+    for (int i = 0; i < count; ++i)
+        out[i] = value;
+}
+
 template <class F>
 INLINE void apply(const Operand* operands, double* out, int count, F function) {
     const double* a = operands[0].values;
-    if (operands[0].isSingle) {
-        const double value = function(*a);
-        for (int i = 0; i < count; ++i)
-            out[i] = value;
-        return;
-    }
+    if (operands[0].isSingle)
+        return fill(out, count, function(*a));
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i)
         out[i] = function(a[i]);
@@ -72,11 +74,13 @@ template <class F>
 INLINE void apply2(const Operand* operands, double* out, int count, F function) {
     const double* a = operands[0].values;
     const double* b = operands[1].values;
+    if (operands[0].isSingle && operands[1].isSingle)
+        return fill(out, count, function(*a, *b));
     if (operands[0].isSingle) {
         const double single = *a;
 #pragma GCC ivdep
         for (int i = 0; i < count; ++i)
-            out[i] = function(single, b[operands[1].isSingle ? 0 : i]);
+            out[i] = function(single, b[i]);
     } else if (operands[1].isSingle) {
         const double single = *b;
 #pragma GCC ivdep
@@ -87,6 +91,20 @@ INLINE void apply2(const Operand* operands, double* out, int count, F function) 
         for (int i = 0; i < count; ++i)
             out[i] = function(a[i], b[i]);
     }
+}
+
+INLINE void select(const Operand* operands, double* out, int count) {
+    double filled[3][longestBlock];
+    const double* values[3];
+    for (int k = 0; k < 3; ++k) {
+        values[k] = operands[k].isSingle ? filled[k] : operands[k].values;
+        if (operands[k].isSingle)
+            fill(filled[k], count, *operands[k].values);
+    }
+    const double *condition = values[0], *a = values[1], *b = values[2];
+#pragma GCC ivdep
+    for (int i = 0; i < count; ++i)
+        out[i] = whereDefined(condition[i], condition[i] != 0 ? a[i] : b[i]);
 }
 
 } // namespace
@@ -108,7 +126,7 @@ void compute(Operation operation, const Operand operands[3], double* out, int co
     case Operation::subtract:
         return EACH2(a - b);
     case Operation::multiply:
-        return EACH2(finite(a * b));
+        return EACH2(a * b);
     case Operation::divide:
         return EACH2(finite(a / b));
     case Operation::power:
@@ -175,15 +193,8 @@ void compute(Operation operation, const Operand operands[3], double* out, int co
         return EACH(std::ceil(a));
     case Operation::roundNearest:
         return EACH(std::copysign(std::floor(std::fabs(a) + 0.5), a));
-    case Operation::select: {
-        const int step[3] = {!operands[0].isSingle, !operands[1].isSingle, !operands[2].isSingle};
-        for (int i = 0; i < count; ++i) {
-            const double condition = operands[0].values[i * step[0]];
-            const double chosen = operands[condition != 0 ? 1 : 2].values[i * step[condition != 0 ? 1 : 2]];
-            out[i] = whereDefined(condition, chosen);
-        }
-        return;
-    }
+    case Operation::select:
+        return select(operands, out, count);
     case Operation::constant:
     case Operation::column:
     case Operation::locatorCall:
@@ -203,9 +214,13 @@ double computeSingle(Operation operation, double a, double b, double c) {
 FOR_EACH_PROCESSOR
 void load(const ExpressionColumn& column, size_t begin, int count, double* out) {
     const auto read = [](float value) __attribute__((always_inline)) {
-        return std::fabs(value) < FLT_MAX ? static_cast<double>(value) : undefined;
+        return static_cast<double>(std::fabs(value) < FLT_MAX ? value : std::numeric_limits<float>::quiet_NaN());
     };
     const float* data = column.data + begin * column.stride;
+    // With several arrays read in turn, the processor doesn't foresee the next block by itself.
+    const size_t length = count * static_cast<size_t>(column.stride);
+    for (size_t i = 0; i < length; i += 64 / sizeof(float))
+        __builtin_prefetch(data + length + i);
     if (column.stride == 1) {
         for (int i = 0; i < count; ++i)
             out[i] = read(data[i]);
@@ -236,41 +251,37 @@ void store(Operand values, int count, float* out, size_t stride) {
     }
 }
 
-// Each lane keeps sums of its own, which vector instructions can hold.
+// Four sums of each kind run side by side in one vector.
 FOR_EACH_PROCESSOR
 void accumulate(Operand values, Operand weights, int count, ExpressionTotals& totals) {
-    double number[lanes] = {}, nonZero[lanes] = {}, sum[lanes] = {}, weightSum[lanes] = {}, weightedSum[lanes] = {};
-    double minimum[lanes], maximum[lanes];
-    for (int lane = 0; lane < lanes; ++lane) {
-        minimum[lane] = totals.minimum;
-        maximum[lane] = totals.maximum;
-    }
-    const auto add = [&](int lane, double value, double weight) __attribute__((always_inline)) {
-        const bool counts = std::fabs(value) <= FLT_MAX && std::fabs(weight) <= FLT_MAX;
-        number[lane] += counts ? 1 : 0;
-        nonZero[lane] += counts && value != 0 ? 1 : 0;
-        sum[lane] += counts ? value : 0;
-        weightSum[lane] += counts ? weight : 0;
-        weightedSum[lane] += counts ? value * weight : 0;
-        minimum[lane] = counts && value < minimum[lane] ? value : minimum[lane];
-        maximum[lane] = counts && value > maximum[lane] ? value : maximum[lane];
-    };
-    const int valueStep = !values.isSingle, weightStep = !weights.isSingle;
-    const int whole = count / lanes * lanes;
-    if (valueStep && weightStep) {
-        for (int i = 0; i < whole; i += lanes)
-            for (int lane = 0; lane < lanes; ++lane)
-                add(lane, values.values[i + lane], weights.values[i + lane]);
-    } else {
-        for (int i = 0; i < whole; ++i)
-            add(i % lanes, values.values[i * valueStep], weights.values[i * weightStep]);
-    }
-    for (int i = whole; i < count; ++i)
-        add(i - whole, values.values[i * valueStep], weights.values[i * weightStep]);
+    constexpr int width = 4;
+    using Vector = double __attribute__((vector_size(width * sizeof(double))));
+    using Numbers = long __attribute__((vector_size(width * sizeof(long)))); // as comparisons give
+    const Vector zero = {};
+    Numbers number = {}, nonZero = {};
+    Vector sum = zero, weightSum = zero, weightedSum = zero;
+    Vector minimum = zero + totals.minimum, maximum = zero + totals.maximum;
 
-    for (int lane = 0; lane < lanes; ++lane) {
-        totals.count += static_cast<size_t>(number[lane]);
-        totals.nonZeroCount += static_cast<size_t>(nonZero[lane]);
+    for (int i = 0; i < count; i += width) {
+        Vector value = zero + *values.values, weight = zero + *weights.values;
+        if (!values.isSingle)
+            std::memcpy(&value, values.values + i, sizeof value);
+        if (!weights.isSingle)
+            std::memcpy(&weight, weights.values + i, sizeof weight);
+        for (int lane = count - i; lane < width; ++lane)
+            value[lane] = undefined; // behind the last point
+        const auto counts = (value >= -FLT_MAX) & (value <= FLT_MAX) & (weight >= -FLT_MAX) & (weight <= FLT_MAX);
+        number -= counts; // a comparison that holds gives -1
+        nonZero -= counts & (value != 0);
+        sum += counts ? value : zero;
+        weightSum += counts ? weight : zero;
+        weightedSum += counts ? value * weight : zero;
+        minimum = counts & (value < minimum) ? value : minimum;
+        maximum = counts & (value > maximum) ? value : maximum;
+    }
+    for (int lane = 0; lane < width; ++lane) {
+        totals.count += number[lane];
+        totals.nonZeroCount += nonZero[lane];
         totals.sum += sum[lane];
         totals.weightSum += weightSum[lane];
         totals.weightedSum += weightedSum[lane];

@@ -9,6 +9,7 @@
 namespace yol::expressions {
 
 constexpr int lanes = 8;
+constexpr int longestBlock = 512;
 
 struct Operand {
     const double* values;

@@ -10,8 +10,7 @@ namespace yol::expressions {
 namespace {
 
 constexpr size_t chunkSize = 1 << 18;
-// Blocks are as long as pays, and short enough that all registers stay in the processor's nearest caches.
-constexpr int longestBlock = 512;
+// Programs with many registers work on shorter blocks, so that all of them stay in the processor's nearest caches.
 constexpr int shortestBlock = 32;
 constexpr int registerMemory = 16 * longestBlock;
 

@@ -1,11 +1,12 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 
+#include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
-#include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
 
@@ -32,17 +33,6 @@ void readNumbers(const ZAQObject& object, const char* parameter, std::array<floa
         std::copy_n(values.begin(), n, numbers.begin());
 }
 
-void redraw(const std::string& path) {
-    auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
-    if (!object)
-        return;
-    for (const char* event : {"symbol", "render"})
-        if (SchedulerObject* scheduler = object->findScheduler(event)) {
-            scheduler->setPending();
-            return;
-        }
-}
-
 } // namespace
 
 ViewZAQObject::ViewZAQObject() {
@@ -60,18 +50,15 @@ ZAQObject* ViewZAQObject::clone() const {
     return copy;
 }
 
-void ViewZAQObject::calculate(const std::string& event) {
-    if (event == "render") {
-        const std::set<std::string> now = getObjectVisibilitySet();
-        std::set<std::string> changed;
-        std::set_symmetric_difference(now.begin(), now.end(), shown_.begin(), shown_.end(),
-                                      std::inserter(changed, changed.end()));
-        shown_ = now;
-        for (const std::string& path : changed)
-            redraw(path);
-    }
+void ViewZAQObject::calculate(const std::string&) {
     if (ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer();
+
+    // Objects that no view has shown since they changed have never been drawn.
+    const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths();
+    std::set<std::string> missing = getObjectVisibilitySet();
+    std::erase_if(missing, [&](const std::string& path) { return drawn.contains(path); });
+    ViewerClient().redraw(missing);
 }
 
 std::set<std::string> ViewZAQObject::getObjectVisibilitySet() const {

@@ -16,7 +16,7 @@ class ViewZAQObject : public GeometricZAQObject {
     static void registerBaseType(); // as "ViewZAQObject"
     ZAQObject* clone() const override;
 
-    // "top", "camera", "render". Objects that enter or leave the view are drawn again.
+    // "top", "camera", "render": the viewer is told what the view shows, and how.
     void calculate(const std::string& event) override;
 
     virtual std::set<std::string> getObjectVisibilitySet() const; // paths
@@ -24,9 +24,6 @@ class ViewZAQObject : public GeometricZAQObject {
     virtual bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const;
 
     CameraState getCamera() const; // as the CAMERA object says
-
-  private:
-    std::set<std::string> shown_; // at the last render
 };
 
 // The camera of a view, a child of it: a change is the view's "camera" event.

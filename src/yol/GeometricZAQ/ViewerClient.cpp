@@ -4,6 +4,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
 
@@ -37,13 +38,23 @@ bool ViewerClient::shouldDraw(int viewport, const ViewerObjectInfo& info, const 
 }
 
 void ViewerClient::redrawAll() {
-    for (const std::string& path : ObjectDB::instance()->getAllObjectPathsByCategory("viewer-viewable"))
-        if (auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
-            object && object->isVisible(true)) {
-            object->setRenderNeed(GeometricZAQObject::everything);
-            object->calculate("symbol");
-            object->calculate("render");
-        }
+    const std::vector<std::string> paths = ObjectDB::instance()->getAllObjectPathsByCategory("viewer-viewable");
+    redraw({paths.begin(), paths.end()});
+}
+
+// The viewer asks in the middle of an update: the objects are drawn when their turn comes, after what they depend on.
+void ViewerClient::redraw(const std::set<std::string>& objectPaths) {
+    for (const std::string& path : objectPaths) {
+        auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        if (!object)
+            continue;
+        object->setRenderNeed(GeometricZAQObject::everything);
+        for (const char* event : {"symbol", "render"})
+            if (SchedulerObject* scheduler = object->findScheduler(event)) {
+                scheduler->setPending();
+                break;
+            }
+    }
 }
 
 } // namespace yol

@@ -12,6 +12,7 @@ class ViewerClient : public ViewportClientIF, public RedrawClientIF {
     std::string getFrame(int viewport) const override;
     bool shouldDraw(int viewport, const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
     void redrawAll() override;
+    void redraw(const std::set<std::string>& objectPaths) override;
 };
 
 } // namespace yol

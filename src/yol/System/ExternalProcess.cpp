@@ -15,8 +15,6 @@
 #include <ostream>
 #include <thread>
 
-extern char** environ;
-
 namespace yol {
 
 std::string ExitStatus::str() const {

@@ -1,0 +1,89 @@
+#include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+
+using namespace yol;
+
+namespace {
+
+// The engine's way to a picture, through the real program and without a display.
+class PrintTest : public ::testing::Test {
+  protected:
+    void SetUp() override { viewer->setPrintServer(LUMORA_BIN "/Pallix"); }
+    void TearDown() override {
+        viewer->shutdown();
+        viewer->deleteFromViewer("/PLANE:Plane 1", "__ALL DOMAINS__", -1, true);
+    }
+
+    // A square across the view, blue on the left and red on the right.
+    void drawSquare() {
+        Geometry square;
+        for (const auto& [x, y] : {std::pair{0.f, 0.f}, {1.f, 0.f}, {1.f, 1.f}, {0.f, 1.f}})
+            square.getVertices().push_back(Triplet(x, y, 0));
+        ShapeSet* faces = square.addFaceSet("QUAD", ShapeType::Quadrilateral, 1);
+        for (int i = 0; i < 4; ++i)
+            (*faces)[0].setVertex(i, i);
+        ScalarVariable pressure({100, 120, 120, 100}, VarType::Conservative);
+        ColourMap map;
+        map.addColour(0, {0, 0, 1, 1});
+        map.addColour(0.5f, {0, 1, 0, 1});
+        map.addColour(1, {1, 0, 0, 1});
+        GraphicObject object;
+        object.setPath("/PLANE:Plane 1");
+        object.setGeometry(&square);
+        object.setColourMap(map);
+        object.setColourMode("Variable");
+        object.setColourVariable(&pressure, VarType::Current);
+        object.setRange(100, 120);
+        object.setFacesOn(true);
+        viewer->draw(object);
+    }
+    void lookFromFront() {
+        ViewerLayout layout;
+        layout.viewports[0].view = "View 1";
+        layout.viewports[0].camera.quaternion = getStandardCamera("+Z");
+        layout.viewports[0].camera.pivot = {0.5f, 0.5f, 0};
+        layout.viewports[0].camera.scale = 1.5f;
+        viewer->applyLayout(layout);
+    }
+    QImage print(const std::string& format, int width, int height) {
+        const std::string name = folder.filePath("square").toStdString();
+        viewer->print(name, format, "0.001", 100, width, height, 100, false, true, false, true);
+        return QImage(QString::fromStdString(name) + "." + QString::fromStdString(format).toLower());
+    }
+
+    ViewerInterface* viewer = ViewerInterface::instance();
+    QTemporaryDir folder;
+};
+
+TEST_F(PrintTest, PictureShowsTheColoursOfTheData) {
+    lookFromFront();
+    viewer->print(folder.filePath("first").toStdString(), "PNG", "0.001", 100, 50, 50, 100, false, true, false, true);
+    drawSquare();
+    const QImage picture = print("PNG", 400, 300);
+    ASSERT_EQ(picture.size(), QSize(400, 300));
+    const QColor middle = picture.pixelColor(200, 150), left = picture.pixelColor(100, 150);
+    EXPECT_GT(middle.green(), 240);
+    EXPECT_GT(left.blue(), 180);
+    EXPECT_EQ(left.red(), 0);
+    EXPECT_EQ(picture.pixelColor(5, 290), QColor(Qt::black)); // beside the square
+}
+
+TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {
+    EXPECT_THROW(viewer->print("picture", "XYZ", "0", 100, 50, 50, 100, false, true, false, true), file::error);
+    EXPECT_THROW(viewer->print(folder.filePath("missing/picture").toStdString(), "PNG", "0", 100, 50, 50, 100, false,
+                               true, false, true),
+                 file::error);
+    viewer->shutdown();
+    viewer->setPrintServer("/no/such/program");
+    EXPECT_THROW(print("PNG", 50, 50), comm::error);
+    viewer->setPrintServer("/bin/true"); // ends without a word
+    EXPECT_THROW(print("PNG", 50, 50), comm::error);
+}
+
+} // namespace

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "ogl/core/jeqViewer.h"
+
+#include <array>
+#include <fstream>
+#include <functional>
+#include <optional>
+#include <string>
+
+// What mouse, wheel and keys do to the viewer. It knows nothing of the window system: the window passes on what
+// happened, in pixels from its lower left corner, and shows the cursor and the rubber band.
+class VWindow {
+  public:
+    // The numbers are those of recorded events.
+    enum Button { noButton = 0, left = 1, right = 2, middle = 4 };
+    enum Modifier { noModifier = 0, shift = 0x02000000, control = 0x04000000, alt = 0x08000000 };
+
+    // What a button does while it drags, and what a short click does.
+    enum class Action {
+        none,
+        rotate, // freely; near the border of the viewport about one axis
+        roll,
+        pitch,
+        yaw,
+        zoom,
+        translate,
+        zoomBox,
+        zoomIn,
+        zoomOut,
+        moveLight,
+        setPivot, // the point under the mouse becomes the centre of rotation and moves to the middle
+        moveObject,
+        select
+    };
+
+    explicit VWindow(jeqViewer& viewer);
+    virtual ~VWindow();
+
+    void MousePress(Button button, int x, int y, int modifiers);
+    void MouseMove(int x, int y, int modifiers);
+    void MouseRelease(Button button, int x, int y, int modifiers);
+    void MouseDoubleClick(Button button, int x, int y, int modifiers);
+    void WheelTurn(float steps, int x, int y, int modifiers);
+    // A printable character, ctrl-letters as 1 to 26, or a key code of Qt.
+    void KeyPress(int key, int modifiers);
+
+    void SetMouseAction(int button, int modifiers, Action drag, Action click = Action::none);
+    // While selecting, a click reports what it hit and moves nothing.
+    void SetSelecting(bool on) { selecting_ = on; }
+
+    // What lay under a click, nearest first; maybe nothing.
+    std::function<void(const std::vector<PickHit>& hits, int modifiers)> selected;
+
+    // An object is dragged by one step, in model units. With an axis it moves along that only; the host decides
+    // whether the viewer moves it at once.
+    std::function<void(jeqGraphicObj& object, Vec3f step)> dragged;
+    std::optional<Vec3f> dragAxis;
+    bool dragMovesObject = true;
+
+    struct Rectangle {
+        int x0, y0, x1, y1;
+    };
+    const std::optional<Rectangle>& rubberBand() const { return rubberBand_; }
+    Action shownAction() const { return shownAction_; } // for the cursor
+
+    // Every event goes into "viewerEvent.key", beginning with the scene of that moment in "viewerEvent.dmp".
+    void StartEventRecording();
+    void StopEventRecording() { record_.close(); }
+    void ReplayEvents(const std::string& path);
+
+  protected:
+    virtual void ShowAction(Action) {}           // another cursor
+    virtual void RubberBandChanged() {}          // it must be painted
+    virtual void ResizeWindow(int, int) {}       // a replayed event
+    virtual void ShowText(const std::string&) {} // the answer to a key
+    virtual void ShowPicture() {}                // at once, within a movement
+    virtual void CopyImage() {}                  // to the clipboard
+    virtual void Quit() {}                       // Esc
+
+  private:
+    struct Point {
+        int x = 0, y = 0;
+    };
+    struct Binding {
+        int button, modifiers;
+        Action drag, click;
+    };
+    struct HotKey;
+    static const std::vector<HotKey>& hotKeys();
+
+    void record(int type, int argument);
+    void replay(int type, int argument);
+    const Binding* findBinding(int button, int modifiers) const;
+    Action zoneAction() const;
+    void rememberViewport();
+
+    void begin(Action action);
+    void drag(Action action);
+    void end(Action action);
+    void click(Action action);
+
+    void rotateBy(float x, float y, float z);
+    void turnLight(float x, float y);
+    void zoomAtCursor(float factor);
+    void endZoomBox();
+    void centrePick();
+    bool clickTriad();
+    void lookAlong(const std::optional<std::array<float, 3>>& angles);
+    void glide(const Transform& from, const Transform& to);
+    void change(const std::function<void()>& modify); // glides to what `modify` makes of the view
+    void setMoving(bool on);
+    void notifyViewChanged();
+    void beginObjectDrag();
+    void dragObject();
+    void runTiming();
+    std::string describeHotKeys() const;
+
+    jeqViewer& viewer_;
+    std::vector<Binding> bindings_;
+    bool selecting_ = false;
+
+    Viewport* viewport_ = nullptr; // of the last press
+    Point at_, previous_, pressed_;
+    int modifiers_ = 0;
+    int key_ = 0;
+    float wheelSteps_ = 0;
+    int pressedButton_ = noButton, pressedModifiers_ = 0;
+    bool dragging_ = false, newViewport_ = false;
+    int64_t pressTime_ = 0;
+    Action dragAction_ = Action::none, shownAction_ = Action::none;
+    std::optional<Rectangle> rubberBand_;
+    std::optional<PickHit> held_; // the object being dragged, and by which point
+    int areaX_ = 0, areaY_ = 0, areaWidth_ = 1, areaHeight_ = 1, scale_ = 1; // pixels of the viewport
+
+    bool simplifiedFaces_ = false;
+    int polygonMode_ = 0;
+    std::ofstream record_;
+    Point recordedSize_;
+};

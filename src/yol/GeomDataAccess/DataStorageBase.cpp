@@ -1,0 +1,114 @@
+#include "yol/GeomDataAccess/DataStorageBase.h"
+
+#include "yol/Expressions/ExpressionEvaluator.h"
+
+namespace yol {
+
+namespace {
+
+DataStorageBase* registered = nullptr;
+
+// Marks a variable as being made for as long as it lives.
+class MakingGuard {
+  public:
+    MakingGuard(std::set<trovdi::DIVarKey>& names, const trovdi::DIVarKey& key)
+        : names_(names), key_(key), isFirst_(names.insert(key).second) {}
+    ~MakingGuard() {
+        if (isFirst_)
+            names_.erase(key_);
+    }
+    bool isFirst() const { return isFirst_; }
+
+  private:
+    std::set<trovdi::DIVarKey>& names_;
+    trovdi::DIVarKey key_;
+    bool isFirst_;
+};
+
+} // namespace
+
+DataStorageBase* DataStorageBase::instance() {
+    return registered;
+}
+
+void DataStorageBase::registerInstance(DataStorageBase* storage) {
+    registered = storage;
+    ExpressionEvaluator::setExpressionFluids(storage);
+}
+
+void DataStorageBase::registerVariableProvider(std::unique_ptr<DomainVariableProviderIF> provider) {
+    providers_.push_back(std::move(provider));
+}
+
+Variable* DataStorageBase::setVariable(std::unique_ptr<Variable> variable, DIVarKey::VarType kind) {
+    const DIVarKey key{variable->getName(), variable->getDomain(), kind};
+    variables_.erase(key); // the kind takes no part in the order, yet the new entry must carry its own
+    return variables_.emplace(key, std::move(variable)).first->second.get();
+}
+
+bool DataStorageBase::hasVariable(const std::string& name, const std::string& path) const {
+    return variables_.contains({name, path});
+}
+
+Variable* DataStorageBase::getFundamentalVariable(const std::string& name, const std::string& path) {
+    const DIVarKey key{name, path};
+    if (const auto stored = variables_.find(key); stored != variables_.end())
+        return stored->second.get();
+
+    const MakingGuard guard(beingMade_, key);
+    if (!guard.isFirst())
+        return nullptr;
+    bool isExpression = false;
+    std::unique_ptr<Variable> made = makeExternalVariable(name, path, isExpression);
+    if (!made)
+        return nullptr;
+    made->setName(name);
+    made->setDomain(path);
+    makeHybridVariable(name, path, made.get(), false);
+    return setVariable(std::move(made));
+}
+
+Variable* DataStorageBase::getVariable(const std::string& name, const std::string& path, bool isExpression) {
+    if (isExpression) {
+        if (const auto stored = variables_.find({name, path}); stored != variables_.end())
+            return stored->second.get();
+    } else if (Variable* variable = getFundamentalVariable(name, path))
+        return variable;
+
+    const DIVarKey key{name, path};
+    const MakingGuard guard(beingMade_, key);
+    if (!guard.isFirst())
+        return nullptr;
+    for (const auto& provider : providers_)
+        if (Variable* variable = provider->getVariable(name, path))
+            return variable;
+    return nullptr;
+}
+
+void DataStorageBase::deleteVariable(const std::string& name, bool generatedToo) {
+    std::erase_if(variables_, [&](const auto& entry) {
+        return entry.first.name == name && (entry.first.type == DIVarKey::VarType::ordinary ||
+                                            (generatedToo && entry.first.type == DIVarKey::VarType::turboGenerator));
+    });
+}
+
+Geometry* DataStorageBase::setGeometry(GeometryAutoPtr geometry) {
+    const std::string path = geometry->getName();
+    return (geometries_[path] = std::move(geometry)).get();
+}
+
+Geometry* DataStorageBase::getStoredGeometry(const std::string& path) const {
+    const auto found = geometries_.find(path);
+    return found == geometries_.end() ? nullptr : found->second.get();
+}
+
+void DataStorageBase::getGeometries(std::vector<Geometry*>& geometries) {
+    for (const auto& [path, geometry] : geometries_)
+        geometries.push_back(geometry.get());
+}
+
+bool DataStorageBase::resizeVariableData(Variable*, const std::string&) {
+    return false;
+}
+
+} // namespace yol

@@ -1,0 +1,173 @@
+#include "yol/Viewer/GraphicSender.h"
+
+#include "ogl/proto/ViewerIFSocket.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/LegendLayout.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
+
+#include <unistd.h>
+
+using namespace yol;
+
+namespace {
+
+// The unit cube of six squares.
+void makeCube(Geometry& cube) {
+    TripletYOLVector& vertices = cube.getVertices();
+    for (int i = 0; i < 8; ++i)
+        vertices.push_back(
+            Triplet(static_cast<float>(i & 1), static_cast<float>(i >> 1 & 1), static_cast<float>(i >> 2)));
+    constexpr int faces[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+    ShapeSet* set = cube.addFaceSet("QUAD", ShapeType::Quadrilateral, 6);
+    for (size_t f = 0; f < 6; ++f)
+        for (int k = 0; k < 4; ++k)
+            (*set)[f].setVertex(k, faces[f][k]);
+    cube.clearCache();
+}
+
+ColourMap blueToRed() {
+    ColourMap map;
+    map.addColour(0, {0, 0, 1, 1});
+    map.addColour(1, {1, 0, 0, 1});
+    return map;
+}
+
+TEST(SurfaceMesh, FindsEachSideOnce) {
+    Geometry cube;
+    makeCube(cube);
+    const FaceList faces = collectFaces(cube);
+    EXPECT_EQ(faces.count, 6);
+    const std::span<const float> xyz(reinterpret_cast<const float*>(cube.getVertices().data()), 24);
+    EXPECT_EQ(collectEdges(faces, xyz, 0).size(), 2 * 12u);
+    EXPECT_EQ(collectEdges(faces, xyz, 80).size(), 2 * 12u);
+    EXPECT_EQ(collectEdges(faces, xyz, 100).size(), 0u);
+    // Two triangles in one plane: the diagonal is no edge of the shape, the free sides are.
+    const FaceList square{2, {3, 0, 1, 3, 3, 0, 3, 2}};
+    EXPECT_EQ(collectEdges(square, xyz, 0).size(), 2 * 5u);
+    EXPECT_EQ(collectEdges(square, xyz, 30).size(), 2 * 4u);
+}
+
+// What the viewer receives of one object.
+class GraphicSenderTest : public ::testing::Test {
+  protected:
+    void SetUp() override {
+        char name[] = "/tmp/graphicsender-XXXXXX";
+        file = ::mkstemp(name);
+        ::unlink(name);
+        link.SetWriteSocket(file, false);
+        makeCube(cube);
+        object.setPath("/PLANE:Plane 1");
+        object.setGeometry(&cube);
+        object.setColourMap(blueToRed());
+    }
+    void TearDown() override { ::close(file); }
+
+    // Sends the object and leaves the reader before the first token.
+    void send() {
+        GraphicSender(link, nullptr, object, info).sendData();
+        link.Flush();
+        ::lseek(file, 0, SEEK_SET);
+        link.SetReadSocket(file, false);
+        ASSERT_EQ(link.ReadCommand(), ViewerCommand::LOAD_GRAPHIC);
+    }
+    std::vector<float> sentColours() {
+        send();
+        std::vector<float> values;
+        EXPECT_EQ(link.ReadToken(), ViewerToken::COLOR_MAP);
+        EXPECT_TRUE(link.ReadColorMap(values));
+        EXPECT_EQ(link.ReadToken(), ViewerToken::VERTICES);
+        EXPECT_TRUE(link.ReadVertices(values));
+        EXPECT_EQ(link.ReadToken(), ViewerToken::VERTEX_COLORS);
+        EXPECT_TRUE(link.ReadCountedValues(8, values));
+        return values;
+    }
+
+    ViewerIFSocket link;
+    int file = -1;
+    Geometry cube;
+    GraphicObject object;
+    ViewerObjectInfo info{"x", "", "", 0, "Cartesian", 0, false};
+};
+
+// Positions in the map; what has no place there takes the single colour at 2.
+TEST_F(GraphicSenderTest, ValuesBecomePositionsInTheColourMap) {
+    ScalarVariable pressure({100, 110, 120, 90, 1e30f, UNDEFINED, NAN, -1}, VarType::Conservative);
+    object.setColourMode("Variable");
+    object.setColourVariable(&pressure, VarType::Current);
+    object.setColourIndex(object.getColourMap().addCustomColour({1, 1, 1, 1}));
+    object.setRange(100, 120);
+    object.setFacesOn(true);
+    EXPECT_EQ(sentColours(), (std::vector<float>{0, .5f, 1, 0, 1, 2, 2, 0}));
+}
+
+TEST_F(GraphicSenderTest, LogarithmsRefuseWhatIsNotAboveZero) {
+    ScalarVariable turbulence({1, 10, 100, 1000, 0, -5, UNDEFINED, 10}, VarType::Conservative);
+    object.setColourMode("Variable");
+    object.setColourVariable(&turbulence, VarType::Current);
+    object.setColourIndex(3);
+    object.setRange(1, 100);
+    object.setColourScale("Logarithmic");
+    const std::vector<float> colours = sentColours();
+    const float expected[] = {0, .5f, 1, 1, 3, 3, 3, .5f};
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_NEAR(colours[i], expected[i], 1e-6) << i;
+}
+
+TEST_F(GraphicSenderTest, ValuesOfAnotherMeshAreRefused) {
+    ScalarVariable other({1, 2, 3}, VarType::Conservative);
+    object.setColourMode("Variable");
+    object.setColourVariable(&other, VarType::Current);
+    object.setFacesOn(true);
+    EXPECT_THROW(GraphicSender(link, nullptr, object, info).sendData(), data::error);
+}
+
+// Pieces of lines that share a point make one tube; a gap begins another.
+TEST_F(GraphicSenderTest, LinesBecomeTubes) {
+    for (const int vertex : {0, 1, 1, 3, 4, 5})
+        cube.getLines().push_back(vertex);
+    SymbolInstancing tubes;
+    tubes.setMode(SymbolInstancing::alongLines);
+    tubes.setSymbol("Polygon");
+    tubes.setSymbolResolution(6);
+    tubes.setScaleFactor(0.1f);
+    object.setSymbolInstancing(tubes);
+    send();
+    std::vector<float> map;
+    ExtrusionRecord sent;
+    ASSERT_EQ(link.ReadToken(), ViewerToken::COLOR_MAP);
+    ASSERT_TRUE(link.ReadColorMap(map));
+    ASSERT_EQ(link.ReadToken(), ViewerToken::EXTRUDE);
+    ASSERT_TRUE(link.Read(sent));
+    EXPECT_EQ(sent.pathPoints, (std::vector<int32_t>{3, 2}));
+    EXPECT_EQ(sent.profile.size(), 2 * 7u);
+    EXPECT_EQ(sent.scales, std::vector<float>(5, 0.1f));
+}
+
+// Whoever reads a legend back knows variable, plot and units by their place at the end.
+TEST(LegendLayout, CoversItsTextsAndEndsWithItsTitle) {
+    LegendSpec legend;
+    legend.ticks = {{0, "100"}, {.5f, "110"}, {1, "120"}};
+    legend.variable = "Pressure";
+    legend.plot = "Plane 1";
+    legend.units = "[Pa]";
+    for (const bool vertical : {true, false}) {
+        legend.vertical = vertical;
+        const LabelRecord label = layOutLegend(legend, blueToRed());
+        ASSERT_EQ(label.strings, (std::vector<std::string>{"100", "110", "120", "Pressure", "Plane 1", "[Pa]"}));
+        float width = 0, height = 0;
+        for (size_t i = 0; i < label.vertexValues.size(); ++i) {
+            width = std::max(width, label.vertices[2 * i]);
+            height = std::max(height, label.vertices[2 * i + 1]);
+        }
+        EXPECT_FLOAT_EQ(label.size, std::max(width, height)); // lengths stay as they are
+        for (size_t i = 0; i < label.strings.size(); ++i) {
+            EXPECT_LE(label.textPositions[2 * i], width) << label.strings[i];
+            EXPECT_LE(label.textPositions[2 * i + 1] + legend.textHeight, height) << label.strings[i];
+        }
+        EXPECT_EQ(label.numFaces, 1); // between two colours
+    }
+}
+
+} // namespace
