@@ -255,6 +255,57 @@ TEST_F(FileIndexTest, filesThatAreNotDataFilesAreRefused) {
     }
 }
 
+// Single numbers of a good file replaced by others: an error with its message, never a crash or a huge allocation.
+TEST_F(FileIndexTest, hostileNumbersAreRefused) {
+    auto file = open();
+    for (const Format format : {Format('F'), Format('l', '5')}) {
+        IO_header header("V", format.isText() ? "TEXT" : "BINARY", 0);
+        copyText("STRC{REAL:3}", header.istrct, typeTextLength);
+        *header.nstrct = 1000;
+        std::vector<float> values(3000, 1);
+        IO_data data;
+        data.realarray = values.data();
+        *data.numreal = 3000;
+        ASSERT_EQ(write_dataset(format, header, data, *file), IO_OK);
+    }
+    ii_close_file(file);
+    const std::string good = contentsOf(name_);
+    const struct {
+        const char* where;
+        std::string original;
+        std::string replacement;
+        int code;
+    } cases[] = {
+        {"TEXT", "NUMBER\x1b\x31\x30\x30\x30      ", "NUMBER\x1b\x32\x30\x30\x30\x30\x30\x30\x30\x30\x30", IO_BAD_FILE},
+        {"TEXT", "NUMBER\x1b\x31\x30\x30\x30", "NUMBER\x1b\x31\x30\x31\x30", IO_READ_ERR},
+        {"TEXT", "NUMATTRB\x1b\x30  ", "NUMATTRB\x1b\x39\x39\x39", IO_READ_ERR},
+        {"TEXT", "REAL:3}   ", "STRI:3000}", IO_PARSE_ERR},
+        {"TEXT", "REAL:3}          ", "REAL:2147483647} ", IO_BAD_FILE},
+        {"BINARY", "NUMBER\x1b\x31\x30\x30\x30", "NUMBER\x1b\x39\x39\x39\x39", IO_COMPRESSION_ERR},
+        {"BINARY", "REAL:3}", "REAL:0}", IO_PARSE_ERR},
+        {"BINARY", "BLOCKFACTOR\x1b\x31\x30\x30\x30\x30\x30", "BLOCKFACTOR\x1b\x30\x30\x30\x30\x30\x30", IO_READ_ERR},
+        {"BINARY", "BLOCKFACTOR\x1b\x31", "BLOCKFACTOR\x1b-", IO_READ_ERR},
+    };
+    for (const auto& damage : cases) {
+        std::string contents = good;
+        const size_t set = contents.find(std::string("WHERE\x1b") + damage.where);
+        const size_t place = contents.find(damage.original, set);
+        ASSERT_NE(place, std::string::npos) << damage.original;
+        ASSERT_EQ(damage.original.size(), damage.replacement.size());
+        std::ofstream(name_, std::ios::binary) << contents.replace(place, damage.original.size(), damage.replacement);
+        file = open("r");
+        ASSERT_TRUE(file) << messages_;
+        IO_data data;
+        EXPECT_EQ(ii_read_single_dataset(*file, "V", damage.where, 0, nullptr, data), damage.code)
+            << damage.replacement << "\n"
+            << messages_;
+        EXPECT_FALSE(messages_.empty());
+        EXPECT_LT(iodata_size(data), 10'000'000);
+        iodata_free_arrays(data);
+        ii_close_file(file);
+    }
+}
+
 TEST_F(FileIndexTest, emptyFileHasInformationAndIndex) {
     auto file = open();
     EXPECT_EQ(std::filesystem::file_size(name_), 36u);
