@@ -247,24 +247,30 @@ const VariableCatalogue::Entry* OpenCase::variable(const std::string& userName) 
 }
 
 OpenCase::Field OpenCase::field(const std::string& what, const std::string& where, int timestep) const {
-    const auto fieldOf = [&](const Step& step) -> Field {
+    // In the file of the step, or with the mesh; further files that the user added have nothing there.
+    const auto fieldOf = [&](int number, const Step& step) -> Field {
+        const std::string& meshFile = meshes_[step.mesh]->path;
         const ResultsFile& source = file(step.file);
-        return {&source, source.file().find(what, where, step.when)};
+        const trovfile::DataSet* set = source.file().find(what, where, step.when);
+        if (set || step.file == meshFile || timesteps_.at(number).isAdded)
+            return {&source, set};
+        return {&file(meshFile), file(meshFile).file().find(what, where, step.when)};
     };
     const Step* wanted = step(timestep);
     if (!wanted)
         return {};
-    Field field = fieldOf(*wanted);
+    const int number = timestep == -1 ? currentTimestep_ : timestep;
+    const Field field = fieldOf(number, *wanted);
     if (field.set || !takeFromNearestFullStep_)
         return field;
 
-    const float time = timesteps_.at(timestep == -1 ? currentTimestep_ : timestep).time;
+    const float time = timesteps_.at(number).time;
     const trovdi::DITransientInfo* nearest = nullptr;
-    for (const auto& [number, info] : timesteps_)
-        if (info.isFull && steps_.at(number).mesh == wanted->mesh &&
+    for (const auto& [other, info] : timesteps_)
+        if (info.isFull && steps_.at(other).mesh == wanted->mesh &&
             (!nearest || std::abs(info.time - time) < std::abs(nearest->time - time)))
             nearest = &info;
-    return nearest ? fieldOf(steps_.at(nearest->timestep)) : field;
+    return nearest ? fieldOf(nearest->timestep, steps_.at(nearest->timestep)) : field;
 }
 
 } // namespace yol

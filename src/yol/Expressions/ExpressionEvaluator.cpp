@@ -6,6 +6,7 @@
 #include "yol/Expressions/Parser.h"
 #include "yol/Expressions/ReferenceScan.h"
 #include "yol/Expressions/Runner.h"
+#include "yol/Expressions/Scanner.h"
 #include "yol/Units/UnitsConverter.h"
 
 #include <cfloat>
@@ -134,6 +135,24 @@ std::vector<std::string> ExpressionEvaluator::getExpressionsUsed(const std::stri
     expressions::ReferenceScan scan;
     scan.add(text);
     return scan.expressions;
+}
+
+ExpressionEvaluator::References ExpressionEvaluator::getReferences(const std::string& text) {
+    using namespace expressions;
+    References found;
+    const std::vector<Token> tokens = scan(text);
+    for (size_t i = 0; i < tokens.size(); ++i) {
+        const bool isFunction = i + 1 < tokens.size() && tokens[i + 1].is(Symbol::open);
+        if (tokens[i].kind == Token::locator)
+            found.locators.emplace_back(tokens[i].text);
+        else if (tokens[i].kind == Token::name && !isFunction)
+            found.names.emplace_back(tokens[i].text);
+    }
+    return found;
+}
+
+void ExpressionEvaluator::checkSyntax(const std::string& text) {
+    expressions::parse(text);
 }
 
 ExpressionProgram ExpressionEvaluator::compile(const std::vector<std::string>& texts, const std::string& name,

@@ -50,6 +50,15 @@ class ExpressionEvaluator {
     static std::vector<std::string> getLocatorsUsed(const std::string& text, const std::string& name);
     static std::vector<std::string> getExpressionsUsed(const std::string& text);
 
+    // The names and locations that stand in the text itself, whatever they mean or will mean. Never throws.
+    struct References {
+        std::vector<std::string> names;
+        std::vector<std::string> locators;
+    };
+    static References getReferences(const std::string& text);
+    // Throws when the text is not in the language; its names may be unknown.
+    static void checkSyntax(const std::string& text);
+
     // Values at many points. Each text gives one result: one text for a scalar, three for a vector. `boundNames` are
     // names whose values the caller brings in its ExpressionDataIF; they hide all others.
     static ExpressionProgram compile(const std::vector<std::string>& texts, const std::string& name,

@@ -88,20 +88,4 @@ CameraState ViewZAQObject::getCamera() const {
     return camera;
 }
 
-void CameraZAQObject::registerBaseType() {
-    ObjectFactory::instance()->registerBaseType("CameraZAQObject", new CameraZAQObject);
-}
-
-ZAQObject* CameraZAQObject::clone() const {
-    auto* copy = new CameraZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
-}
-
-void CameraZAQObject::calculate(const std::string&) {
-    if (ZAQObject* view = ObjectDB::instance()->getObjectByPath(getParentPath()))
-        view->calculate("camera");
-}
-
 } // namespace yol

@@ -26,12 +26,4 @@ class ViewZAQObject : public GeometricZAQObject {
     CameraState getCamera() const; // as the CAMERA object says
 };
 
-// The camera of a view, a child of it: a change is the view's "camera" event.
-class CameraZAQObject : public GenericZAQObject {
-  public:
-    static void registerBaseType(); // as "CameraZAQObject"
-    ZAQObject* clone() const override;
-    void calculate(const std::string& event) override;
-};
-
 } // namespace yol

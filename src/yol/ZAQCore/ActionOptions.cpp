@@ -6,14 +6,21 @@
 
 namespace yol {
 
-ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& knownNames) {
+ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& knownNames,
+                             const std::set<std::string>& lists) {
+    std::string last;
     for (std::size_t i = 1; i < tokens.size(); ++i) {
+        const bool isOption = tokens[i].find('=') != std::string::npos;
+        if (!isOption && lists.contains(last)) {
+            values_[last].push_back(tokens[i]);
+            continue;
+        }
         const auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
-        const std::string word = StringUtilities::toLowerCase(name);
-        if (tokens[i].find('=') == std::string::npos || !knownNames.contains(word))
+        last = StringUtilities::toLowerCase(name);
+        if (!isOption || !knownNames.contains(last))
             throw zaq::invalid("ActionOptions", "ActionOptions",
                                UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
-        values_[word].push_back(value);
+        values_[last].push_back(value);
     }
 }
 

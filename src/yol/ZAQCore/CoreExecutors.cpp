@@ -7,6 +7,8 @@
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SessionRecorder.h"
+#include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
@@ -102,6 +104,8 @@ void registerCoreExecutors() {
     registry.registerExecutor("update", new UpdateExecutor);
     registry.registerExecutor("forceupdate", new ForceUpdateExecutor);
     registry.registerExecutor("um", new UpdateModeExecutor);
+    registry.registerExecutor("copy", new CopyExecutor);
+    registry.registerExecutor("session", new RecordSessionExecutor);
     registry.registerExecutor("undo", new UndoExecutor);
     registry.registerExecutor("redo", new RedoExecutor);
     registry.registerExecutor("clearundo", new ClearUndoStacksExecutor);

@@ -49,7 +49,8 @@ class ClearUndoStacksExecutor : public ActionExecutor {
     bool onlyEdits() const override { return true; }
 };
 
-// Registers all of the above under their words.
+// Registers all of the above under their words, with >copy and >session. Reading and writing of states and sessions is
+// the engine's to register: it derives from ReadStateExecutor, WriteStateExecutor and ReadSessionExecutor.
 void registerCoreExecutors();
 
 } // namespace yol

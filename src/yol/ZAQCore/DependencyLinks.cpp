@@ -14,11 +14,12 @@ DependencyLinks& DependencyLinks::instance() {
 
 void DependencyLinks::connect(GenericZAQObject& object) {
     nameAppeared(object.getName());
+    for (const auto& event : object.schedulers_) // expressions are found by the names of their events
+        if (!object.getDefinition() || object.getDefinition()->eventIndex(event->getType()) < 0)
+            nameAppeared(event->getType());
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        if (!facets.refersTo.empty() || facets.isNumeric()) {
-            refuseCircle(object, facets, value);
-            valueChanged(object, facets, value);
-        }
+        refuseCircle(object, facets, value);
+        valueChanged(object, facets, value);
     });
     linkToParent(object);
 }

@@ -200,19 +200,17 @@ class DependencyFinder {
         return found_.size() > before;
     }
 
-    // What an expression is computed from: variables, locations, other expressions.
+    // What an expression is computed from: variables, locations, other expressions. Unknown names may come later.
     void addExpression(const std::string& text) {
-        for (const std::string& variable : ExpressionEvaluator::getVariablesUsed(text, true, ""))
-            addObjects(variable, "variable", "top");
-        for (const std::string& locator : ExpressionEvaluator::getLocatorsUsed(text, ""))
+        const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
+        for (const std::string& locator : references.locators)
             addObjects(locationName(locator), "", "geometry");
         const auto* library =
             dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
-        for (const std::string& name : ExpressionEvaluator::getExpressionsUsed(text)) {
-            mentioned_.insert(name);
-            if (SchedulerObject* expression = library ? library->findScheduler(name) : nullptr)
-                add(expression);
-        }
+        for (const std::string& name : references.names)
+            if (!addObjects(name, "variable", "top") && library)
+                if (SchedulerObject* expression = library->findScheduler(name))
+                    add(expression);
     }
 
   private:
@@ -244,6 +242,11 @@ bool isNumber(const std::string& text) {
 }
 
 } // namespace
+
+void GenericZAQObject::findExpressionDependencies(SchedulerObject* dependent, const std::string& text,
+                                                  std::vector<Dependency>& found, std::set<std::string>& mentioned) {
+    DependencyFinder(dependent, found, mentioned).addExpression(text);
+}
 
 void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
                                         std::vector<Dependency>& found, std::set<std::string>& mentioned) const {

@@ -82,6 +82,10 @@ class GenericZAQObject : public DataZAQObject {
     virtual void findDependencies(const ParameterFacets& facets, const std::string& value,
                                   std::vector<Dependency>& found, std::set<std::string>& mentioned) const;
 
+    // The same for the text of an expression that the event follows.
+    static void findExpressionDependencies(SchedulerObject* dependent, const std::string& text,
+                                           std::vector<Dependency>& found, std::set<std::string>& mentioned);
+
   private:
     friend class DependencyLinks;
     friend class Scheduler;

@@ -15,7 +15,7 @@ namespace yol {
 
 void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
-    while (reader.next()) {
+    while (!ZAQCoreAPI::instance()->isTextStopped() && reader.next()) {
         line_ = reader.line;
         if (reader.type == MiniZAQParser::ACTION) {
             runAction({std::string(reader.text), reader.line});

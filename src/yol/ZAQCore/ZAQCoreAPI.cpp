@@ -18,10 +18,11 @@ ZAQCoreAPI* ZAQCoreAPI::instance() {
 // ---- Running text
 
 void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
-    const bool isOutermost = run_ == nullptr && !isReadingFile_;
+    const bool isOutermost = run_ == nullptr && filesRead_ == 0;
     if (isOutermost) {
         ChangeJournal::instance().start();
         firstUntold_ = 0;
+        isStopped_ = false;
     }
     // A text within another one updates only what it made pending itself.
     TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0);
@@ -109,17 +110,19 @@ const ZAQUpdateInfo* ZAQCoreAPI::getUpdateInfo() const {
 }
 
 void ZAQCoreAPI::beginFileReading() {
+    if (filesRead_++ > 0)
+        return;
     if (!run_) {
         ChangeJournal::instance().start();
         firstUntold_ = 0;
+        isStopped_ = false;
     }
     notify(zaqNotify::fileReadingBegins);
-    isReadingFile_ = true;
 }
 
 void ZAQCoreAPI::endFileReading() {
-    isReadingFile_ = false;
-    tellChanges(zaqNotify::fileReadingEnded);
+    if (--filesRead_ == 0)
+        tellChanges(zaqNotify::fileReadingEnded);
 }
 
 // ---- Looking up

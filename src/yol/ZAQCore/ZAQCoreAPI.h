@@ -82,9 +82,13 @@ class ZAQCoreAPI : public ObserverSubject {
     bool isValidationEnabled() const { return validationEnabled_; }
     const ZAQUpdateInfo* getUpdateInfo() const; // null outside a notification
 
-    // Between the two, texts notify nobody; the end brings all their changes. Calls don't nest.
+    // Between the two, texts notify nobody; the outermost end brings all their changes.
     void beginFileReading();
     void endFileReading();
+
+    // The action that runs is the last one: what follows it in the running texts and files is left out.
+    void stopText() { isStopped_ = true; }
+    bool isTextStopped() const { return isStopped_; }
 
   private:
     friend class TextRun;
@@ -98,7 +102,8 @@ class ZAQCoreAPI : public ObserverSubject {
     std::size_t firstUntold_ = 0; // change that no observer knows of yet
     int errorLine_ = 0;
     std::string errorObject_;
-    bool isReadingFile_ = false;
+    int filesRead_ = 0; // that are being read, one inside the other
+    bool isStopped_ = false;
     bool validationEnabled_ = true;
 };
 

@@ -9,8 +9,8 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
-#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -119,6 +119,11 @@ std::string convertValue(const ParameterFacets& facets, const std::string& value
 
 } // namespace
 
+std::string ZAQObject::getValueInUnits(const std::string& name, int unitsType) const {
+    const ParamDefinition* parameter = hasParam(name) ? const_cast<ZAQObject*>(this)->getParam(name) : nullptr;
+    return parameter ? convertValue(parameter->getFacets(), parameter->getText(), unitsType) : "";
+}
+
 void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
                                              const ZAQStateFilterBase* filter) const {
     using Internal = ParameterFacets::Internal;
@@ -145,33 +150,13 @@ ParamMap ZAQObject::getInternalParams(int unitsType, bool activeOnly, const ZAQS
     return internal;
 }
 
-namespace {
-
-void writeState(const ZAQObject& object, int contents, const ZAQStateFilterBase* filter, int depth, std::string& text) {
-    if (filter && filter->filterObject(object))
-        return;
-    const std::string indent(static_cast<std::size_t>(2 * depth), ' ');
-    const bool isSingleton = object.getName() == object.getType();
-    text.append(indent).append(object.getType()).append(isSingleton ? ":" : ":" + object.getName()) += '\n';
-    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        const int kind = facets.internal == ParameterFacets::Internal::yes ? ZAQObject::internalParameters
-                                                                           : ZAQObject::externalParameters;
-        if ((contents & kind) && !(filter && filter->filterParameter(object, facets.name)))
-            text.append(indent).append("  ").append(facets.name).append(" = ").append(makeZAQValue(value)) += '\n';
-    });
-    for (const ZAQObject* child : object.getChildObjects())
-        writeState(*child, contents, filter, depth + 1, text);
-    text.append(indent).append("END\n");
-}
-
-} // namespace
-
 std::string ZAQObject::getState(int contents, const ZAQStateFilterBase* filter) const {
-    std::string open, close, text;
-    const ZAQPath parent(getParentPath());
-    parent.makeZAQPathAndEnd(open, close, 0);
-    writeState(*this, contents, filter, parent.depth(), text);
-    return text.empty() ? text : open + text + close;
+    StateWriter writer;
+    writer.contents = contents;
+    writer.filter = filter;
+    std::string text;
+    writer.write(*this, text);
+    return text;
 }
 
 // ---- Relatives

@@ -62,6 +62,7 @@ class ZAQObject : public ParamChangeObserver {
     std::vector<float> getFloatArray(const std::string& name, const std::string& units = "") const;
     std::vector<int> getIntArray(const std::string& name) const;
     Quantity getQuantityValue(const std::string& name) const;
+    std::string getValueInUnits(const std::string& name, int unitsType) const; // as below; "" when missing
     virtual void setValueWithoutPending(const std::string& name, const std::string& value) = 0; // marks nothing
 
     // --- All values at once; unitsType: 0 base units, 1 the user's preferred units, 2 as stored

@@ -98,5 +98,125 @@ TEST_F(Duct, StaysWhenAnotherFileCannotBeRead) {
     EXPECT_EQ(di.getImp("", "Case duct"), duct);
 }
 
+// The damaged copies: each with one fault, as its name says.
+TEST_F(Duct, RefusesOrRepairsDamagedFiles) {
+    resultswriter::writeDamaged(folder + "damaged.res", 300);
+    const auto loadMesh = [&](const std::string& fault) {
+        if (const int code = open("damaged-" + fault + ".res", "D", TROVDI::appendCase))
+            return code;
+        trovdi::DIDomainGeometry mesh;
+        return di.getImp("", "D")->getDomainGeometry(path("D", "DOMAIN:Duct"), mesh, -1);
+    };
+    EXPECT_EQ(loadMesh("unclosed"), 0);
+    EXPECT_EQ(loadMesh("cut"), trovdi::errorCode::corrupt);
+    EXPECT_EQ(loadMesh("vertex"), trovdi::errorCode::inconsistentMesh);
+    EXPECT_NE(
+        di.getImp("", "D")->getErrorMessage(trovdi::errorCode::inconsistentMesh).message.find("G/KVXPE at ZN1/ES"),
+        std::string::npos);
+    EXPECT_EQ(loadMesh("pointers"), trovdi::errorCode::inconsistentMesh);
+    EXPECT_NE(loadMesh("unit"), 0);
+    EXPECT_EQ(di.getImp("", "Case duct"), duct);
+}
+
+// With more cells the duct has elements of every shape, hybrid velocities and integrated flows.
+class LargerDuct : public SampleFixture {
+  protected:
+    LargerDuct() {
+        resultswriter::writeDuct(folder + "duct.res", 300);
+        EXPECT_EQ(open("duct.res", "D"), 0);
+        duct = di.getImp("", "D");
+        EXPECT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+    }
+
+    const trovdi::DIFaceSet& facesOf(const std::string& boundary) {
+        const auto& geometry = duct->getBoundaryGeometryInfoMap(false).at(path("D", "BOUNDARY:" + boundary));
+        return mesh.faceSets.at(size_t(geometry.faceSets.at(0).second.at(0)) - 1);
+    }
+
+    const std::string domain = path("D", "DOMAIN:Duct");
+    TROVDIImp* duct = nullptr;
+    trovdi::DIDomainGeometry mesh;
+};
+
+TEST_F(LargerDuct, StandsStillAtItsWalls) {
+    trovdi::DIHybridData data;
+    ASSERT_EQ(duct->readHybridVariable("Velocity", domain, data, -1, nullptr), 0);
+    ASSERT_FALSE(data.nothing);
+    ASSERT_EQ(data.values.size(), data.vertices.size() * 3);
+    EXPECT_EQ(*std::max_element(data.values.begin(), data.values.end()), 0);
+    for (const int vertex : data.vertices) {
+        const float y = mesh.coordinates.at(size_t(vertex) * 3 + 1), z = mesh.coordinates[size_t(vertex) * 3 + 2];
+        EXPECT_TRUE(y == 0 || y == 1 || z == 0 || z == 1);
+    }
+    ASSERT_EQ(duct->readHybridVariable("Pressure", domain, data, -1, nullptr), 0);
+    EXPECT_TRUE(data.nothing);
+}
+
+TEST_F(LargerDuct, BalancesItsFlows) {
+    EXPECT_EQ(duct->getFlowVariableNames(trovdi::DIFlowType::mass, "Mass Flow"), std::vector<std::string>{"Mass Flow"});
+    EXPECT_TRUE(duct->getFlowVariableNames(trovdi::DIFlowType::heat, "Heat Flux").empty());
+    const auto flowInto = [&](const std::string& boundary, trovdi::DIFlowType type) {
+        trovdi::DIFlowData data;
+        EXPECT_EQ(duct->readBoundaryFlow(type, "", domain, facesOf(boundary), -1, data), 0);
+        double sum = 0;
+        for (size_t i = 0; i < data.values.size(); i += data.isVector ? 3 : 1)
+            sum += data.values[i];
+        return sum;
+    };
+    EXPECT_NEAR(flowInto("Inlet", trovdi::DIFlowType::mass), 2, 1e-5);
+    EXPECT_NEAR(flowInto("Outlet", trovdi::DIFlowType::mass), -2, 1e-5);
+    // The force on a boundary is what it takes away from the flow.
+    EXPECT_NEAR(flowInto("Inlet", trovdi::DIFlowType::momentum), 104, 1e-3);
+    EXPECT_NEAR(flowInto("Outlet", trovdi::DIFlowType::momentum), -124, 1e-3);
+
+    // What enters a vertex inside the duct leaves it.
+    std::vector<float> flow;
+    ASSERT_EQ(duct->readEdgeFlow(trovdi::DIFlowType::mass, domain, "", {}, flow), 0);
+    const trovdi::EdgeMap& edges = *duct->getEdgeMap(domain);
+    ASSERT_EQ(flow.size(), edges.size());
+    std::vector<double> balance(mesh.coordinates.size() / 3);
+    for (const auto& [edge, number] : edges) {
+        balance[size_t(edge.low) - 1] -= flow[size_t(number) - 1];
+        balance[size_t(edge.high) - 1] += flow[size_t(number) - 1];
+    }
+    for (size_t v = 0; v < balance.size(); ++v) {
+        if (mesh.coordinates[v * 3] > 0 && mesh.coordinates[v * 3] < 2) {
+            EXPECT_NEAR(balance[v], 0, 1e-5) << v;
+        }
+    }
+    trovdi::DIFlowData none;
+    EXPECT_EQ(duct->readBoundaryFlow(trovdi::DIFlowType::heat, "", domain, facesOf("Inlet"), -1, none),
+              trovdi::errorCode::noFlowData);
+}
+
+TEST_F(LargerDuct, TakesNewValuesAndGivesTheOldOnesBack) {
+    const std::string prefix = "POST/BACKUP/";
+    const size_t vertices = mesh.coordinates.size() / 3;
+    EXPECT_TRUE(duct->canWriteFile(folder + "duct.res"));
+    EXPECT_FALSE(duct->hasBackup(prefix, "Pressure", domain));
+    trovdi::DIFieldData before, after;
+    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, before, -1, nullptr), 0);
+    ASSERT_EQ(duct->createBackup(prefix, "Pressure", domain, {"7 [Pa]"}), 0);
+    ASSERT_EQ(duct->writeVariableData("Pressure", domain, std::vector<float>(vertices, 7), false, 1, -1, ""), 0);
+    ASSERT_EQ(duct->writeTextList(prefix + "EXPRESSIONS", {"Pressure = 7 [Pa]"}), 0);
+    EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 7);
+
+    // Another start finds the same.
+    ASSERT_EQ(open("duct.res", "D"), 0);
+    duct = di.getImp("", "D");
+    EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 7);
+    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, after, -1, nullptr), 0);
+    EXPECT_EQ(after.values, std::vector<float>(vertices, 7));
+    std::vector<std::string> expressions;
+    EXPECT_TRUE(duct->getBackupExpressions(prefix, "Pressure", domain, expressions));
+    EXPECT_EQ(expressions, std::vector<std::string>{"7 [Pa]"});
+
+    EXPECT_TRUE(duct->restoreBackup(prefix, "Pressure", domain));
+    EXPECT_FALSE(duct->hasBackup(prefix, "Pressure", domain));
+    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, after, -1, nullptr), 0);
+    EXPECT_EQ(after.values, before.values);
+    EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 120);
+}
+
 } // namespace
 } // namespace yol

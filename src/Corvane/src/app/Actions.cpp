@@ -1,0 +1,40 @@
+#include "Corvane/src/app/EngineApp.h"
+#include "Corvane/src/app/Registrations.h"
+#include "yol/GeometricZAQ/CameraExecutors.h"
+#include "yol/GeometricZAQ/VisibilityExecutor.h"
+#include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/CoreExecutors.h"
+#include "yol/ZAQCore/ReadSessionExecutor.h"
+#include "yol/ZAQCore/ReadStateExecutor.h"
+#include "yol/ZAQCore/WriteStateExecutor.h"
+
+namespace yol {
+
+namespace {
+
+// > quit
+class QuitExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names&) override { EngineApp::instance()->requestQuit(); }
+    bool onlyEdits() const override { return true; }
+};
+
+void add(std::initializer_list<const char*> words, IActionExecutor* executor) {
+    for (const char* word : words)
+        ActionRegistry::instance()->registerExecutor(word, executor);
+}
+
+} // namespace
+
+void fillActionRegistry() {
+    registerCoreExecutors();
+    add({"readsession"}, new ReadSessionExecutor);
+    add({"readstate"}, new ReadStateExecutor);
+    add({"savestate"}, new WriteStateExecutor(nullptr, nullptr));
+    add({"quit"}, new QuitExecutor);
+    add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"centerview"}, new CenterViewExecutor);
+    add({"setcamera"}, new SetCameraExecutor);
+}
+
+} // namespace yol

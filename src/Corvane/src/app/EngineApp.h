@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Corvane/src/app/EngineOptions.h"
+
+#include <functional>
+#include <memory>
+
+namespace yol {
+
+class UserInterface;
+
+// The engine: brings all its parts together, reads the command line and runs commands until the user quits.
+//
+// Start-up is a list of steps, each a function of its own: see the constructor and execute().
+class EngineApp {
+  public:
+    static EngineApp* instance(); // made at first use, never null
+    ~EngineApp();
+
+    enum Result {
+        success = 0,
+        wrongCommandLine = -1,
+        missingFile = -2, // or the object types could not be read
+        noConnection = -3,
+        failure = -5, // an exception, or a batch run with errors
+    };
+    // Returns when the user quits, or when a batch run is over. Arguments without the program's name.
+    int execute(const std::vector<std::string>& arguments);
+
+    int getEngineMode() const { return options_.mode; }           // EngineOptions::Mode
+    bool isEmbedded() const { return options_.externalPort > 0; } // part of a hosting platform
+    bool interruptReceived(const std::string& name) const;        // has the user asked to stop "AnimationStop" ...?
+    bool isRemoteServerMode() const;                              // does the user sit at another machine?
+    void post(std::function<void()> job);                         // from any thread, to the command thread
+    void sleep(int milliseconds);                                 // runs posted jobs meanwhile
+
+    // Creates the objects that are always there, and leaves alone those that exist.
+    void putToInitialState();
+    void requestQuit();
+
+  private:
+    EngineApp();
+
+    void makeUserInterface();
+    void connectViewer();
+    void runStartFiles();
+    bool loadResults();
+    bool runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options);
+    int finish(int result);
+
+    EngineOptions options_;
+    std::unique_ptr<UserInterface> interface_;
+    struct Services;
+    std::unique_ptr<Services> services_;
+};
+
+} // namespace yol

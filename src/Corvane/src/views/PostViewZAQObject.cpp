@@ -1,0 +1,64 @@
+#include "Corvane/src/views/PostViewZAQObject.h"
+
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+void PostViewZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("PostViewZAQObject", new PostViewZAQObject);
+}
+
+ZAQObject* PostViewZAQObject::clone() const {
+    auto* copy = new PostViewZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void PostViewZAQObject::calculate(const std::string& event) {
+    if (event == "top")
+        updateFromParams();
+    ViewZAQObject::calculate(event);
+}
+
+void PostViewZAQObject::updateFromParams() {
+    caseFilterActive_ = false;
+    validDomains_.clear();
+    const std::string name = getValue("Valid Case");
+    if (name.empty() || name == "All Cases")
+        return;
+    if (const ZAQObject* loaded = ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:" + name)) {
+        validDomains_ = StringUtilities::stringToSet(loaded->getValue("Available Domains"), ',');
+        caseFilterActive_ = true;
+    } else
+        setValue("Valid Case", "All Cases");
+}
+
+bool PostViewZAQObject::isValidDomain(const std::string& path) const {
+    return !caseFilterActive_ || path.empty() ||
+           validDomains_.contains(
+               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
+}
+
+// By the list itself: the filtered one leaves out what the viewer doesn't hold yet.
+bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
+    return ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath) && isValidDomain(info.geometryPath);
+}
+
+std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {
+    std::set<std::string> shown = ViewZAQObject::getObjectVisibilitySet();
+    if (!caseFilterActive_)
+        return shown;
+    std::set<std::string> valid;
+    for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
+        if (!info.isHighlight && isValidDomain(info.geometryPath))
+            valid.insert(info.objectPath);
+    std::erase_if(shown, [&](const std::string& path) { return !valid.contains(path); });
+    return shown;
+}
+
+} // namespace yol

@@ -1,0 +1,88 @@
+#include "yol/ActionFunctions/PrintExecutor.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+// The options of the action over the parameters of HARDCOPY, which have the same names.
+class PrintSettings {
+  public:
+    explicit PrintSettings(const Names& tokens) : options_(withFilenameOption(tokens), names()) {
+        ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+        stored_ = core.hasObject("/HARDCOPY") ? core.getObjectParamsByPath("/HARDCOPY", 2, false)
+                                              : core.getParamsForObjectType("HARDCOPY", 2);
+    }
+
+    bool isGiven(const std::string& name) const { return options_.has(StringUtilities::toLowerCase(name)); }
+    std::string text(const std::string& name) const {
+        if (isGiven(name))
+            return options_.get(StringUtilities::toLowerCase(name));
+        const auto stored = stored_.find(name);
+        return stored == stored_.end() ? "" : stored->second;
+    }
+    bool truth(const std::string& name) const { return StringUtilities::isTrue(text(name)); }
+    int number(const std::string& name, int smallest, int largest) const {
+        int value = 0;
+        if (!StringUtilities::toNumber(text(name), value) || value < smallest || value > largest)
+            throw zaq::invalid("PrintExecutor", "invoke",
+                               UserMsg("%1 must be a number from %2 to %3, not '%4'.")
+                                   .arg(name)
+                                   .arg(smallest)
+                                   .arg(largest)
+                                   .arg(text(name)));
+        return value;
+    }
+
+  private:
+    static std::set<std::string> names() {
+        return {"filename",           "format",           "scale",        "width",         "height",
+                "hardcopy tolerance", "white background", "antialiasing", "screen capture"};
+    }
+    static Names withFilenameOption(Names tokens) {
+        if (tokens.size() > 1 && tokens[1].find('=') == std::string::npos)
+            tokens[1] = "filename=" + tokens[1];
+        return tokens;
+    }
+
+    ActionOptions options_;
+    ParamMap stored_;
+};
+
+} // namespace
+
+void PrintExecutor::invoke(const Names& tokens) {
+    const PrintSettings settings(tokens);
+    const std::string file = settings.text("Filename");
+    if (file.empty())
+        throw zaq::invalid("PrintExecutor", "invoke", UserMsg("Action Parameter is empty"));
+    if (!YOLFile::isDirectory(YOLFile::getPath(file)))
+        throw file::error(
+            "PrintExecutor", "invoke",
+            UserMsg("The picture cannot be written: there is no folder '%1'.").arg(YOLFile::getPath(file)));
+
+    const std::string ending = YOLFile::getExtension(file);
+    const std::string format = settings.isGiven("Format") || ending.empty() ? settings.text("Format") : ending;
+    const std::string picture = "." + StringUtilities::toLowerCase(format);
+    const bool endsInFormat = "." + StringUtilities::toLowerCase(ending) == picture;
+    const std::string name = endsInFormat ? file.substr(0, file.size() - ending.size() - 1) : file;
+
+    static constexpr int largestSide = 32768;
+    static constexpr int quality = 100;
+    ViewerInterface::instance()->print(name, StringUtilities::toUpperCase(format), settings.text("Hardcopy Tolerance"),
+                                       settings.number("Scale", 1, 10000), settings.number("Width", 0, largestSide),
+                                       settings.number("Height", 0, largestSide), quality,
+                                       settings.truth("White Background"), settings.truth("Antialiasing"),
+                                       settings.truth("Screen Capture"), true);
+    if (!YOLFile::exists(name + picture))
+        throw file::error("PrintExecutor", "invoke", UserMsg("No picture was written to '%1'.").arg(name + picture));
+}
+
+} // namespace yol

@@ -1,0 +1,147 @@
+#include "io/samples/Cases.h"
+#include "SampleFixture.h"
+
+#include <cmath>
+#include <fstream>
+
+namespace yol {
+namespace {
+
+// A cube whose height is 1 + 0.2 sin(2 pi t); steps 0 to 10 every 0.1 s, full at 0, 5 and 10; Pressure = 100 + 10 t +
+// x. Written as one file, and with the fields of each step in a file of its own: both must answer alike.
+class Pump : public SampleFixture, public testing::WithParamInterface<bool> {
+  protected:
+    Pump() {
+        (GetParam() ? resultswriter::writePumpFiles : resultswriter::writePump)(folder + "pump.res", 64);
+        EXPECT_EQ(open("pump.res", "P"), 0);
+        pump = di.getImp("", "P");
+    }
+
+    float height() {
+        std::vector<float> xyz;
+        bool hasData = false;
+        EXPECT_EQ(pump->readVertexCoordinates(chamber, xyz, hasData), 0);
+        EXPECT_TRUE(hasData);
+        float top = 0;
+        for (size_t i = 2; i < xyz.size(); i += 3)
+            top = std::max(top, xyz[i]);
+        return top;
+    }
+
+    const std::string chamber = path("P", "DOMAIN:Chamber");
+    TROVDIImp* pump = nullptr;
+};
+
+TEST_P(Pump, MovesItsMeshThereAndBack) {
+    EXPECT_TRUE(pump->isTransientCase());
+    for (const int step : {0, 1, 2, 7, 10, 1, 0}) {
+        ASSERT_TRUE(pump->setCurrentTimestep(step));
+        const float expected = 1 + 0.2f * std::sin(float(M_PI) * 0.2f * float(step));
+        EXPECT_NEAR(height(), expected, 1e-5) << step;
+        trovdi::DIDomainGeometry mesh;
+        ASSERT_EQ(pump->getDomainGeometry(chamber, mesh, -1), 0);
+        EXPECT_NEAR(mesh.coordinates.back(), expected, 1e-5);
+    }
+}
+
+TEST_P(Pump, ReadsEachStep) {
+    trovdi::DIFieldData data;
+    for (int step = 0; step <= 10; ++step) {
+        ASSERT_EQ(pump->readVertexVariable("Pressure", chamber, data, step, nullptr), 0);
+        EXPECT_FLOAT_EQ(data.values[0], 100 + float(step));
+        EXPECT_EQ(pump->getTransientInfoMap().at(step).isFull, step % 5 == 0);
+    }
+}
+
+TEST_P(Pump, TakesMissingVariablesFromTheNearestFullStepWhenAsked) {
+    trovdi::DIFieldData data;
+    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, data, 3, nullptr), 0);
+    EXPECT_TRUE(data.undefined);
+    EXPECT_EQ(data.values, std::vector{trovdi::undefined});
+
+    di.setLoadVarsFromNearestFullTimestepFlag(true);
+    trovdi::DIFieldData nearest;
+    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, data, 3, nullptr), 0);
+    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, nearest, 5, nullptr), 0);
+    di.setLoadVarsFromNearestFullTimestepFlag(false);
+    EXPECT_FALSE(data.undefined);
+    EXPECT_EQ(data.values, nearest.values);
+}
+
+TEST_P(Pump, HasParticlesAndASurface) {
+    ASSERT_EQ(pump->getParticleSetInfoMap().size(), 1u);
+    const auto& [spray, info] = *pump->getParticleSetInfoMap().begin();
+    EXPECT_EQ(info.domains, std::vector{chamber});
+    ASSERT_TRUE(pump->setCurrentTimestep(4));
+    std::vector<float> xyz, radii;
+    ASSERT_EQ(pump->getParticleSetCoordinates(spray, xyz), 0);
+    ASSERT_EQ(xyz.size(), 15u);
+    EXPECT_FLOAT_EQ(xyz[2], 0.2f);
+    int components = 1;
+    ASSERT_EQ(pump->getParticleSetVariable(spray, "Spray Particle.Radius", components, radii), 0);
+    EXPECT_FLOAT_EQ(radii.at(4), 0.05f);
+
+    const std::string valve = path("P", "RES SURFACE:Valve");
+    trovdi::DISurfaceGeometry surface;
+    ASSERT_EQ(pump->getSurfaceGeometry(valve, surface, -1), 0);
+    EXPECT_EQ(surface.coordinates.size(), 12u);
+    ASSERT_TRUE(pump->setCurrentTimestep(8));
+    ASSERT_EQ(pump->getSurfaceGeometry(valve, surface, -1), 0);
+    EXPECT_EQ(surface.coordinates.size(), 9u);
+    EXPECT_EQ(surface.connectivity.size(), 3u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Files, Pump, testing::Bool());
+
+class PumpSteps : public SampleFixture {};
+
+TEST_F(PumpSteps, FromOtherFilesAreAddedAndRemoved) {
+    resultswriter::writePump(folder + "pump.res", 64);
+    resultswriter::writePump(folder + "later.res", 64);
+    ASSERT_EQ(open("pump.res", "P"), 0);
+    trovdi::DITransientInfo info;
+    ASSERT_EQ(TROVDI::getTransientInfo(folder + "later.res", "TROV5", info), 0);
+    EXPECT_EQ(info.timestep, 10);
+    ASSERT_EQ(di.addTimestep(info, "P"), 0);
+    const auto& steps = di.getTransientInfoMap("P");
+    ASSERT_EQ(steps.size(), 12u);
+    EXPECT_TRUE(steps.at(11).isAdded); // 10 was taken
+    EXPECT_EQ(di.getImp("", "P")->getTimestepOfFinalState(), 10);
+    trovdi::DIFieldData data;
+    ASSERT_EQ(di.getImp("", "P")->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), data, 11, nullptr), 0);
+    EXPECT_FLOAT_EQ(data.values[0], 110);
+    EXPECT_NE(di.removeTimestep(10, "P"), 0);
+    EXPECT_EQ(di.removeTimestep(11, "P"), 0);
+    EXPECT_EQ(steps.size(), 11u);
+}
+
+// A file over the results of two runs: a duct, then the pump.
+TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
+    resultswriter::writeConfigurations(folder + "both.mres", 64);
+    std::vector<std::string> files;
+    ASSERT_EQ(TROVDI::getMultiConfigurationFileList(folder + "both.mres", "TROV5", files, false), 0);
+    ASSERT_EQ(files.size(), 2u);
+
+    ASSERT_EQ(open("both.mres", "C"), 0);
+    TROVDIImp* both = di.getImp("", "C");
+    EXPECT_TRUE(both->hasMultiConfigurations());
+    EXPECT_EQ(both->getTransientInfoMap().size(), 12u);
+    EXPECT_EQ(both->getTransientInfoMap().at(100).configurationName, "Duct");
+    const std::string duct = path("C", "DOMAIN:Duct"), chamber = path("C", "DOMAIN:Chamber");
+    EXPECT_EQ(both->getDomainInfoMap().at(duct).timesteps, std::set{100});
+    EXPECT_EQ(both->getDomainInfoMap().at(chamber).timesteps.size(), 11u);
+    trovdi::DIDomainGeometry mesh;
+    EXPECT_EQ(both->getDomainGeometry(chamber, mesh, -1), 0);
+    EXPECT_NE(both->getDomainGeometry(duct, mesh, -1), 0);
+    const std::string pumpFile = both->getCurrentMeshFile();
+    ASSERT_TRUE(both->setCurrentTimestep(100));
+    EXPECT_EQ(both->getDomainGeometry(duct, mesh, -1), 0);
+    EXPECT_NE(both->getCurrentMeshFile(), pumpFile);
+    EXPECT_TRUE(both->configurationChangedSince(105));
+
+    ASSERT_EQ(open("both.mres", "L", TROVDI::replaceCases, 1), 0); // the last one only
+    EXPECT_EQ(di.getImp("", "L")->getDomainNames(), std::vector{path("L", "DOMAIN:Chamber")});
+}
+
+} // namespace
+} // namespace yol

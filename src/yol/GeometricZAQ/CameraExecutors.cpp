@@ -1,0 +1,48 @@
+#include "yol/GeometricZAQ/CameraExecutors.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ActionOptions.h"
+
+#include <charconv>
+
+namespace yol {
+
+namespace {
+
+int readViewport(const std::string& text) {
+    int viewport = 0;
+    std::from_chars(text.data(), text.data() + text.size(), viewport);
+    if (viewport < 1 || viewport > 4)
+        throw zaq::invalid("CameraExecutors", "readViewport",
+                           UserMsg("'%1' is not a viewport: there are 1 to 4.").arg(text));
+    return viewport;
+}
+
+} // namespace
+
+void CenterViewExecutor::invoke(const Names& tokens) {
+    if (tokens.size() < 2)
+        ViewerInterface::instance()->centerView(true);
+    else
+        ViewerInterface::instance()->centerView(readViewport(tokens[1]));
+}
+
+void SetCameraExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"viewport", "camera"});
+    const int viewport = readViewport(options.get("viewport", "1"));
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    const ViewZAQObject* view = manager ? manager->getViewObjectInViewport(viewport) : nullptr;
+    if (!view)
+        throw zaq::invalid("SetCameraExecutor", "invoke", UserMsg("Viewport %1 shows no view.").arg(viewport));
+
+    ViewerInterface* viewer = ViewerInterface::instance();
+    CameraState camera = viewer->getCamera(view->getName(), viewport);
+    camera.quaternion = getStandardCamera(options.get("camera", "Isometric"));
+    viewer->setCamera(viewport, view->getName(), camera);
+    viewer->centerView(viewport);
+}
+
+} // namespace yol

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "yol/ZAQCore/ActionExecutor.h"
+
+namespace yol {
+
+// > centerview 1
+//
+// Fits the view in a viewport, or without a number in all of them, to the objects that it shows.
+class CenterViewExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+};
+
+// > setcamera viewport=1, camera=Isometric X
+class SetCameraExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+};
+
+} // namespace yol

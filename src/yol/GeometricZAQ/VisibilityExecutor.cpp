@@ -1,0 +1,122 @@
+#include "yol/GeometricZAQ/VisibilityExecutor.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol {
+
+namespace {
+
+ViewZAQObject& findView(const std::string& pathOrName) {
+    ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(pathOrName);
+    if (!object)
+        object = ZAQCoreAPI::instance()->getTopObjectByName(pathOrName);
+    if (auto* view = dynamic_cast<ViewZAQObject*>(object))
+        return *view;
+    throw zaq::invalid("VisibilityExecutor", "findView", UserMsg("There is no view '%1'.").arg(pathOrName));
+}
+
+Names findPaths(const Names& objects) {
+    Names paths, unknown;
+    for (const std::string& name : objects) {
+        const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(name);
+        if (!object)
+            object = ZAQCoreAPI::instance()->getTopObjectByName(name);
+        if (object)
+            paths.push_back(object->getPath());
+        else
+            unknown.push_back(name);
+    }
+    if (!unknown.empty())
+        ErrorReporter::instance().reportError(ErrorMsg("VisibilityExecutor", "findPaths",
+                                                       UserMsg("Objects that don't exist are not shown or hidden: %1")
+                                                           .arg(StringUtilities::vectorToString(unknown, ", ")),
+                                                       errorType::warning));
+    return paths;
+}
+
+// One text for the view's list and the visibility of the objects that it shows now.
+void apply(const ViewZAQObject& view, const Names& list, const Names& shown) {
+    ZAQBuilder text(view.getPath());
+    text.addParam("Object Visibility List", StringUtilities::vectorToString(list, ", "));
+    text.popAll();
+    for (const std::string& path : shown)
+        if (const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path);
+            object->hasParam("Visibility") && !object->getBoolValue("Visibility")) {
+            text.pushRoot(path);
+            text.addParam("Visibility", "On");
+            text.popAll();
+        }
+    ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
+}
+
+Names getList(const ViewZAQObject& view) {
+    Names list = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
+    std::erase(list, "");
+    return list;
+}
+
+} // namespace
+
+void VisibilityExecutor::invoke(const Names& tokens) {
+    std::string view;
+    Names objects;
+    const std::string action = parseAction(tokens, view, objects);
+    if (action == "show")
+        showObjectInView(view, objects);
+    else if (action == "hide")
+        hideObjectInView(view, objects);
+    else
+        toggleVisibility(view, objects);
+}
+
+std::string VisibilityExecutor::parseAction(const Names& tokens, std::string& viewPath, Names& objects) const {
+    for (size_t i = 1; i < tokens.size(); ++i) {
+        const auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
+        if (tokens[i].find('=') != std::string::npos && StringUtilities::toLowerCase(name) == "view")
+            viewPath = value;
+        else if (!tokens[i].empty())
+            objects.push_back(tokens[i]);
+    }
+    if (viewPath.empty())
+        if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+            if (const ViewZAQObject* view = manager->getViewObjectInViewport(1))
+                viewPath = view->getPath();
+    return StringUtilities::toLowerCase(tokens.front());
+}
+
+void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Names& objects) const {
+    const ViewZAQObject& view = findView(viewPath);
+    const Names shown = findPaths(objects);
+    Names list = getList(view);
+    for (const std::string& path : shown)
+        if (std::find(list.begin(), list.end(), path) == list.end())
+            list.push_back(path);
+    apply(view, list, shown);
+}
+
+void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Names& objects) const {
+    const ViewZAQObject& view = findView(viewPath);
+    Names list = getList(view);
+    for (const std::string& path : findPaths(objects))
+        std::erase(list, path);
+    apply(view, list, {});
+}
+
+void VisibilityExecutor::toggleVisibility(const std::string& viewPath, const Names& objects) const {
+    const std::set<std::string> shown = findView(viewPath).getObjectVisibilitySet();
+    Names hide, show;
+    for (const std::string& path : findPaths(objects))
+        (shown.contains(path) ? hide : show).push_back(path);
+    if (!hide.empty())
+        hideObjectInView(viewPath, hide);
+    if (!show.empty())
+        showObjectInView(viewPath, show);
+}
+
+} // namespace yol

@@ -1,0 +1,204 @@
+#include "yol/UserInterface/DatabaseQueries.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Units/UnitsType.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+// A list of records as it travels.
+class Records {
+  public:
+    void add(std::initializer_list<std::string_view> fields) {
+        bool isFirst = true;
+        for (const std::string_view field : fields) {
+            if (!std::exchange(isFirst, false))
+                text_ += '\t';
+            addField(field);
+        }
+        text_ += '\n';
+    }
+    void addAll(const ParamMap& parameters) {
+        for (const auto& [name, value] : parameters)
+            add({name, value});
+    }
+    void addAll(const Names& names) {
+        for (const std::string& name : names)
+            add({name});
+    }
+    void addTruth(bool truth) { add({truth ? "1" : "0"}); }
+    const std::string& text() const { return text_; }
+
+  private:
+    void addField(std::string_view field) {
+        for (const char c : field)
+            if (c == '\\' || c == '\n' || c == '\t')
+                text_ += c == '\\' ? "\\\\" : c == '\n' ? "\\n" : "\\t";
+            else
+                text_ += c;
+    }
+    std::string text_;
+};
+
+// The fields of a request; those that were left out read as empty.
+class Arguments {
+  public:
+    explicit Arguments(const std::string& request) {
+        std::size_t begin = 0;
+        for (std::size_t end = 0; end != std::string::npos; begin = end + 1) {
+            end = request.find('\t', begin);
+            fields_.push_back(unescaped(request.substr(begin, end - begin)));
+        }
+    }
+    const std::string& operator[](std::size_t index) const {
+        static const std::string none;
+        return index < fields_.size() ? fields_[index] : none;
+    }
+    int units(std::size_t index) const {
+        int type = PREFERRED;
+        StringUtilities::toNumber((*this)[index], type);
+        return type;
+    }
+
+  private:
+    static std::string unescaped(const std::string& field) {
+        std::string text;
+        for (std::size_t i = 0; i < field.size(); ++i) {
+            const bool isEscape = field[i] == '\\' && i + 1 < field.size();
+            const char c = isEscape ? field[++i] : field[i];
+            text += isEscape && c == 'n' ? '\n' : isEscape && c == 't' ? '\t' : c;
+        }
+        return text;
+    }
+    Names fields_;
+};
+
+const ZAQCoreAPI& core() {
+    return *ZAQCoreAPI::instance();
+}
+const ObjectDB& objects() {
+    return *ObjectDB::instance();
+}
+
+ParamMap parametersOf(const ZAQObject* object, int units, bool areInternal) {
+    if (!object)
+        return {};
+    return areInternal ? object->getInternalParams(units, false) : object->getParams(units, false);
+}
+
+std::string valueOf(const ZAQObject* object, const std::string& parameter) {
+    return object ? object->getValueInUnits(parameter, PREFERRED) : "";
+}
+
+void addTree(const ZAQObject* object, int units, bool withChildren, Records& records) {
+    if (!object)
+        return;
+    const ParamMap parameters = object->getParams(units, false);
+    if (parameters.empty())
+        records.add({object->getPath(), "", ""});
+    for (const auto& [name, value] : parameters)
+        records.add({object->getPath(), name, value});
+    if (withChildren)
+        for (const ZAQObject* child : object->getChildObjects())
+            addTree(child, units, true, records);
+}
+
+// The object of that name below a place in the tree; without one the search interface chooses.
+const ZAQObject* findByName(const std::string& name, const std::string& scope) {
+    if (scope.empty())
+        return core().getOneObjectByName(name);
+    for (const ZAQObject* object : objects().getAllObjectsByName(name))
+        if (ZAQPath::isParent(object->getPath(), scope))
+            return object;
+    return nullptr;
+}
+
+using Operation = void (*)(const Arguments&, Records&);
+
+const std::map<std::string, Operation>& operations() {
+    static const std::map<std::string, Operation> all = {
+        // Existence
+        {"exists", [](const Arguments& a, Records& r) { r.addTruth(objects().hasObject(a[1])); }},
+        {"existsname", [](const Arguments& a, Records& r) { r.addTruth(core().hasObject(a[1])); }},
+        {"hasparam", [](const Arguments& a, Records& r) { r.addTruth(core().hasObjectGotParam(a[1], a[2])); }},
+        {"known", [](const Arguments& a, Records& r) { r.addTruth(core().isParameterKnown(a[1], a[2])); }},
+        // Values
+        {"value", [](const Arguments& a, Records& r) { r.add({valueOf(core().getObjectByPath(a[1]), a[2])}); }},
+        {"valuename", [](const Arguments& a, Records& r) { r.add({valueOf(core().getOneObjectByName(a[1]), a[2])}); }},
+        {"params", [](const Arguments& a,
+                      Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), false)); }},
+        {"paramsname", [](const Arguments& a,
+                          Records& r) { r.addAll(parametersOf(core().getOneObjectByName(a[1]), a.units(2), false)); }},
+        {"internal", [](const Arguments& a,
+                        Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), true)); }},
+        {"internalname", [](const Arguments& a,
+                            Records& r) { r.addAll(parametersOf(core().getOneObjectByName(a[1]), a.units(2), true)); }},
+        {"tree",
+         [](const Arguments& a, Records& r) { addTree(core().getObjectByPath(a[1]), a.units(2), a[3] == "1", r); }},
+        {"defaults", [](const Arguments& a, Records& r) { r.addAll(core().getParamsForObjectType(a[1], PREFERRED)); }},
+        {"forall",
+         [](const Arguments& a, Records& r) {
+             for (const ZAQObject* object : objects().getObjectsWithParameter(a[1]))
+                 r.add({object->getPath(), valueOf(object, a[1])});
+         }},
+        // Lists
+        {"names", [](const Arguments& a, Records& r) { r.addAll(objects().getNamesByType(a[1])); }},
+        {"paths", [](const Arguments& a, Records& r) { r.addAll(core().getObjectPathsByType(a[1])); }},
+        {"under", [](const Arguments& a, Records& r) { r.addAll(core().getChildObjectNamesByType(a[2], a[1])); }},
+        {"children",
+         [](const Arguments& a, Records& r) {
+             for (const ZAQObject* child : objects().getChildren(a[1] == "/" ? "" : a[1]))
+                 r.add({child->getPath()});
+         }},
+        {"category",
+         [](const Arguments& a, Records& r) {
+             for (const ZAQObject* object : core().getObjectsByCategory(a[1]))
+                 r.add({object->getType(), object->getName(), object->getPath()});
+         }},
+        {"typesin", [](const Arguments& a, Records& r) { r.addAll(core().getTypesByCategory(a[1])); }},
+        {"incategory",
+         [](const Arguments& a, Records& r) {
+             const ZAQObject* object = core().getOneObjectByName(a[1]);
+             r.addTruth(object && object->isA(a[2]));
+         }},
+        {"pathof",
+         [](const Arguments& a, Records& r) {
+             const ZAQObject* object = findByName(a[1], a[2]);
+             r.add({object ? object->getPath() : ""});
+         }},
+        {"pathsof",
+         [](const Arguments& a, Records& r) {
+             for (const ZAQObject* object : objects().getAllObjectsByName(a[1]))
+                 r.add({object->getPath()});
+         }},
+        {"allnames",
+         [](const Arguments&, Records& r) {
+             for (const ZAQObject* object : objects().getAllObjects())
+                 r.add({object->getName()});
+         }},
+        {"unique", [](const Arguments& a, Records& r) { r.add({core().getUniqueObjectName(a[1], a[2])}); }},
+    };
+    return all;
+}
+
+} // namespace
+
+std::string answerDatabaseQuery(const std::string& request) {
+    const Arguments arguments(request);
+    const auto operation = operations().find(arguments[0]);
+    if (operation == operations().end())
+        throw zaq::invalid("GUIInterface", "answerDatabaseQuery",
+                           UserMsg("There is no operation '%1'.").arg(arguments[0]));
+    Records records;
+    operation->second(arguments, records);
+    return records.text();
+}
+
+} // namespace yol

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "yol/System/ChannelCodec.h"
+#include "yol/UserInterface/UserInterface.h"
+
+#include <deque>
+#include <optional>
+#include <thread>
+
+namespace yol {
+
+class InfoQueryHandler;
+class Socket;
+
+// The engine's end of the command channel: a GUI sends texts, questions and interruptions, and hears of results, errors
+// and progress (frames: ChannelCodec.h).
+//
+// A thread reads the connection and does nothing but fill the queue and raise the flags of interruptions. The command
+// thread takes texts, queries and reads out of the queue in their order.
+class GUIInterface : public UserInterface {
+  public:
+    struct Options {
+        unsigned short port = 0;             // 0: the system chooses
+        std::string bindAddress;             // empty: only programs of this machine reach the engine
+        std::string token;                   // that the GUI must show; needed with a bind address
+        bool endsWithGui = false;            // else it waits for the next GUI when a connection is lost
+        InfoQueryHandler* queries = nullptr; // not owned
+    };
+    // Listens, and prints "YOL-ENGINE-PORT n" on standard output. yol::comm::error when that fails.
+    explicit GUIInterface(Options options);
+    // Port and address of the options, from YOL_ENGINE_TOKEN and YOL_ENGINE_BIND_ADDRESS.
+    static Options optionsFromEnvironment(unsigned short port);
+    ~GUIInterface() override;
+
+    int run() override; // -3 when nobody can be listened to any more
+    unsigned short getPort() const { return port_; }
+
+    bool interruptReceived(const std::string& name) override;
+    bool isRemoteServerMode() const override { return isRemote_; }
+    void reportError(const ErrorMsg& message) override;
+    void reportProgress(int percent, const std::string& text = "") override;
+    void reportAnimation(const std::string& statusAndFrame) override;
+
+  protected:
+    virtual Result runText(const std::string& zaq) { return execute(zaq, true); }
+    void objectsChanged() override { hasChanged_ = true; }
+    void commandEnded() override;
+    void ownWork(bool begins) override;
+
+  private:
+    bool listen();
+    bool accept();
+    bool greet();
+    void serve();
+    void readFrames(); // the reading thread
+    void interrupt(const ChannelFrame& frame);
+    void answer(const ChannelFrame& frame);
+    void send(const std::string& kind, const std::string& payload, std::uint64_t id = 0);
+    void disconnect();
+
+    Options options_;
+    unsigned short port_ = 0;
+    bool isRemote_ = false;
+    bool isAbandoned_ = false; // no GUI came
+    bool hasChanged_ = false;
+
+    std::unique_ptr<Socket> socket_; // listening, then the connection
+    std::mutex sendLock_;            // errors come from any thread
+    ChannelCodec codec_;
+    std::thread reader_;
+    std::mutex framesLock_;
+    std::deque<ChannelFrame> frames_;
+    std::atomic<bool> isConnected_{false};
+
+    static constexpr int interruptCodes = 5;
+    std::atomic<bool> interrupts_[interruptCodes] = {};
+    std::atomic<std::uint64_t> lastFinished_{0}; // id of the newest text that is done
+};
+
+} // namespace yol

@@ -1,0 +1,3 @@
+#pragma once
+
+#include "yol/ZAQCore/StateChangeObserver.h" // holds CameraPositionUpdaterIF

@@ -1,0 +1,81 @@
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+// The same for all objects of the class: there is one library.
+struct Settings {
+    ExpressionDependencyUpdaterIF* updater = nullptr;
+    bool notifiesUpdater = false;
+    bool evaluatesDefinitions = false;
+} settings;
+
+} // namespace
+
+void ExpressionsZAQObject::registerBaseType(ExpressionDependencyUpdaterIF* updater, bool notifiesUpdater,
+                                            bool evaluatesDefinitions) {
+    settings = {updater, notifiesUpdater, evaluatesDefinitions};
+    registerBaseTypeWithFactory(new ExpressionsZAQObject, "ExpressionsZAQObject");
+}
+
+void ExpressionsZAQObject::invalidateExpressionsCache() {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
+        for (const auto& expression : static_cast<GenericZAQObject*>(object)->getSchedulers())
+            expression->setPending();
+}
+
+ZAQObject* ExpressionsZAQObject::clone() const {
+    auto* copy = new ExpressionsZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+std::string ExpressionsZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (!value.empty())
+        ExpressionEvaluator::checkSyntax(value);
+    const std::string before = getValue(name);
+    const bool isNew = !findScheduler(name);
+    if (isNew && !value.empty())
+        addScheduler(name);
+    std::string result;
+    try {
+        result = GenericZAQObject::setValue(name, value);
+        if (settings.evaluatesDefinitions && !value.empty())
+            ExpressionEvaluator::getDimensions(value, name);
+    } catch (...) {
+        if (isNew)
+            removeScheduler(name);
+        GenericZAQObject::setValue(name, before);
+        throw;
+    }
+    if (isNew && isInDatabase())
+        DependencyLinks::instance().nameAppeared(name);
+    if (settings.updater && settings.notifiesUpdater)
+        settings.updater->updateDependentObjects(name);
+    if (SchedulerObject* expression = findScheduler(name))
+        expression->setPending();
+    if (value.empty())
+        removeScheduler(name);
+    return result;
+}
+
+// The change itself is told once, by setValue, when all links are made.
+void ExpressionsZAQObject::paramChanged(const ParamDefinition& parameter) {
+    if (isInDatabase())
+        DependencyLinks::instance().valueChanged(*this, parameter.getFacets(), parameter.getText());
+}
+
+void ExpressionsZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
+                                            std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
+    if (SchedulerObject* expression = findScheduler(facets.name))
+        findExpressionDependencies(expression, value, found, mentioned);
+}
+
+} // namespace yol

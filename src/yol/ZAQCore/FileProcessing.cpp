@@ -1,0 +1,56 @@
+#include "yol/ZAQCore/FileProcessing.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+static constexpr char separator = ';';
+static const char* const objectPath = "/FILE PROCESSING";
+
+static ZAQObject& fileProcessing() {
+    ObjectDB& objects = *ObjectDB::instance();
+    if (!objects.hasObject(objectPath))
+        ZAQCoreAPI::instance()->processZAQ("FILE PROCESSING:\nEND\n", zaqUpdateLater);
+    return *objects.getObjectByPath(objectPath);
+}
+
+PathStackEntry::PathStackEntry(const std::string& folder) : before_(fileProcessing().getValue("Path Stack")) {
+    fileProcessing().setValueWithoutPending("Path Stack", before_.empty() ? folder : folder + separator + before_);
+}
+
+PathStackEntry::~PathStackEntry() {
+    if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(objectPath))
+        object->setValueWithoutPending("Path Stack", before_);
+}
+
+std::vector<std::string> PathStackEntry::getFolders() {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(objectPath);
+    return object ? StringUtilities::stringToVector(object->getValue("Path Stack"), separator)
+                  : std::vector<std::string>();
+}
+
+static void setMode(const std::string& mode) {
+    ZAQCoreAPI::instance()->processZAQ("FILE PROCESSING:\n  Processing Mode = " + mode + "\nEND\n", zaqUpdateLater);
+}
+
+FileReadingScope::FileReadingScope(const std::string& mode) : before_(fileProcessing().getValue("Processing Mode")) {
+    ZAQCoreAPI::instance()->beginFileReading();
+    setMode(mode);
+}
+
+FileReadingScope::~FileReadingScope() {
+    try { // observers run texts of their own
+        setMode(before_);
+        ZAQCoreAPI::instance()->endFileReading();
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError(error);
+    } catch (const Interrupt& interrupt) {
+        ErrorReporter::instance().reportError(interrupt);
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,94 @@
+#include "yol/ZAQCore/ReadStateExecutor.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/FileProcessing.h"
+#include "yol/ZAQCore/ObjectBlock.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+ReadStateExecutor::ReadStateExecutor(FileChangeManager*, bool) {
+    addValidParam("mode");
+    addValidParam("load");
+}
+
+std::string ReadStateExecutor::processParams(const Names& tokens) {
+    const ActionOptions options(tokens, getValidParams());
+    const std::string mode = StringUtilities::toLowerCase(options.get("mode", "append"));
+    if (mode != "overwrite" && mode != "append")
+        throw zaq::invalid("ReadStateExecutor", "processParams",
+                           UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + mode));
+    mode_ = mode == "overwrite" ? "Overwrite" : "Append";
+    load_ = options.getBool("load");
+    file_ = options.get("filename");
+    return file_;
+}
+
+// Reads the whole text without running it.
+static void checkSyntax(const Names& lines, const std::string& file) {
+    const std::string text = StringUtilities::vectorToString(lines, '\n');
+    ZAQLineReader reader(text);
+    try {
+        std::vector<ObjectBlock::Action> actions;
+        while (reader.next())
+            if (reader.type == MiniZAQParser::OBJECT)
+                ObjectBlock::read(reader, actions);
+            else if (reader.type != MiniZAQParser::ACTION)
+                throwSyntaxError(reader);
+    } catch (const zaq::invalid& error) {
+        throw zaq::invalid("ReadStateExecutor", "processContents",
+                           UserMsg("%1, line %2: %3").arg(file).arg(reader.line).arg(error.getMessage()));
+    }
+}
+
+static void deleteUserObjects() {
+    Names paths;
+    for (const ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable"))
+        paths.push_back(object->getPath());
+    for (const std::string& path : paths)
+        ObjectDB::instance()->deleteObject(path);
+}
+
+void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
+    checkSyntax(lines, file);
+    std::string settings;
+    prepareStateContents(lines, settings);
+    {
+        const FileReadingScope reading("State");
+        if (mode_ == "Overwrite" && !load_) // a load has cleared everything
+            deleteUserObjects();
+        if (!settings.empty())
+            ZAQCoreAPI::instance()->processZAQ(settings, zaqUpdateWholeState);
+        loadStateData(lines);
+    }
+    finishStateLoad();
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
+void ReadStateExecutor::loadStateData(Names& lines) {
+    ZAQCoreAPI::instance()->processZAQ(StringUtilities::vectorToString(lines, '\n'), zaqUpdateWholeState);
+}
+
+void ReadStateExecutor::prepareStateContents(Names&, std::string&) {}
+void ReadStateExecutor::finishStateLoad() {}
+
+const std::set<std::string>& ReadStateExecutor::getResDefinedTypes() const {
+    if (resDefinedTypes_.empty()) {
+        const Names types = ZAQCoreAPI::instance()->getTypesByCategory("res-dependent");
+        resDefinedTypes_ = {"DOMAIN", "SCALAR VARIABLE", "VECTOR VARIABLE"};
+        resDefinedTypes_.insert(types.begin(), types.end());
+    }
+    return resDefinedTypes_;
+}
+
+bool ReadStateExecutor::isResDefinedObject(const std::string& type, const std::string&) const {
+    return getResDefinedTypes().contains(type);
+}
+
+} // namespace yol

@@ -1,0 +1,71 @@
+#include "yol/ZAQCore/SessionRecorder.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/CommandFile.h"
+
+namespace yol {
+
+SessionRecorder::SessionRecorder() = default;
+SessionRecorder::~SessionRecorder() = default;
+
+SessionRecorder* SessionRecorder::instance() {
+    static SessionRecorder* recorder = new SessionRecorder;
+    return recorder;
+}
+
+void SessionRecorder::start(const std::string& file, bool append) {
+    stop();
+    const std::string before = append && YOLFile::exists(file) ? YOLStream(file).getFileAsString() : "";
+    auto stream = std::make_unique<YOLStream>(file, YOLStream::write | YOLStream::truncate);
+    *stream << (before.empty() ? commandFileHeader() : before);
+    stream->getOstream().flush();
+    stream_ = std::move(stream);
+}
+
+void SessionRecorder::stop() {
+    if (const auto stream = std::move(stream_))
+        stream->close();
+}
+
+void SessionRecorder::record(const std::string& text) {
+    if (!stream_)
+        return;
+    *stream_ << text << (text.ends_with('\n') ? "" : "\n");
+    stream_->getOstream().flush();
+    if (!stream_->getOstream()) {
+        stream_.reset();
+        throw file::error("SessionRecorder", "record",
+                          UserMsg("The session can no longer be recorded: writing failed."));
+    }
+}
+
+void RecordSessionExecutor::invoke(const Names& tokens) {
+    const std::string command = tokens.size() > 1 ? StringUtilities::toLowerCase(tokens[1]) : "";
+    if (command == "stop" && tokens.size() == 2) {
+        SessionRecorder::instance()->stop();
+        return;
+    }
+    if (command != "start")
+        throw zaq::invalid("RecordSessionExecutor", "invoke",
+                           UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(command));
+    Names rest = tokens;
+    rest.erase(rest.begin() + 1);
+    const ActionOptions options(rest, {"filename", "mode"});
+    std::string file = options.get("filename");
+    if (file.empty())
+        throw zaq::invalid("RecordSessionExecutor", "invoke", UserMsg("Action Parameter is empty"));
+    if (YOLFile::getExtension(file).empty())
+        file += ".cse";
+    const std::string mode = StringUtilities::toLowerCase(options.get("mode"));
+    if (mode != "overwrite" && mode != "append" && YOLFile::exists(file))
+        throw file::error("RecordSessionExecutor", "invoke",
+                          UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
+    SessionRecorder::instance()->start(file, mode == "append");
+}
+
+} // namespace yol

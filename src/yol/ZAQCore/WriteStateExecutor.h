@@ -1,0 +1,51 @@
+#pragma once
+
+#include "yol/ZAQCore/ActionExecutor.h"
+
+#include <set>
+
+namespace yol {
+
+class FileChangeManager;
+class ZAQObject;
+struct CameraPositionUpdaterIF;
+struct StateChangeObserver;
+
+// > savestate filename=/data/a.cst, mode=overwrite, object=/PLANE:Plane 1, /VIEW:View 1
+//
+// Writes the objects of the model, or those named with their children, to a file that >readstate reads. Without options
+// the parameters of the object STATE count. The old file stays until the new one is whole.
+class WriteStateExecutor : public ActionExecutor {
+  public:
+    // Neither is owned, both may be null. The extension is for file names without one.
+    WriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer, const std::string& extension = "cst");
+
+    void addObjectTypeToPurge(const std::string& type);                              // never written
+    void addParameterToPurge(const std::string& type, const std::string& parameter); // never written
+    // Entries of the value that name objects which are not written are left out.
+    void addParameterToFilter(const std::string& type, const std::string& parameter);
+    void registerCameraPositionUpdater(CameraPositionUpdaterIF* updater) { cameras_ = updater; } // not owned
+
+    void invoke(const Names& tokens) override;
+
+  protected:
+    // Reads the options; returns the file and the names of the objects, joined by commas.
+    std::string initializeAction(const Names& tokens, std::string& objectList);
+    void writeStateData(const Names& objects);    // none: all of them
+    void finalizeAction(const std::string& file); // only now the file changes
+    virtual bool isValidForWriting(ZAQObject* object);
+
+  private:
+    using TypeAndParameter = std::pair<std::string, std::string>;
+    std::string withoutUnwritten(const std::string& list, const Names& objects);
+
+    FileChangeManager* files_;
+    StateChangeObserver* observer_;
+    CameraPositionUpdaterIF* cameras_ = nullptr;
+    std::string extension_;
+    std::set<std::string> purgedTypes_;
+    std::set<TypeAndParameter> purgedParameters_, filteredParameters_;
+    std::string text_;
+};
+
+} // namespace yol

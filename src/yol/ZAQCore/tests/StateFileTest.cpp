@@ -1,0 +1,205 @@
+#include "CoreFixture.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/ReadSessionExecutor.h"
+#include "yol/ZAQCore/ReadStateExecutor.h"
+#include "yol/ZAQCore/SessionRecorder.h"
+#include "yol/ZAQCore/WriteStateExecutor.h"
+#include "yol/ZAQCore/YOLMPStream.h"
+
+#include <filesystem>
+
+using namespace yol;
+
+class StateFile : public CoreFixture {
+  protected:
+    StateFile() {
+        ZAQInterface::instance()->getZAQAPI().loadExtensionData();
+        ExpressionsZAQObject::registerBaseType(nullptr, true, false);
+        for (const char* className : {"PlaneZAQObject", "PostViewZAQObject", "GeometricZAQObject", "PostTextZAQObject"})
+            ZAQObject::registerBaseTypeWithFactory(new GenericZAQObject, className);
+        auto* writer = new WriteStateExecutor(nullptr, nullptr);
+        writer->addObjectTypeToPurge("ANIMATION");
+        writer->addParameterToFilter("VIEW", "Object Visibility List");
+        ActionRegistry::instance()->registerExecutor("savestate", writer);
+        ActionRegistry::instance()->registerExecutor("readstate", new ReadStateExecutor);
+        ActionRegistry::instance()->registerExecutor("readsession", new ReadSessionExecutor);
+        char name[] = "/tmp/lumoraXXXXXX";
+        folder = mkdtemp(name);
+    }
+    ~StateFile() override { std::filesystem::remove_all(folder); }
+
+    std::string write(const std::string& name, const std::string& text) const {
+        YOLFile::replaceContents(folder + "/" + name, text);
+        return folder + "/" + name;
+    }
+    // Without the comment that holds the date.
+    static std::string contents(const std::string& file) {
+        const std::string text = YOLStream(file).getFileAsString();
+        return text.starts_with('#') ? text.substr(text.find('\n') + 1) : text;
+    }
+    std::string folder;
+};
+
+static const char* const model = R"(
+PLANE: Plane [1].a b
+  X = 0.25 [m]
+  Domain List = Rotor with a long name, Stator with a long name, Another domain with a name, And one more
+END
+LIBRARY:
+  WYL:
+    EXPRESSIONS:
+      Head = 0.5 * Speed^2
+      Speed = 3 [m s^-1]
+    END
+  END
+END
+TEXT: Text 1
+  TEXT ITEM: Text Item 1
+    Text String = \# 5, "two  blanks" and a \, comma
+  END
+END
+VIEW: View 1
+  Object Visibility List = /PLANE:Plane [1].a b,/ANIMATION,/TEXT:Text 1,/PLANE:Not there
+END
+ANIMATION:
+END
+)";
+
+TEST_F(StateFile, WhatIsSavedComesBackTheSame) {
+    run(model, zaqUpdateWholeState);
+    run("> savestate filename=" + folder + "/a, mode=overwrite");
+    const std::string saved = contents(folder + "/a.cst");
+    EXPECT_TRUE(saved.starts_with("COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"));
+    EXPECT_EQ(saved.find("ANIMATION"), std::string::npos);
+    EXPECT_NE(saved.find("Text String = \\# 5, \"two  blanks\" and a \\, comma\n"), std::string::npos);
+
+    run("PLANE: Other\nEND");
+    run("> readstate filename=" + folder + "/a.cst, mode=overwrite");
+    EXPECT_FALSE(core->hasObject("/PLANE:Other"));
+    EXPECT_TRUE(core->hasObject("/ANIMATION")) << "only what the user may delete is deleted";
+    EXPECT_EQ(value("/PLANE:Plane [1].a b", "X"), "0.25 [m]");
+    EXPECT_EQ(value("/VIEW:View 1", "Object Visibility List"), "/PLANE:Plane [1].a b,/TEXT:Text 1,/PLANE:Not there");
+    run("> savestate filename=" + folder + "/b.cst");
+    // Objects that were not deleted keep their place, the others follow them.
+    const auto sorted = [](const std::string& text) {
+        Names lines = StringUtilities::stringToVector(text, '\n');
+        std::sort(lines.begin(), lines.end());
+        return lines;
+    };
+    EXPECT_EQ(sorted(contents(folder + "/b.cst")), sorted(saved));
+
+    ObjectDB::instance()->clear();
+    run("> readstate filename=" + folder + "/a.cst");
+    run("> savestate filename=" + folder + "/c.cst");
+    EXPECT_EQ(contents(folder + "/c.cst"), saved);
+}
+
+TEST_F(StateFile, OnlyTheNamedObjectsAreSaved) {
+    run(model, zaqUpdateWholeState);
+    run("> savestate filename=" + folder + "/a.cst, object=/LIBRARY/WYL, /VIEW:View 1");
+    const std::string saved = contents(folder + "/a.cst");
+    EXPECT_NE(saved.find("LIBRARY:\n  WYL:\n    EXPRESSIONS:"), std::string::npos);
+    EXPECT_EQ(saved.find("PLANE:Plane"), std::string::npos);
+    EXPECT_NE(errorOf("> savestate filename=" + folder + "/b.cst, object=Nobody"), "");
+    EXPECT_FALSE(YOLFile::exists(folder + "/b.cst"));
+}
+
+TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
+    run("PLANE: P\nX = 1\nEND");
+    const std::string good = write("good.cst", "PLANE: Q\nEND\n");
+    EXPECT_NE(errorOf("> savestate filename=" + good), "") << "no overwriting unasked";
+    EXPECT_EQ(contents(good), "PLANE: Q\nEND\n");
+    EXPECT_NE(errorOf("> savestate filename=/dev/full/x.cst, mode=overwrite"), "");
+
+    const std::string cut = write("cut.cst", "PLANE: Q\nEND\nPLANE: R\nX = 5\n");
+    EXPECT_EQ(errorOf("> readstate filename=" + cut + ", mode=overwrite"),
+              cut + ", line 4: END is missing for 'PLANE:R'.");
+    EXPECT_TRUE(core->hasObject("/PLANE:P"));
+    EXPECT_FALSE(core->hasObject("/PLANE:Q"));
+    EXPECT_NE(errorOf("> readstate filename=" + folder + "/missing.cst, mode=overwrite"), "");
+    EXPECT_EQ(errorOf("> readstate filename=x, colour=red"), "Invalid parameter in readstate action: 'colour=red'.");
+    EXPECT_TRUE(core->hasObject("/PLANE:P"));
+}
+
+TEST_F(StateFile, ASessionEndsAtItsFirstErrorWithFileAndLine) {
+    const std::string inner =
+        write("inner.cse", "# comment\nPLANE: A\nEND\n\nPLANE: B\n  X = 1\n  nonsense\nEND\nPLANE: C\nEND\n");
+    const std::string outer = write("outer.cse", "\n> readsession filename=" + inner + "\nPLANE: D\nEND\n");
+    EXPECT_EQ(errorOf("> readsession filename=" + outer),
+              outer + ", line 2: " + inner + ", line 7: Syntax error near 'nonsense'.");
+    EXPECT_TRUE(core->hasObject("/PLANE:A"));
+    for (const char* path : {"/PLANE:B", "/PLANE:C", "/PLANE:D"})
+        EXPECT_FALSE(core->hasObject(path)) << path;
+    EXPECT_EQ(value("/FILE PROCESSING", "Processing Mode"), "");
+    EXPECT_EQ(value("/FILE PROCESSING", "Path Stack"), "");
+}
+
+TEST_F(StateFile, NamesInFilesAreLookedUpBesideThem) {
+    std::filesystem::create_directory(folder + "/data");
+    write("data/table.csv", "1,2");
+    struct Reader : ActionExecutor {
+        void invoke(const Names& tokens) override { text = YOLMPStream(tokens.at(1)).getFileAsString(); }
+        std::string text;
+    }* reader = new Reader;
+    ActionRegistry::instance()->registerExecutor("import", reader);
+    run("> readsession filename=" + write("a.cse", "> import data/table.csv\n"));
+    EXPECT_EQ(reader->text, "1,2");
+}
+
+TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
+    const std::string file = folder + "/rec.cse";
+    run("> session start, filename=" + file);
+    SessionRecorder::instance()->record("PLANE: P\n  X = 2\nEND");
+    SessionRecorder::instance()->record("> delete Q\n");
+    run("> session stop");
+    run("> session start, filename=" + file + ", mode=append");
+    SessionRecorder::instance()->record("> update");
+    run("> session stop");
+    EXPECT_EQ(contents(file),
+              "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\nPLANE: P\n  X = 2\nEND\n> delete Q\n> update\n");
+    EXPECT_NE(errorOf("> session start, filename=" + file), "");
+    run("> readsession filename=" + file);
+    EXPECT_EQ(value("/PLANE:P", "X"), "2");
+}
+
+TEST_F(StateFile, ACopyHoldsChildrenToo) {
+    run(model, zaqUpdateWholeState);
+    run("> copy from=/TEXT:Text 1, to=/TEXT:Text 2");
+    EXPECT_EQ(value("/TEXT:Text 2/TEXT ITEM:Text Item 1", "Text String"),
+              value("/TEXT:Text 1/TEXT ITEM:Text Item 1", "Text String"));
+    EXPECT_NE(errorOf("> copy from=/TEXT:Text 1, to=/TEXT:Text 1/TEXT:Text 3"), "");
+}
+
+class ExpressionLibrary : public StateFile {
+  protected:
+    static void define(const std::string& lines) { run("LIBRARY:\nWYL:\nEXPRESSIONS:\n" + lines + "\nEND\nEND\nEND"); }
+};
+
+TEST_F(ExpressionLibrary, WhatUsesAnExpressionFollowsIt) {
+    TypeDefinitions::instance().load({{"test", "RULES:\nOBJECT: PROBE\nClass = Plane\nParameters = Z\nEND\nEND"}});
+    run("PROBE: P\nZ = 2 * Height\nEND");
+    takeCalculated();
+    define("Height = Half + 1 [m]");
+    EXPECT_EQ(takeCalculated(), Names{"P top"});
+    define("Half = 3 [m]");
+    EXPECT_EQ(takeCalculated(), Names{"P top"}) << "through another expression";
+    define("Half = 3 [m]");
+    EXPECT_EQ(takeCalculated(), Names{"P top"}) << "the same text again counts as a change";
+    define("Other = 3 [m]");
+    EXPECT_EQ(takeCalculated(), Names());
+    define("Half = ");
+    EXPECT_EQ(takeCalculated(), Names{"P top"});
+    EXPECT_FALSE(core->hasObjectGotParam("/LIBRARY/WYL/EXPRESSIONS", "Half"));
+}
+
+TEST_F(ExpressionLibrary, BadDefinitionsAreRefused) {
+    define("A = 1\nB = A + 1");
+    for (const char* bad : {"A = (1", "A = B", "A = A", "New = 1 +"}) {
+        EXPECT_THROW(define(bad), Error) << bad;
+        EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "A"), "1") << bad;
+    }
+    EXPECT_FALSE(core->hasObjectGotParam("/LIBRARY/WYL/EXPRESSIONS", "New"));
+}
