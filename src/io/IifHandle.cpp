@@ -45,7 +45,9 @@ int readLockLevel(const IifHandle& file, std::optional<int32_t>& level) {
 }
 
 int writeLockLevel(IifHandle& file, int32_t level) {
-    FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "wbe"));
+    FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "r+be")); // in place, so that it is never empty
+    if (!lockFile)
+        lockFile.reset(std::fopen(lockFileOf(file).c_str(), "wbe"));
     if (!lockFile)
         return IO_LOCKED;
     const int code = trovwriteIntr({file.callback, 'F', lockFile.get()}, {&level, 1});
