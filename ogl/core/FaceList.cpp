@@ -52,6 +52,7 @@ bool FaceList::isValid(size_t numVertices) const {
 }
 
 VertexFaces::VertexFaces(const FaceList& faces, size_t numVertices) : starts_(numVertices + 1) {
+    std::fill(starts_.begin(), starts_.end(), 0);
     const auto forEachCorner = [&](const auto& visit) {
         yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
             for (size_t face = begin; face < end; ++face)
@@ -75,11 +76,12 @@ VertexFaces::VertexFaces(const FaceList& faces, size_t numVertices) : starts_(nu
     });
 }
 
-std::vector<Vec3f> faceNormals(const FaceList& faces, std::span<const Vec3f> positions) {
-    std::vector<Vec3f> normals(faces.size());
+BigVector<Vec3f> faceNormals(const FaceList& faces, std::span<const Vec3f> positions) {
+    BigVector<Vec3f> normals(faces.size());
     yol::parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
         for (size_t face = begin; face < end; ++face) {
             const auto corners = faces[face];
+            normals[face] = {};
             if (corners.size() < 3)
                 continue;
             // Relative to the first corner, small faces far from the origin keep their digits.

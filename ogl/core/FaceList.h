@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ogl/core/BigVector.h"
 #include "ogl/core/Vector.h"
 
 #include <cstdint>
@@ -43,8 +44,8 @@ class VertexFaces {
     }
 
   private:
-    std::vector<uint32_t> starts_, faces_;
+    BigVector<uint32_t> starts_, faces_;
 };
 
 // The unit normal of every face; zero for one without area.
-std::vector<Vec3f> faceNormals(const FaceList&, std::span<const Vec3f> positions);
+BigVector<Vec3f> faceNormals(const FaceList&, std::span<const Vec3f> positions);

@@ -1,5 +1,6 @@
 #include "ogl/core/GraphicsZeltRaster.h"
 
+#include "ogl/core/BigVector.h"
 #include "ogl/core/Rasteriser.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -12,7 +13,7 @@ namespace {
 struct ClipVertex {
     std::array<double, 4> position;
     std::array<double, 3> eye;
-    Rasteriser::Vertex attributes;
+    Rasteriser::Attributes attributes;
 };
 
 ClipVertex between(const ClipVertex& a, const ClipVertex& b, double f) {
@@ -87,17 +88,14 @@ class GraphicsZeltRaster::Projector {
                 }
     }
 
-    struct Point {
-        float x, y, z, inverseW;
-    };
-    std::vector<Point> points;
-    std::vector<uint8_t> outside; // bits: 1 too near to the eye, 2 and 4 behind a clip plane
+    BigVector<Rasteriser::Corner> points;
+    BigVector<uint8_t> outside; // bits: 1 too near to the eye, 2 and 4 behind a clip plane
 
     bool isPerspective() const { return isPerspective_; }
 
     void project(std::span<const Vec3f> positions) {
         points.resize(positions.size());
-        outside.assign(positions.size(), 0);
+        outside.resize(positions.size());
         yol::parallelFor(positions.size(), 16384, [&](size_t begin, size_t end) {
             const auto& m = all_.m;
             for (size_t i = begin; i < end; ++i) {
@@ -107,8 +105,7 @@ class GraphicsZeltRaster::Projector {
                 points[i] = {static_cast<float>((m[0] * x + m[4] * y + m[8] * z + m[12]) * d * halfWidth_ + centreX_),
                              static_cast<float>((m[1] * x + m[5] * y + m[9] * z + m[13]) * d * halfHeight_ + centreY_),
                              static_cast<float>((cz * d + 1) * 0.5), static_cast<float>(d)};
-                if (!(cz + w >= 0))
-                    outside[i] = 1;
+                outside[i] = !(cz + w >= 0);
                 for (size_t k = 0; k < planes_.size(); ++k)
                     if (const auto& p = modelPlanes_[k]; planes_[k] && !(p[0] * x + p[1] * y + p[2] * z + p[3] >= 0))
                         outside[i] |= static_cast<uint8_t>(2 << k);
@@ -116,20 +113,17 @@ class GraphicsZeltRaster::Projector {
         });
     }
 
-    Rasteriser::Vertex vertex(size_t i) const {
-        Rasteriser::Vertex v;
-        v.x = points[i].x, v.y = points[i].y, v.z = points[i].z, v.inverseW = points[i].inverseW;
-        return v;
-    }
-
+    struct Part {
+        std::vector<Rasteriser::Corner> corners;
+        std::vector<Rasteriser::Attributes> attributes;
+    };
     // The visible part of a triangle or line of which some corners are outside.
-    std::vector<Rasteriser::Vertex> clipped(std::span<const Vec3f> positions,
-                                            std::span<const Rasteriser::Vertex> corners) const {
+    Part clipped(std::span<const Vec3f> positions, std::span<const Rasteriser::Attributes> attributes) const {
         std::vector<ClipVertex> polygon;
-        for (size_t i = 0; i < corners.size(); ++i) {
+        for (size_t i = 0; i < positions.size(); ++i) {
             const std::array<double, 4> p{positions[i].x, positions[i].y, positions[i].z, 1};
             const auto eye = modelView_.transform(p);
-            polygon.push_back({all_.transform(p), {eye[0], eye[1], eye[2]}, corners[i]});
+            polygon.push_back({all_.transform(p), {eye[0], eye[1], eye[2]}, attributes[i]});
         }
         cut(polygon, [](const ClipVertex& v) { return v.position[2] + v.position[3] - 1e-9; });
         for (const auto& plane : planes_)
@@ -137,17 +131,23 @@ class GraphicsZeltRaster::Projector {
                 cut(polygon, [&](const ClipVertex& v) {
                     return (*plane)[0] * v.eye[0] + (*plane)[1] * v.eye[1] + (*plane)[2] * v.eye[2] + (*plane)[3];
                 });
-        std::vector<Rasteriser::Vertex> result;
+        Part part;
         for (const ClipVertex& v : polygon) {
-            Rasteriser::Vertex r = v.attributes;
             const double d = 1 / v.position[3];
-            r.x = static_cast<float>(v.position[0] * d * halfWidth_ + centreX_);
-            r.y = static_cast<float>(v.position[1] * d * halfHeight_ + centreY_);
-            r.z = static_cast<float>((v.position[2] * d + 1) * 0.5);
-            r.inverseW = static_cast<float>(d);
-            result.push_back(r);
+            part.corners.push_back({static_cast<float>(v.position[0] * d * halfWidth_ + centreX_),
+                                    static_cast<float>(v.position[1] * d * halfHeight_ + centreY_),
+                                    static_cast<float>((v.position[2] * d + 1) * 0.5), static_cast<float>(d)});
+            part.attributes.push_back(v.attributes);
         }
-        return result;
+        return part;
+    }
+
+    // Whether the model is seen as in a mirror, where the front of a face turns its corners the other way.
+    bool isMirrored() const {
+        const auto& m = modelView_.m;
+        return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
+                   m[8] * (m[1] * m[6] - m[2] * m[5]) <
+               0;
     }
 
     std::array<float, 9> normalMatrix() const {
@@ -260,57 +260,68 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     const bool flatNormals = mesh.normals.empty(), flatColours = mesh.colours.empty();
     const auto step = static_cast<float>(style.polygonOffset);
 
-    rasteriser_->Paint(surface, mesh.triangles.size() / 3, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
-        for (size_t triangle = begin; triangle < end; ++triangle) {
-            std::array<uint32_t, 3> corners;
-            std::copy_n(mesh.triangles.begin() + static_cast<std::ptrdiff_t>(3 * triangle), 3, corners.begin());
-            const uint8_t out =
-                projector.outside[corners[0]] | projector.outside[corners[1]] | projector.outside[corners[2]];
-            if (out && (projector.outside[corners[0]] & projector.outside[corners[1]] & projector.outside[corners[2]]))
-                continue;
-            const uint32_t face = mesh.faceOf(triangle);
-            std::array<Rasteriser::Vertex, 3> v;
-            for (size_t i = 0; i < 3; ++i) {
-                v[i] = projector.vertex(corners[i]);
-                v[i].colour =
-                    flatColours ? mesh.faceColours[mesh.faceColours.size() > 1 ? face : 0] : mesh.colours[corners[i]];
-                if (!mesh.values.empty())
-                    v[i].value = mesh.values[corners[i]];
-                if (convert)
-                    v[i].colour = ConvertColor(v[i].colour);
-                if (needsNormals)
-                    v[i].normal = flatNormals ? mesh.faceNormals[face] : mesh.normals[corners[i]];
-                if (!mesh.textureCoordinates.empty()) {
-                    v[i].s = mesh.textureCoordinates[2 * corners[i]];
-                    v[i].t = mesh.textureCoordinates[2 * corners[i] + 1];
-                }
+    const bool frontIsPositive = !projector.isMirrored();
+
+    const auto fetch = [&](uint32_t triangle, std::array<Rasteriser::Attributes, 3>& attributes) {
+        const uint32_t face = mesh.faceOf(triangle);
+        for (size_t i = 0; i < 3; ++i) {
+            const uint32_t corner = mesh.triangles[3 * size_t{triangle} + i];
+            Rasteriser::Attributes& a = attributes[i];
+            a.colour = flatColours ? mesh.faceColours[mesh.faceColours.size() > 1 ? face : 0] : mesh.colours[corner];
+            if (!mesh.values.empty())
+                a.value = mesh.values[corner];
+            if (convert)
+                a.colour = ConvertColor(a.colour);
+            if (needsNormals)
+                a.normal = flatNormals ? mesh.faceNormals[face] : mesh.normals[corner];
+            if (!mesh.textureCoordinates.empty()) {
+                a.s = mesh.textureCoordinates[2 * size_t{corner}];
+                a.t = mesh.textureCoordinates[2 * size_t{corner} + 1];
             }
-            const auto paint = [&](Rasteriser::Vertex a, Rasteriser::Vertex b, Rasteriser::Vertex c) {
-                const float bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y, area = bx * cy - by * cx;
-                if (style.culling != SurfaceStyle::noCulling &&
-                    (style.culling == SurfaceStyle::backFaces) != (area > 0))
-                    return;
-                if (step > 0 && area != 0) {
-                    // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole.
-                    const float zb = b.z - a.z, zc = c.z - a.z;
-                    const float slope =
-                        std::max(std::abs(zb * cy - zc * by), std::abs(zc * bx - zb * cx)) / std::abs(area);
-                    const float back = step * (std::min(slope, 2e-5f) + 1e-6f);
-                    a.z += back, b.z += back, c.z += back;
-                }
-                sink.add(a, b, c);
-            };
-            if (!out) {
-                paint(v[0], v[1], v[2]);
-                continue;
-            }
-            const std::array<Vec3f, 3> positions{mesh.positions[corners[0]], mesh.positions[corners[1]],
-                                                 mesh.positions[corners[2]]};
-            const auto polygon = projector.clipped(positions, v);
-            for (size_t i = 2; i < polygon.size(); ++i)
-                paint(polygon[0], polygon[i - 1], polygon[i]);
         }
-    });
+    };
+    const auto isSeen = [&](std::array<Rasteriser::Corner, 3>& v) {
+        const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
+        const float area = bx * cy - by * cx;
+        if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
+                          (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
+            return false;
+        if (step > 0) {
+            // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole.
+            const float zb = v[1].z - v[0].z, zc = v[2].z - v[0].z;
+            const float slope = std::max(std::abs(zb * cy - zc * by), std::abs(zc * bx - zb * cx)) / std::abs(area);
+            const float back = step * (std::min(slope, 2e-5f) + 1e-6f);
+            for (Rasteriser::Corner& corner : v)
+                corner.z += back;
+        }
+        return true;
+    };
+    rasteriser_->Paint(
+        surface, mesh.triangles.size() / 3,
+        [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
+            for (uint32_t triangle = begin; triangle < end; ++triangle) {
+                const uint32_t* c = &mesh.triangles[3 * size_t{triangle}];
+                const uint8_t a = projector.outside[c[0]], b = projector.outside[c[1]], d = projector.outside[c[2]];
+                if (!(a | b | d)) {
+                    std::array<Rasteriser::Corner, 3> v{projector.points[c[0]], projector.points[c[1]],
+                                                        projector.points[c[2]]};
+                    if (isSeen(v))
+                        sink.add(triangle, v);
+                } else if (!(a & b & d)) {
+                    std::array<Rasteriser::Attributes, 3> attributes;
+                    fetch(triangle, attributes);
+                    const std::array<Vec3f, 3> positions{mesh.positions[c[0]], mesh.positions[c[1]],
+                                                         mesh.positions[c[2]]};
+                    const auto part = projector.clipped(positions, attributes);
+                    for (size_t i = 2; i < part.corners.size(); ++i) {
+                        std::array<Rasteriser::Corner, 3> v{part.corners[0], part.corners[i - 1], part.corners[i]};
+                        if (isSeen(v))
+                            sink.add(v, {part.attributes[0], part.attributes[i - 1], part.attributes[i]});
+                    }
+                }
+            }
+        },
+        fetch);
 }
 
 void GraphicsZeltRaster::drawOutlines(const FaceMesh& mesh, const SurfaceStyle& style) {
@@ -331,43 +342,49 @@ void GraphicsZeltRaster::DrawLines(const LineMesh& mesh, const SurfaceStyle& sty
     surface.transparent = style.transparent;
     const float half = std::max(style.lineWidth * settings.pixelScale, 1.f) / 2;
 
-    rasteriser_->Paint(surface, mesh.segments.size() / 2, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
-        for (size_t segment = begin; segment < end; ++segment) {
-            const std::array<uint32_t, 2> ends{mesh.segments[2 * segment], mesh.segments[2 * segment + 1]};
-            const uint8_t out = projector.outside[ends[0]] | projector.outside[ends[1]];
-            if (projector.outside[ends[0]] & projector.outside[ends[1]])
-                continue;
-            std::array<Rasteriser::Vertex, 2> v;
-            for (size_t i = 0; i < 2; ++i) {
-                v[i] = projector.vertex(ends[i]);
-                v[i].colour = ConvertColor(!mesh.colours.empty()
-                                               ? mesh.colours[ends[i]]
-                                               : mesh.segmentColours[mesh.segmentColours.size() > 1 ? segment : 0]);
+    const auto fetch = [&](uint32_t segment, std::array<Rasteriser::Attributes, 3>& ends) {
+        for (size_t i = 0; i < 2; ++i)
+            ends[i].colour =
+                ConvertColor(!mesh.colours.empty() ? mesh.colours[mesh.segments[2 * size_t{segment} + i]]
+                                                   : mesh.segmentColours[mesh.segmentColours.size() > 1 ? segment : 0]);
+    };
+    // Two triangles along the line; `paint` gets the corners and the end that each belongs to.
+    const auto widen = [&](Rasteriser::Corner from, Rasteriser::Corner to, const auto& paint) {
+        const float dx = to.x - from.x, dy = to.y - from.y, length = std::hypot(dx, dy);
+        if (!(length > 1e-6f))
+            return;
+        // Thick lines reach beyond their ends, so that polylines have no notches at their corners.
+        const float ax = dx / length * half, ay = dy / length * half, reach = half > 0.75f ? 0.7f : 0.f;
+        const auto corner = [&](Rasteriser::Corner c, float along, float across) {
+            c.x += along * reach * ax - across * ay;
+            c.y += along * reach * ay + across * ax;
+            return c;
+        };
+        const auto a = corner(from, -1, 1), b = corner(from, -1, -1), c = corner(to, 1, -1), d = corner(to, 1, 1);
+        paint(std::array{a, b, c}, std::array<uint8_t, 3>{0, 0, 1});
+        paint(std::array{a, c, d}, std::array<uint8_t, 3>{0, 1, 1});
+    };
+    rasteriser_->Paint(
+        surface, mesh.segments.size() / 2,
+        [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
+            for (uint32_t segment = begin; segment < end; ++segment) {
+                const uint32_t a = mesh.segments[2 * size_t{segment}], b = mesh.segments[2 * size_t{segment} + 1];
+                if (!(projector.outside[a] | projector.outside[b])) {
+                    widen(projector.points[a], projector.points[b],
+                          [&](const auto& v, const auto& ends) { sink.add(segment, v, ends); });
+                } else if (!(projector.outside[a] & projector.outside[b])) {
+                    std::array<Rasteriser::Attributes, 3> ends;
+                    fetch(segment, ends);
+                    const std::array<Vec3f, 2> positions{mesh.positions[a], mesh.positions[b]};
+                    if (const auto part = projector.clipped(positions, std::span(ends).first(2));
+                        part.corners.size() == 2)
+                        widen(part.corners[0], part.corners[1], [&](const auto& v, const auto& from) {
+                            sink.add(v, {part.attributes[from[0]], part.attributes[from[1]], part.attributes[from[2]]});
+                        });
+                }
             }
-            if (out) {
-                const std::array<Vec3f, 2> positions{mesh.positions[ends[0]], mesh.positions[ends[1]]};
-                const auto rest = projector.clipped(positions, v);
-                if (rest.size() != 2)
-                    continue;
-                v = {rest[0], rest[1]};
-            }
-            const float dx = v[1].x - v[0].x, dy = v[1].y - v[0].y, length = std::hypot(dx, dy);
-            if (!(length > 1e-6f))
-                continue;
-            // Thick lines reach beyond their ends, so that polylines have no notches at their corners.
-            const float ax = dx / length * half, ay = dy / length * half, reach = half > 0.75f ? 0.7f : 0.f;
-            const auto corner = [&](const Rasteriser::Vertex& from, float along, float across) {
-                Rasteriser::Vertex c = from;
-                c.x += along * reach * ax - across * ay;
-                c.y += along * reach * ay + across * ax;
-                return c;
-            };
-            const auto a = corner(v[0], -1, 1), b = corner(v[0], -1, -1), c = corner(v[1], 1, -1),
-                       d = corner(v[1], 1, 1);
-            sink.add(a, b, c);
-            sink.add(a, c, d);
-        }
-    });
+        },
+        fetch);
 }
 
 void GraphicsZeltRaster::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
@@ -377,29 +394,33 @@ void GraphicsZeltRaster::DrawPoints(const PointMesh& mesh, const SurfaceStyle& s
     projector.project(mesh.positions);
     Rasteriser::Surface surface;
     surface.transparent = style.transparent;
-    rasteriser_->Paint(surface, mesh.positions.size(), [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
-        for (size_t i = begin; i < end; ++i) {
-            if (projector.outside[i])
-                continue;
-            const float radius = (mesh.sizes.empty() ? style.pointSize : mesh.sizes[i]) * settings.pixelScale / 2;
-            if (!(radius > 0))
-                continue;
-            Rasteriser::Vertex middle = projector.vertex(i);
-            middle.colour = mesh.colours.empty() ? Rgba{} : ConvertColor(mesh.colours[mesh.colours.size() > 1 ? i : 0]);
-            // A disc; small ones are squares, whose corners nobody sees.
-            const int corners = radius < 1 ? 4 : radius < 4 ? 8 : 16;
-            const auto onCircle = [&](int k) {
-                const float angle =
-                    (static_cast<float>(k) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(corners);
-                Rasteriser::Vertex v = middle;
-                v.x += radius * std::cos(angle);
-                v.y += radius * std::sin(angle);
-                return v;
-            };
-            for (int k = 2; k < corners; ++k)
-                sink.add(onCircle(0), onCircle(k - 1), onCircle(k));
-        }
-    });
+    rasteriser_->Paint(
+        surface, mesh.positions.size(),
+        [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
+            for (uint32_t i = begin; i < end; ++i) {
+                const float radius = (mesh.sizes.empty() ? style.pointSize : mesh.sizes[i]) * settings.pixelScale / 2;
+                if (projector.outside[i] || !(radius > 0))
+                    continue;
+                // A disc; small ones are squares, whose corners nobody sees.
+                const int corners = radius < 1 ? 4 : radius < 4 ? 8 : 16;
+                const auto onCircle = [&](int k) {
+                    const float angle =
+                        (static_cast<float>(k) + 0.5f) * 2 * std::numbers::pi_v<float> / static_cast<float>(corners);
+                    Rasteriser::Corner c = projector.points[i];
+                    c.x += radius * std::cos(angle);
+                    c.y += radius * std::sin(angle);
+                    return c;
+                };
+                for (int k = 2; k < corners; ++k)
+                    sink.add(i, {onCircle(0), onCircle(k - 1), onCircle(k)});
+            }
+        },
+        [&](uint32_t i, std::array<Rasteriser::Attributes, 3>& attributes) {
+            const Rgba colour =
+                mesh.colours.empty() ? Rgba{} : ConvertColor(mesh.colours[mesh.colours.size() > 1 ? i : 0]);
+            for (Rasteriser::Attributes& a : attributes)
+                a.colour = colour;
+        });
 }
 
 void GraphicsZeltRaster::DrawSprite(const QImage& picture, Vec3f window, const SurfaceStyle&) {

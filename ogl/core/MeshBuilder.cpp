@@ -50,8 +50,8 @@ float mean(const Values& values, std::span<const int32_t> corners) {
     return static_cast<float>(sum / static_cast<double>(corners.size()));
 }
 
-std::vector<Rgba> colourItems(size_t n, const auto& colourOf) {
-    std::vector<Rgba> colours(n);
+BigVector<Rgba> colourItems(size_t n, const auto& colourOf) {
+    BigVector<Rgba> colours(n);
     yol::parallelFor(n, grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             colours[i] = colourOf(i);
@@ -60,8 +60,8 @@ std::vector<Rgba> colourItems(size_t n, const auto& colourOf) {
 }
 
 // Colours of faces or segments: their own values, else the mean of their corners'. One colour when all are alike.
-std::vector<Rgba> colourElements(size_t n, const Values& own, const Values& vertices, const Values& transparencies,
-                                 const ColourSource& source, const auto& cornersOf) {
+BigVector<Rgba> colourElements(size_t n, const Values& own, const Values& vertices, const Values& transparencies,
+                               const ColourSource& source, const auto& cornersOf) {
     const bool alike = !transparencies.any() && (source.hasFixedColour() || own.all != unsetValue ||
                                                  (!own.any() && (vertices.all != unsetValue || !vertices.any())));
     return colourItems(alike ? std::min<size_t>(n, 1) : n, [&](size_t i) {
@@ -79,7 +79,7 @@ class SmoothNormals {
           threshold_(std::cos(creaseAngle * std::numbers::pi_v<float> / 180)),
           nearMean_(std::cos(std::min(creaseAngle, 180.f) * std::numbers::pi_v<float> / 360)) {}
 
-    std::vector<Vec3f> normals;
+    BigVector<Vec3f> normals;
     std::vector<uint32_t> originals; // of the vertices that were added behind the first ones
 
     void make(size_t numVertices, std::vector<int32_t>& corners, std::span<const int32_t> entries) {
@@ -152,7 +152,7 @@ class SmoothNormals {
 // The colours between the map's first and last value; entries above 1 are single colours that belong to no scale.
 struct ColourScale {
     float first = 0, last = 0;
-    std::vector<Rgba> table;
+    BigVector<Rgba> table;
 
     explicit ColourScale(const ColourSource& source) {
         if (!source.colours || source.colours->isEmpty())
@@ -408,7 +408,7 @@ std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions,
     return out;
 }
 
-std::vector<float> projectTexture(const TextureRecord& texture, QSize picture, std::span<const Vec3f> positions) {
+BigVector<float> projectTexture(const TextureRecord& texture, QSize picture, std::span<const Vec3f> positions) {
     const Vec3f d{texture.direction[0], texture.direction[1], texture.direction[2]};
     const Vec3f k = std::abs(d.y) > 0.9f ? Vec3f{0, 0, -1} : Vec3f{0, -1, 0};
     const Vec3f across = normalised(cross(d, k)), up = normalised(cross(d, across));
@@ -417,7 +417,7 @@ std::vector<float> projectTexture(const TextureRecord& texture, QSize picture, s
     const float size = texture.scale != 0 ? 1 / texture.scale : 1;
     const float sx = w < h ? size * h / w : size, sy = h < w ? size * w / h : size;
     const float angle = texture.angle * std::numbers::pi_v<float> / 180, c = std::cos(angle), s = std::sin(angle);
-    std::vector<float> coordinates(2 * positions.size());
+    BigVector<float> coordinates(2 * positions.size());
     yol::parallelFor(positions.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const float x = dot(across, positions[i]) - texture.offset[0],

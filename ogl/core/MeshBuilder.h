@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ogl/core/BigVector.h"
 #include "ogl/core/ColourSource.h"
 #include "ogl/core/ObjectGeometry.h"
 
@@ -15,24 +16,24 @@ struct FaceMeshOptions {
 struct OwnedFaceMesh {
     FaceMesh mesh;
     std::shared_ptr<const void> life;
-    std::vector<Vec3f> positions; // only when creases split vertices
-    std::vector<Vec3f> normals, faceNormals;
-    std::vector<Rgba> colours, faceColours;
-    std::vector<float> values, textureCoordinates;
-    std::vector<Rgba> colourTable;
-    std::vector<uint32_t> triangles, triangleFaces, outlines;
+    BigVector<Vec3f> positions; // only when creases split vertices
+    BigVector<Vec3f> normals, faceNormals;
+    BigVector<Rgba> colours, faceColours;
+    BigVector<float> values, textureCoordinates;
+    BigVector<Rgba> colourTable;
+    BigVector<uint32_t> triangles, triangleFaces, outlines;
 };
 
 struct OwnedLineMesh {
     LineMesh mesh;
     std::shared_ptr<const void> life;
-    std::vector<Rgba> colours, segmentColours;
+    BigVector<Rgba> colours, segmentColours;
 };
 
 struct OwnedPointMesh {
     PointMesh mesh;
     std::shared_ptr<const void> life;
-    std::vector<Rgba> colours;
+    BigVector<Rgba> colours;
 };
 
 // The shapes must outlive the mesh, unchanged.
@@ -46,7 +47,7 @@ std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions,
                                                const ColourSource&, float valueOfAll = unsetValue);
 
 // Where a projected texture meets the points of a mesh: two coordinates each.
-std::vector<float> projectTexture(const TextureRecord&, QSize picture, std::span<const Vec3f> positions);
+BigVector<float> projectTexture(const TextureRecord&, QSize picture, std::span<const Vec3f> positions);
 
 // Cuts a polygon into triangles of its corner numbers, concave ones correctly.
 void triangulate(std::span<const Vec3f> corners, std::vector<std::array<uint32_t, 3>>& triangles);

@@ -94,7 +94,7 @@ bool ObjectGeometry::Load(ViewerIF& link, const Reporter& report) {
 bool ObjectGeometry::LoadData(ViewerIF& link, ViewerToken token, const Reporter& report) {
     // Meshes refer to the arrays that are about to change, and so does the work on the simplified copy.
     meshes_ = std::make_unique<Meshes>();
-    stopSimplifying();
+    simplified_.reset();
     std::string reason;
     try {
         if (readData(link, token))
@@ -479,6 +479,7 @@ bool ObjectGeometry::IsSimplifying() const {
 bool ObjectGeometry::HasSimplifiedFaces() const {
     return simplified_ && simplified_->isReady();
 }
-void ObjectGeometry::stopSimplifying() {
+void ObjectGeometry::DropSimplifiedFaces() {
+    meshes_->simplified = {}; // it refers to them
     simplified_.reset();
 }

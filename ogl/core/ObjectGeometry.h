@@ -116,6 +116,7 @@ class ObjectGeometry : public Shapes {
     bool StartSimplifying(float tolerance);
     bool IsSimplifying() const;
     bool HasSimplifiedFaces() const;
+    void DropSimplifiedFaces();
 
   private:
     struct Meshes;
@@ -128,7 +129,6 @@ class ObjectGeometry : public Shapes {
     bool readData(ViewerIF&, ViewerToken);
     void replaceShapes(Shapes);
     bool findSliceStacks();
-    void stopSimplifying();
 
     StreakLines pending_; // what has arrived of streak lines so far
     Shapes pulses_, streakSymbols_;

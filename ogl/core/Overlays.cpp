@@ -154,19 +154,24 @@ void Overlays::drawShapes(const LabelRecord& label, const ColorMap& colours, con
         const FaceMesh& mesh = made->mesh;
         Rasteriser rasteriser(w, h, true);
         rasteriser.Clear(Rgba{0, 0, 0, 0});
-        rasteriser.Paint({}, mesh.triangles.size() / 3, [&](size_t begin, size_t end, Rasteriser::Sink& sink) {
-            for (size_t t = begin; t < end; ++t) {
-                std::array<Rasteriser::Vertex, 3> v;
-                for (size_t i = 0; i < 3; ++i) {
-                    const uint32_t corner = mesh.triangles[3 * t + i];
-                    v[i].x = mesh.positions[corner].x, v[i].y = mesh.positions[corner].y, v[i].z = 0.5f;
-                    v[i].colour = g_.ConvertColor(
-                        !mesh.colours.empty() ? mesh.colours[corner]
-                                              : mesh.faceColours[mesh.faceColours.size() > 1 ? mesh.faceOf(t) : 0]);
+        rasteriser.Paint(
+            {}, mesh.triangles.size() / 3,
+            [&](uint32_t begin, uint32_t end, Rasteriser::Sink& sink) {
+                for (uint32_t t = begin; t < end; ++t) {
+                    std::array<Rasteriser::Corner, 3> v;
+                    for (size_t i = 0; i < 3; ++i) {
+                        const Vec3f p = mesh.positions[mesh.triangles[3 * t + i]];
+                        v[i] = {p.x, p.y, 0.5f, 1};
+                    }
+                    sink.add(t, v);
                 }
-                sink.add(v[0], v[1], v[2]);
-            }
-        });
+            },
+            [&](uint32_t t, std::array<Rasteriser::Attributes, 3>& attributes) {
+                for (size_t i = 0; i < 3; ++i)
+                    attributes[i].colour = g_.ConvertColor(
+                        !mesh.colours.empty() ? mesh.colours[mesh.triangles[3 * t + i]]
+                                              : mesh.faceColours[mesh.faceColours.size() > 1 ? mesh.faceOf(t) : 0]);
+            });
         QImage picture(w, h, QImage::Format_RGBA8888_Premultiplied);
         rasteriser.Resolve(reinterpret_cast<Rgba*>(picture.bits()),
                            static_cast<size_t>(picture.bytesPerLine()) / sizeof(Rgba));

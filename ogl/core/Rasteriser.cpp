@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cstring>
+#include <optional>
 
 // The innermost loops are compiled twice, for the vector units of processors since 2013 and for all others; which one
 // runs is found out when the program starts.
@@ -48,8 +49,11 @@ struct Fragment {
 };
 
 struct Triangle {
-    std::array<Rasteriser::Vertex, 3> v;
-    int16_t x0, x1, y0, y1; // tiles, both ends included
+    std::array<Rasteriser::Corner, 3> v;
+    uint32_t item;                  // or the number of its own attributes in the block,
+    bool hasAttributes;             // when it has some
+    std::array<uint8_t, 3> corners; // whose attributes belong to v
+    uint16_t x0, x1, y0, y1;        // tiles, both ends included
 };
 
 Rgba blend(Rgba under, Rgba over) {
@@ -64,8 +68,26 @@ Rgba blend(Rgba under, Rgba over) {
 struct Rasteriser::Sink::Block {
     int width, height, tilesAcross, tilesDown;
     std::vector<Triangle> triangles;
+    std::vector<std::array<Attributes, 3>> attributes;
     // Triangle numbers, tile after tile.
     std::vector<uint32_t> starts, items;
+
+    void add(const std::array<Corner, 3>& v, uint32_t item, bool hasAttributes, std::array<uint8_t, 3> corners) {
+        const float left = std::min({v[0].x, v[1].x, v[2].x}), right = std::max({v[0].x, v[1].x, v[2].x});
+        const float bottom = std::min({v[0].y, v[1].y, v[2].y}), top = std::max({v[0].y, v[1].y, v[2].y});
+        const auto w = static_cast<float>(width), h = static_cast<float>(height);
+        // Written so that coordinates which are no numbers fail.
+        if (!(right > 0 && left < w && top > 0 && bottom < h && right - left < 1e7f && top - bottom < 1e7f))
+            return;
+        if (!(std::min({v[0].z, v[1].z, v[2].z}) <= 1 && std::max({v[0].z, v[1].z, v[2].z}) >= 0))
+            return;
+        const auto tile = [](float pixel, int count) {
+            return static_cast<uint16_t>(std::clamp(static_cast<int>(pixel) / tileSize, 0, count - 1));
+        };
+        triangles.push_back({v, item, hasAttributes, corners, tile(std::max(left, 0.f), tilesAcross),
+                             tile(std::min(right, w), tilesAcross), tile(std::max(bottom, 0.f), tilesDown),
+                             tile(std::min(top, h), tilesDown)});
+    }
 
     void sortIntoTiles() {
         const auto tiles = static_cast<size_t>(tilesAcross) * static_cast<size_t>(tilesDown);
@@ -87,23 +109,13 @@ struct Rasteriser::Sink::Block {
     }
 };
 
-void Rasteriser::Sink::add(const Vertex& a, const Vertex& b, const Vertex& c) {
-    const float left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
-    const float bottom = std::min({a.y, b.y, c.y}), top = std::max({a.y, b.y, c.y});
-    const auto w = static_cast<float>(block_.width), h = static_cast<float>(block_.height);
-    // Written so that coordinates which are no numbers fail.
-    if (!(right > 0 && left < w && top > 0 && bottom < h && right - left < 1e7f && top - bottom < 1e7f))
-        return;
-    if (std::min({a.z, b.z, c.z}) > 1 || std::max({a.z, b.z, c.z}) < 0 || !std::isfinite(a.z + b.z + c.z))
-        return;
-    const auto tile = [](float pixel, int count) {
-        return static_cast<int16_t>(std::clamp(static_cast<int>(pixel) / tileSize, 0, count - 1));
-    };
-    block_.triangles.push_back({{a, b, c},
-                                tile(std::max(left, 0.f), block_.tilesAcross),
-                                tile(std::min(right, w), block_.tilesAcross),
-                                tile(std::max(bottom, 0.f), block_.tilesDown),
-                                tile(std::min(top, h), block_.tilesDown)});
+void Rasteriser::Sink::add(uint32_t item, const std::array<Corner, 3>& v, std::array<uint8_t, 3> corners) {
+    block_.add(v, item, false, corners);
+}
+
+void Rasteriser::Sink::add(const std::array<Corner, 3>& v, const std::array<Attributes, 3>& attributes) {
+    block_.add(v, static_cast<uint32_t>(block_.attributes.size()), true, {0, 1, 2});
+    block_.attributes.push_back(attributes);
 }
 
 struct Rasteriser::Tile {
@@ -161,7 +173,8 @@ struct Rasteriser::Tile {
 namespace {
 
 using Surface = Rasteriser::Surface;
-using Vertex = Rasteriser::Vertex;
+using Corner = Rasteriser::Corner;
+using Attributes = Rasteriser::Attributes;
 
 inline F4 rgba(Rgba c) {
     return F4{static_cast<float>(c.r), static_cast<float>(c.g), static_cast<float>(c.b), static_cast<float>(c.a)};
@@ -191,7 +204,7 @@ F4 texel(const Surface::Texture& texture, float s, float t) {
 // The colours of one triangle's pixels.
 class Shader {
   public:
-    Shader(const Surface& surface, const std::array<Vertex, 3>& v) : surface_(surface) {
+    Shader(const Surface& surface, const std::array<Attributes, 3>& v) : surface_(surface) {
         for (size_t i = 0; i < 3; ++i)
             colours_[i] = rgba(v[i].colour);
         uniform_ =
@@ -289,19 +302,19 @@ struct Side {
     float x, y, dx, dy;
     int32_t flip; // all bits set when the triangle lies on the other side
 
-    void set(const Vertex& a, const Vertex& b, bool clockwise) {
+    void set(const Corner& a, const Corner& b, bool clockwise) {
         const bool swap = b.y < a.y || (b.y == a.y && b.x < a.x);
-        const Vertex &p = swap ? b : a, &q = swap ? a : b;
+        const Corner &p = swap ? b : a, &q = swap ? a : b;
         x = p.x, y = p.y, dx = q.x - p.x, dy = q.y - p.y;
         flip = swap != clockwise ? -1 : 0;
     }
 };
 
 // The part of a row of pixels (y to y + 1) that the triangle may touch.
-inline void rowExtent(const std::array<Vertex, 3>& v, float y, float& left, float& right) {
+inline void rowExtent(const std::array<Corner, 3>& v, float y, float& left, float& right) {
     left = 1e9f, right = -1e9f;
     for (size_t i = 0; i < 3; ++i) {
-        const Vertex &a = v[i], &b = v[(i + 1) % 3];
+        const Corner &a = v[i], &b = v[(i + 1) % 3];
         const float low = std::max(std::min(a.y, b.y), y), high = std::min(std::max(a.y, b.y), y + 1);
         if (low > high)
             continue;
@@ -315,7 +328,8 @@ inline void rowExtent(const std::array<Vertex, 3>& v, float y, float& left, floa
 
 template <class Tile>
 [[gnu::always_inline]] inline void paintTriangle(Tile& tile, int originX, int originY, const Triangle& triangle,
-                                                 const Surface& surface, const F8& offsetX, const F8& offsetY) {
+                                                 const Surface& surface, const F8& offsetX, const F8& offsetY,
+                                                 const auto& attributesOf) {
     const auto& v = triangle.v;
     // Relative to the first corner; the origin of the tile could lie far away.
     const float bx = v[1].x - v[0].x, by = v[1].y - v[0].y, cx = v[2].x - v[0].x, cy = v[2].y - v[0].y;
@@ -340,7 +354,7 @@ template <class Tile>
     const int y1 = std::min(in(highest(v[0].y, v[1].y, v[2].y), originY), tileSize - 1);
     const int x0 = std::max(in(lowest(v[0].x, v[1].x, v[2].x), originX), 0);
     const int x1 = std::min(in(highest(v[0].x, v[1].x, v[2].x), originX), tileSize - 1);
-    const Shader shader(surface, v);
+    std::optional<Shader> shader; // most triangles of a fine mesh fall between the samples
 
     for (int y = y0; y <= y1; ++y) {
         const auto row = static_cast<float>(originY + y);
@@ -384,7 +398,9 @@ template <class Tile>
                 if (w > 0)
                     b = wb / w, c = wc / w;
             }
-            const Rgba colour = shader.at(b, c);
+            if (!shader)
+                shader.emplace(surface, attributesOf(triangle));
+            const Rgba colour = shader->at(b, c);
             if (surface.transparent && colour.a < 255) {
                 uint32_t mask = 0;
                 for (int s = 0; s < samples; ++s)
@@ -404,13 +420,23 @@ template <class Tile>
 
 } // namespace
 
-// Called with the numbers of the triangles that touch the tile.
-template <class Tile>
-static FOR_EACH_PROCESSOR void paintTile(Tile& tile, int originX, int originY, const Triangle* triangles,
-                                         const uint32_t* items, size_t count, const Surface& surface, bool antialias) {
+// Paints the triangles of a block that touch the tile.
+template <class Tile, class Block>
+static FOR_EACH_PROCESSOR void paintTile(Tile& tile, int originX, int originY, const Block& block,
+                                         const uint32_t* items, size_t count, const Surface& surface,
+                                         const Rasteriser::Fetch& fetch, bool antialias) {
     const F8 offsetX = antialias ? sampleX : centre, offsetY = antialias ? sampleY : centre;
+    std::array<Attributes, 3> fetched, attributes;
+    const auto attributesOf = [&](const Triangle& triangle) -> const std::array<Attributes, 3>& {
+        if (triangle.hasAttributes)
+            return block.attributes[triangle.item];
+        fetch(triangle.item, fetched);
+        for (size_t i = 0; i < 3; ++i)
+            attributes[i] = fetched[triangle.corners[i]];
+        return attributes;
+    };
     for (size_t i = 0; i < count; ++i)
-        paintTriangle(tile, originX, originY, triangles[items[i]], surface, offsetX, offsetY);
+        paintTriangle(tile, originX, originY, block.triangles[items[i]], surface, offsetX, offsetY, attributesOf);
 }
 
 Rasteriser::Rasteriser(int width, int height, bool antialias)
@@ -452,19 +478,21 @@ Rasteriser::Tile& Rasteriser::tileAt(size_t index) {
     return *tile;
 }
 
-void Rasteriser::Paint(const Surface& surface, size_t count,
-                       const std::function<void(size_t begin, size_t end, Sink&)>& emit) {
+void Rasteriser::Paint(const Surface& surface, size_t count, const Emit& emit, const Fetch& fetch) {
     for (size_t done = 0; done < count; done += blocksAtOnce * itemsPerBlock) {
         const size_t now = std::min(count - done, blocksAtOnce * itemsPerBlock);
         const size_t blocks = (now + itemsPerBlock - 1) / itemsPerBlock;
-        while (blocks_.size() < blocks)
+        while (blocks_.size() < blocks) {
             blocks_.push_back(
-                std::make_unique<Sink::Block>(Sink::Block{width_, height_, tilesAcross_, tilesDown_, {}, {}, {}}));
+                std::make_unique<Sink::Block>(Sink::Block{width_, height_, tilesAcross_, tilesDown_, {}, {}, {}, {}}));
+            blocks_.back()->triangles.reserve(std::min(2 * itemsPerBlock, 2 * count));
+        }
         yol::parallelFor(now, itemsPerBlock, [&](size_t begin, size_t end) {
             Sink::Block& block = *blocks_[begin / itemsPerBlock];
             block.triangles.clear();
+            block.attributes.clear();
             Sink sink(block);
-            emit(done + begin, done + end, sink);
+            emit(static_cast<uint32_t>(done + begin), static_cast<uint32_t>(done + end), sink);
             block.sortIntoTiles();
         });
         yol::parallelFor(tiles_.size(), 2, [&](size_t begin, size_t end) {
@@ -473,8 +501,8 @@ void Rasteriser::Paint(const Surface& surface, size_t count,
                     const Sink::Block& block = *blocks_[b];
                     if (const size_t n = block.starts[i + 1] - block.starts[i]; n > 0)
                         paintTile(tileAt(i), static_cast<int>(i) % tilesAcross_ * tileSize,
-                                  static_cast<int>(i) / tilesAcross_ * tileSize, block.triangles.data(),
-                                  block.items.data() + block.starts[i], n, surface, antialias_);
+                                  static_cast<int>(i) / tilesAcross_ * tileSize, block,
+                                  block.items.data() + block.starts[i], n, surface, fetch, antialias_);
                 }
         });
     }

@@ -15,9 +15,12 @@
 // by tile in the order in which they came: the picture is the same on any number of cores.
 class Rasteriser {
   public:
-    struct Vertex {
-        float x = 0, y = 0, z = 0; // pixels from the lower left corner, depth 0 near to 1 far
-        float inverseW = 1;        // 1 without perspective
+    struct Corner {
+        float x, y, z;  // pixels from the lower left corner, depth 0 near to 1 far
+        float inverseW; // 1 without perspective
+    };
+    // What changes gradually between the corners of a triangle.
+    struct Attributes {
         Rgba colour;
         float value = -1; // place in the colour table, 0 to 1; -1: the colour counts
         Vec3f normal;     // in model coordinates; only read while lit
@@ -52,11 +55,14 @@ class Rasteriser {
     void Clear(Rgba colour);
     void Clear(std::vector<Rgba> backdrop);
 
-    // Receives the triangles of a drawing's items, one call for each.
+    // Receives the triangles that a drawing's items consist of.
     class Sink {
       public:
-        // Parts that lie outside the picture or too far are left out.
-        void add(const Vertex& a, const Vertex& b, const Vertex& c);
+        // `corners` tells which of the item's attributes belong to which corner. Triangles outside the picture or the
+        // depths are left out.
+        void add(uint32_t item, const std::array<Corner, 3>&, std::array<uint8_t, 3> corners = {0, 1, 2});
+        // A part of an item, with attributes of its own.
+        void add(const std::array<Corner, 3>&, const std::array<Attributes, 3>&);
 
       private:
         friend class Rasteriser;
@@ -64,8 +70,11 @@ class Rasteriser {
         explicit Sink(Block& block) : block_(block) {}
         Block& block_;
     };
-    // `emit` is called for the items 0 to count - 1, on several threads at once.
-    void Paint(const Surface&, size_t count, const std::function<void(size_t begin, size_t end, Sink&)>& emit);
+    using Emit = std::function<void(uint32_t begin, uint32_t end, Sink&)>;
+    using Fetch = std::function<void(uint32_t item, std::array<Attributes, 3>&)>;
+    // `emit` is called for ranges of the items, `fetch` for the attributes of items that are seen; both on several
+    // threads at once.
+    void Paint(const Surface&, size_t count, const Emit& emit, const Fetch& fetch);
     // A single pixel at a depth.
     void PaintPixel(int x, int y, float depth, Rgba colour);
 

@@ -167,10 +167,10 @@ class ViewerIF::BlockReader {
             ok_ = fail("ReadDataBlockHeader", "Data available not what expected");
             return;
         }
+        list.reserve(expected); // costs nothing until the data really come
         ok_ = link_.readTransfer(size_, [&](std::size_t left) {
             const std::size_t have = list.size();
             const std::size_t more = std::min(left / sizeof(T), std::max(have, firstReadBytes / sizeof(T)));
-            list.reserve(have + more);
             list.resize(have + more);
             return std::as_writable_bytes(std::span<T>(list.data() + have, more));
         });

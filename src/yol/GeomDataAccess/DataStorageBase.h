@@ -12,7 +12,7 @@
 
 namespace yol {
 
-class VariableZAQObject;
+class GenericZAQObject;
 
 // Makes variables that a results file doesn't hold: gradients, turbo coordinates, the user's own.
 struct DomainVariableProviderIF {
@@ -67,15 +67,15 @@ class DataStorageBase : public ExpressionFluidsInterface {
     virtual const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) = 0;
     virtual void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant,
                              const std::string& phase) = 0;
-    virtual std::unique_ptr<Variable> getBoundaryFlow(const std::string& name, Geometry* geometry,
-                                                      VarLocation location) = 0;
+    // The flow that the solver wrote for a boundary, now stored on its geometry; null when there is none.
+    virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
     virtual std::vector<std::string> getPhases(int kind, const std::string& domain) = 0;
     virtual std::vector<std::string> getFluids() = 0;
     virtual void cloneVariable(const std::string& name, const std::string& newName) = 0;
     virtual bool resizeVariableData(Variable* variable, const std::string& domain); // fits it to the present mesh
     virtual bool isMultiPhase(const std::string& domain) = 0;
     virtual bool isAxial(const std::string& caseName) = 0;
-    virtual VariableZAQObject* getVariableObject(const std::string& name) = 0;
+    virtual GenericZAQObject* getVariableObject(const std::string& name) = 0; // SCALAR VARIABLE ...; null: none
     virtual const TROVDIImp* getDIImp(const std::string& objectPath) = 0;
 
   protected:

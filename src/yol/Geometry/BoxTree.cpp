@@ -1,5 +1,6 @@
 #include "BoxTree.h"
 
+#include "SpatialCode.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -45,47 +46,6 @@ struct Box {
     }
 };
 
-// Puts two zeros between the lowest 21 bits.
-uint64_t spread(uint64_t x) {
-    x &= 0x1fffff;
-    x = (x | x << 32) & 0x1f00000000ffff;
-    x = (x | x << 16) & 0x1f0000ff0000ff;
-    x = (x | x << 8) & 0x100f00f00f00f00f;
-    x = (x | x << 4) & 0x10c30c30c30c30c3;
-    return (x | x << 2) & 0x1249249249249249;
-}
-
-// A shape's place on a curve that keeps neighbours together, from the sum of its corners.
-class SpatialCode {
-  public:
-    explicit SpatialCode(const TripletYOLVector& vertices) : vertices_(vertices.data()) {
-        const Extents extents = getExtents(vertices);
-        if (extents.min.isUndefined())
-            return;
-        const TripletD size = TripletD(extents.max) - TripletD(extents.min);
-        const double longest = std::max({size.x(), size.y(), size.z()});
-        origin_ = TripletD(extents.min);
-        scale_ = longest > 0 ? 2097151.0 / longest : 0;
-    }
-    uint64_t operator()(std::span<const int> nodes) const {
-        TripletD sum;
-        for (const int node : nodes)
-            sum += TripletD(vertices_[node]);
-        const double share = scale_ / static_cast<double>(nodes.size());
-        uint64_t code = 0;
-        for (size_t c = 0; c < 3; ++c) {
-            const double place = sum[c] * share - origin_[c] * scale_;
-            code |= spread(place > 0 ? static_cast<uint64_t>(std::min(place, 2097151.0)) : 0) << c;
-        }
-        return code;
-    }
-
-  private:
-    const Triplet* vertices_;
-    TripletD origin_;
-    double scale_ = 0;
-};
-
 } // namespace
 
 BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVector& vertices) : sets_(sets) {
@@ -101,13 +61,6 @@ BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVecto
     order_.resize(count);
     sortItems(vertices);
     makeBoxes(vertices);
-}
-
-BoxTree::Item BoxTree::getItem(uint32_t number) const {
-    size_t set = firsts_.size() - 1;
-    while (firsts_[set] > number)
-        --set;
-    return {static_cast<int>(set), number - firsts_[set], number};
 }
 
 // Shapes are put into buckets by the first bits of their code, then each bucket is sorted by the whole code. No list of
@@ -131,7 +84,7 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
         const ShapeSet& set = getSet(run.set);
         counts[r].resize(buckets);
         for (size_t i = run.begin; i < run.end; ++i) {
-            const uint64_t bucket = code(set.getVertices(i)) >> (63 - bucketBits);
+            const uint64_t bucket = code(set.getVertices(i), vertices.data()) >> (63 - bucketBits);
             bucketOf[firsts_[static_cast<size_t>(run.set)] + i] = static_cast<uint16_t>(bucket);
             ++counts[r][bucket];
         }
@@ -157,7 +110,7 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
             entries.clear();
             for (uint32_t i = starts[b]; i < starts[b + 1]; ++i) {
                 const Item item = getItem(order_[i]);
-                entries.emplace_back(code(getSet(item.set).getVertices(item.element)), item.number);
+                entries.emplace_back(code(getSet(item.set).getVertices(item.element), vertices.data()), item.number);
             }
             tbb::parallel_sort(entries.begin(), entries.end()); // serial for few
             for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)

@@ -52,7 +52,12 @@ class BoxTree {
         uint32_t element; // in its set
         uint32_t number;  // among all
     };
-    Item getItem(uint32_t number) const;
+    Item getItem(uint32_t number) const {
+        size_t set = firsts_.size() - 1;
+        while (firsts_[set] > number)
+            --set;
+        return {static_cast<int>(set), number - firsts_[set], number};
+    }
     Item makeItem(int set, uint32_t element) const {
         return {set, element, firsts_[static_cast<size_t>(set)] + element};
     }

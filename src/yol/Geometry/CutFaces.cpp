@@ -33,22 +33,21 @@ void CutFaces::cutElement(const Shape& element, const CutLoops& loops, int set, 
 }
 
 template <ShapeType type>
-void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& sides,
+void CutFaces::cutFixed(const ShapeSet& set, int index, size_t begin, size_t end, const NodeSides& nodeSides,
                         Block& block) {
     constexpr int count = shapeTable(type).nodes;
-    constexpr unsigned full = (1u << count) - 1;
     const std::vector<CutLoops>& table = getCutTable(type);
-    const uint32_t* const inside = sides.inside();
-    const uint32_t* const undefined = sides.undefined();
+    const uint8_t* const sides = nodeSides.get();
     const int* nodes = set.vertices() + begin * count;
     for (size_t i = begin; i < end; ++i, nodes += count) {
+        unsigned sum = 0;
+        for (int k = 0; k < count; ++k)
+            sum += sides[nodes[k]];
+        if (sum == 0 || sum >= count)
+            continue;
         unsigned number = 0;
         for (int k = 0; k < count; ++k)
-            number |= NodeSides::bit(inside, nodes[k]) << k;
-        if (number == 0 || number == full)
-            continue;
-        if (undefined && std::any_of(nodes, nodes + count, [&](int n) { return NodeSides::bit(undefined, n) != 0; }))
-            continue;
+            number |= unsigned{sides[nodes[k]]} << k;
         cutElement(set[i], table[number], index, block);
     }
 }
@@ -60,13 +59,14 @@ void CutFaces::cutPolyhedra(const ShapeSet& set, int index, size_t begin, size_t
     for (size_t i = begin; i < end; ++i) {
         const std::span<const int> nodes = set.getVertices(i);
         isInside.resize(nodes.size());
-        size_t inside = 0, undefined = 0;
+        size_t inside = 0;
+        bool undefined = false;
         for (size_t k = 0; k < nodes.size(); ++k) {
-            isInside[k] = static_cast<uint8_t>(NodeSides::bit(sides.inside(), nodes[k]));
+            isInside[k] = sides.get()[nodes[k]];
             inside += isInside[k];
-            undefined += sides.undefined() ? NodeSides::bit(sides.undefined(), nodes[k]) : 0;
+            undefined |= isInside[k] == NodeSides::Undefined;
         }
-        if (inside == 0 || inside == nodes.size() || undefined > 0)
+        if (inside == 0 || inside == nodes.size() || undefined)
             continue;
         loops.clear();
         findCutLoops(set[i], isInside.data(), loops);

@@ -29,6 +29,7 @@ class CutFaces {
     const std::vector<Face>& getFaces() const { return faces_; }
     const std::vector<CutEdge>& getEdges() const { return edges_; } // = vertices
     int getVertex(size_t corner) const { return vertexOfCorner_[corner]; }
+    size_t getMemory() const { return slots_.capacity() * sizeof(Slot) + faces_.capacity() * sizeof(Face); }
 
   private:
     // What one run of elements gives.

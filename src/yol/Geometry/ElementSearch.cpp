@@ -15,6 +15,22 @@ void writeWeights(double* found, int count, std::vector<float>& weights) {
     std::transform(found, found + count, weights.begin(), [](double w) { return static_cast<float>(w); });
 }
 
+// Whether the point lies within the extents of the nodes, or close to them. This spares most of the real tests.
+bool isWithinExtents(std::span<const int> nodes, const Triplet* vertices, const Triplet& point) {
+    for (size_t c = 0; c < 3; ++c) {
+        float min = FLT_MAX, max = -FLT_MAX;
+        for (const int node : nodes) {
+            const float v = vertices[node][c];
+            min = std::min(min, v);
+            max = std::max(max, v);
+        }
+        const float margin = 2e-5f * (max - min) + 3e-7f * std::fabs(point[c]);
+        if (point[c] < min - margin || point[c] > max + margin)
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 std::optional<BoxTree::Item> findElementAt(const BoxTree& tree, const Triplet& point, const Triplet* vertices,
@@ -28,6 +44,8 @@ std::optional<BoxTree::Item> findElementAt(const BoxTree& tree, const Triplet& p
     // True when the point lies inside, where no other element can have it.
     const auto test = [&](const BoxTree::Item& item) {
         const Shape element = tree.getShape(item);
+        if (!isWithinExtents(tree.getSet(item.set).getVertices(item.element), vertices, point))
+            return false;
         const auto count = static_cast<size_t>(element.getNumVertices());
         if (found.size() < count)
             found.resize(count);

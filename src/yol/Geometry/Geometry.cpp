@@ -45,6 +45,22 @@ std::vector<std::string> Geometry::getParentDomains() const {
     return interpolant ? interpolant->getDomains() : std::vector<std::string>();
 }
 
+void Geometry::takeOver(Geometry& other) {
+    if (name_.empty())
+        name_ = other.name_;
+    if (domain_.empty())
+        domain_ = other.domain_;
+    vertices_ = std::move(other.vertices_);
+    lines_ = std::move(other.lines_);
+    faceSets_ = std::move(other.faceSets_);
+    elementSets_ = std::move(other.elementSets_);
+    interpolants_ = std::move(other.interpolants_);
+    elementSetNumbers_ = std::move(other.elementSetNumbers_);
+    hasElementSetNumbers_ = other.hasElementSetNumbers_;
+    clearCache();
+    variables_ = std::move(other.variables_);
+}
+
 void Geometry::clearCache() {
     revision_ = newRevision();
     cache_.reset();

@@ -105,10 +105,14 @@ class Geometry {
     // The element that holds the point, with a weight for each of its nodes. In a layer beside a surface: the face.
     shapeIndex findElement(const Triplet& point, std::vector<float>& weights, const GeometrySearchInfo& info) const;
     std::vector<shapeIndex> findAllElementsNear(const Triplet& point) const; // nearest first
+    // For a point outside: the element whose border is nearest, within a distance, and the weights there.
+    shapeIndex findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const;
     // The face nearest to the point, the nearest place on it and the weights there.
     shapeIndex findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const;
     // Makes the search tree now, before many threads search.
     void prepareSearch() const;
+    const BoxTree& getElementTree() const;
+    const BoxTree& getFaceTree() const;
     // The way from the point along an unbounded line, or around an axis, to the nearest face that is not at the point.
     bool intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const;
     bool intersectFacesWithCircle(const Triplet& point, const Triplet& axisFrom, const Triplet& axisTo,
@@ -168,6 +172,7 @@ class Geometry {
                                       VarLocation location = VarLocation::Vertex);
     Variable* findVariable(const std::string& name, VarLocation location = VarLocation::Vertex) const; // stored ones
     bool hasVariable(const std::string& name, VarLocation location = VarLocation::Vertex) const;
+    std::vector<const Variable*> getStoredVariables(VarType type) const; // at vertices, of this global type
     // Replaces one of the same name at that location.
     Variable* addVariable(std::unique_ptr<Variable> variable, VarLocation location = VarLocation::Own);
     void deleteVariable(const std::string& name);
@@ -200,6 +205,8 @@ class Geometry {
     virtual bool buildInterpolants() { return false; }
 
   protected:
+    // Becomes what the other one is, vertices, sets, interpolants and variables; name and domain are kept if set.
+    void takeOver(Geometry& other);
     // The quantities that this geometry computes itself, step 2 of getVariable. Null for other names.
     virtual std::unique_ptr<Variable> makeFundamentalVariable(const std::string& name, VarLocation location);
     // Domains answer with the data store's variable itself, which they neither copy nor own.
@@ -221,8 +228,6 @@ class Geometry {
     void computeVertexAreas() const;
     std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
     std::vector<Interpolant*> getFaceInterpolants() const;
-    const BoxTree& elementTree() const;
-    const BoxTree& faceTree() const;
     shapeIndex findBesideSurface(const Triplet& point, std::vector<float>& weights,
                                  const GeometrySearchInfo& info) const;
     shapeIndex findBehind(const Shape& face, const std::vector<float>& faceWeights, std::vector<float>& weights) const;

@@ -1,12 +1,17 @@
 #include "GeometryAPI.h"
 
-#include "Geometry.h"
+#include "SamplePointsGeometry.h"
+#include "SurfaceGroupGeometry.h"
+#include "SymbolGeometry.h"
 #include "yol/Error/UserMsg.h"
 
 namespace yol {
 
 GeometryAPI::GeometryAPI() {
     registerGeometry("", std::make_unique<Geometry>());
+    registerGeometry("SamplePointsGeometry", std::make_unique<SamplePointsGeometry>());
+    registerGeometry("SurfaceGroupGeometry", std::make_unique<SurfaceGroupGeometry>());
+    registerGeometry("SymbolGeometry", std::make_unique<SymbolGeometry>());
 }
 
 GeometryAPI::~GeometryAPI() = default;

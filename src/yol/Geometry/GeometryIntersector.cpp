@@ -22,6 +22,8 @@ Sets setsOf(const Geometry& domain) {
     return sets;
 }
 
+constexpr size_t largestScratch = 100'000'000; // bytes that are kept
+
 // Memory of the last cut, kept because fresh pages cost more than the cut itself.
 struct Scratch {
     NodeSides sides;
@@ -46,9 +48,11 @@ class SurfaceBuilder {
   public:
     SurfaceBuilder(Geometry& surface, const std::string& domainPath, const Geometry& domain)
         : surface_(surface), domain_(domain), domainPath_(domainPath) {
-        for (const ShapeSet* set : domain.getElementSets())
-            firstElements_.push_back((firstElements_.empty() ? 0 : firstElements_.back() + lastSize_)),
-                lastSize_ = set->size();
+        size_t first = 0;
+        for (const ShapeSet* set : domain.getElementSets()) {
+            firstElements_.push_back(first);
+            first += set->size();
+        }
     }
 
     // Adds faces and their vertices. shareOf(edge) tells where an edge is cut, counted from the node behind.
@@ -79,8 +83,7 @@ class SurfaceBuilder {
                 continue;
             ShapeSet* set = surface_.addFaceSet(faceSetNames[k], faceTypes[k], 0);
             set->adopt(std::move(nodes_[k]), static_cast<int>(k) + 3, 0, points_.size(), domainPath_);
-            for (size_t i = 0; i < set->size(); ++i)
-                set->setNum(i, numbers_[k][i]);
+            set->setNums(std::move(numbers_[k]));
         }
         surface_.getVertices() = std::move(points_);
         auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
@@ -94,33 +97,64 @@ class SurfaceBuilder {
     }
 
   private:
+    // Sorts the faces by their number of corners. A cut through a node or along an edge leaves faces without size.
     void addFaces(const CutFaces& cut, int firstVertex) {
-        const bool withSets = domain_.hasVertDomainESNum();
-        setNumbers_.resize(withSets ? points_.size() : 0, -1);
-        for (const CutFaces::Face& face : cut.getFaces()) {
-            int corners[6];
-            for (size_t i = 0; i < face.size; ++i) {
-                corners[i] = firstVertex + cut.getVertex(face.firstCorner + i);
-                if (withSets && setNumbers_[static_cast<size_t>(corners[i])] < 0)
-                    setNumbers_[static_cast<size_t>(corners[i])] = face.set;
-            }
-            const Triplet& start = points_[static_cast<size_t>(corners[0])];
-            // A cut through a node or along an edge leaves faces without size.
-            if (std::all_of(corners + 1, corners + face.size,
-                            [&](int corner) { return points_[static_cast<size_t>(corner)] == start; }))
-                continue;
-            std::vector<int>& nodes = nodes_[face.size - 3];
-            nodes.insert(nodes.end(), corners, corners + face.size);
-            numbers_[face.size - 3].push_back(static_cast<int>(firstElements_[static_cast<size_t>(face.set)]) +
-                                              face.element + 1);
+        constexpr size_t grain = 1 << 12;
+        const std::vector<CutFaces::Face>& faces = cut.getFaces();
+        const auto pointOf = [&](const CutFaces::Face& face, size_t corner) -> const Triplet& {
+            return points_[static_cast<size_t>(firstVertex + cut.getVertex(face.firstCorner + corner))];
+        };
+        const auto hasSize = [&](const CutFaces::Face& face) {
+            for (size_t i = 1; i < face.size; ++i)
+                if (!(pointOf(face, i) == pointOf(face, 0)))
+                    return true;
+            return false;
+        };
+        using Counts = std::array<size_t, 4>;
+        std::vector<Counts> firsts((faces.size() + grain - 1) / grain + 1);
+        parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+            Counts counts{};
+            for (size_t f = begin; f < end; ++f)
+                counts[faces[f].size - 3u] += hasSize(faces[f]);
+            firsts[begin / grain + 1] = counts;
+        });
+        for (size_t k = 0; k < 4; ++k) {
+            firsts[0][k] = numbers_[k].size();
+            for (size_t b = 1; b < firsts.size(); ++b)
+                firsts[b][k] += firsts[b - 1][k];
+            numbers_[k].resize(firsts.back()[k]);
+            nodes_[k].resize(firsts.back()[k] * (k + 3));
         }
+        parallelFor(faces.size(), grain, [&](size_t begin, size_t end) {
+            Counts next = firsts[begin / grain];
+            for (size_t f = begin; f < end; ++f) {
+                const CutFaces::Face& face = faces[f];
+                if (!hasSize(face))
+                    continue;
+                const size_t k = face.size - 3u, place = next[k]++;
+                for (size_t i = 0; i < face.size; ++i)
+                    nodes_[k][place * face.size + i] = firstVertex + cut.getVertex(face.firstCorner + i);
+                numbers_[k][place] = static_cast<int>(firstElements_[static_cast<size_t>(face.set)]) + face.element + 1;
+            }
+        });
+        if (domain_.hasVertDomainESNum())
+            addSetNumbers(cut, firstVertex);
+    }
+
+    // The set of the first element that has the vertex.
+    void addSetNumbers(const CutFaces& cut, int firstVertex) {
+        setNumbers_.resize(points_.size(), -1);
+        for (const CutFaces::Face& face : cut.getFaces())
+            for (size_t i = 0; i < face.size; ++i)
+                if (int& number = setNumbers_[static_cast<size_t>(firstVertex + cut.getVertex(face.firstCorner + i))];
+                    number < 0)
+                    number = face.set;
     }
 
     Geometry& surface_;
     const Geometry& domain_;
     const std::string& domainPath_;
     std::vector<size_t> firstElements_; // number of each set's first element among all
-    size_t lastSize_ = 0;
     TripletYOLVector points_;
     std::vector<EdgeInterpolant::Entry> entries_;
     std::vector<int> setNumbers_;
@@ -145,6 +179,8 @@ void cut(const Sets& sets, const Geometry& domain, Value value, Share shareOf, P
     memory.faces.find(sets, memory.sides);
     prepare(memory.faces);
     builder.add(memory.faces, shareOf);
+    if (memory.faces.getMemory() > largestScratch)
+        memory = {};
 }
 
 template <class Value>
@@ -229,6 +265,12 @@ void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
                                                 const Geometry* domain, const Triplet& normal, double d) {
     const Triplet* const points = domain->getVertices().data();
     const double x = normal.x(), y = normal.y(), z = normal.z();
+    const Extents& extents = domain->getExtents();
+    const TripletD middle = (TripletD(extents.min) + TripletD(extents.max)) * 0.5;
+    const TripletD half = TripletD(extents.max) - middle;
+    const double reach = std::fabs(x) * half.x() + std::fabs(y) * half.y() + std::fabs(z) * half.z();
+    if (!(std::fabs(TripletD(normal).dot(middle) - d) <= reach * 1.000001 + 1e-6 * std::fabs(d)))
+        return; // the plane misses the domain
     cutLinear(surface, domainPath, *domain, [=](size_t vertex) {
         const Triplet& p = points[vertex];
         return x * p.x() + y * p.y() + z * p.z() - d;
@@ -238,7 +280,7 @@ void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
 void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
                                                 const Geometry* domain, const Variable* variable, VarType type,
                                                 double value) {
-    if (!variable)
+    if (!variable || value < variable->getMin(type) || value > variable->getMax(type))
         return;
     const ValuesAtNodes values(*variable, type, value);
     if (values.size() == domain->getVertices().size())

@@ -204,15 +204,30 @@ const TripletYOLVector& Geometry::getVertexNormals() const {
     });
 }
 
+// The shares are computed in parallel, a part of the elements at a time, and added up in the order of the elements.
 const FloatYOLVector& Geometry::getVertexVolumes() const {
     return kept(cache().vertexVolumes, [&] {
-        std::vector<double> sums(vertices_.size()), sectors;
+        constexpr size_t elementsAtOnce = 1 << 17;
+        std::vector<double> sums(vertices_.size());
+        std::vector<std::vector<double>> shares(elementsAtOnce / grain);
         for (const ShapeSet* set : getElementSets())
-            for (size_t i = 0; i < set->size(); ++i) {
-                (*set)[i].getSectorVolumes(vertices_, sectors);
-                const std::span<const int> nodes = set->getVertices(i);
-                for (size_t k = 0; k < nodes.size(); ++k)
-                    sums[static_cast<size_t>(nodes[k])] += sectors[k];
+            for (size_t first = 0; first < set->size(); first += elementsAtOnce) {
+                const size_t count = std::min(elementsAtOnce, set->size() - first);
+                parallelFor(count, grain, [&](size_t begin, size_t end) {
+                    std::vector<double>& part = shares[begin / grain];
+                    part.clear();
+                    std::vector<double> sectors;
+                    for (size_t i = begin; i < end; ++i) {
+                        (*set)[first + i].getSectorVolumes(vertices_, sectors);
+                        part.insert(part.end(), sectors.begin(), sectors.end());
+                    }
+                });
+                for (size_t begin = 0; begin < count; begin += grain) {
+                    const double* share = shares[begin / grain].data();
+                    for (size_t i = begin; i < std::min(begin + grain, count); ++i)
+                        for (const int vertex : set->getVertices(first + i))
+                            sums[static_cast<size_t>(vertex)] += *share++;
+                }
             }
         return rounded(sums);
     });

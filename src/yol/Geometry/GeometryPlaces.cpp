@@ -83,14 +83,14 @@ shapeIndex toIndex(const BoxTree& tree, const BoxTree::Item& item) {
 
 } // namespace
 
-const BoxTree& Geometry::elementTree() const {
+const BoxTree& Geometry::getElementTree() const {
     auto& tree = cache().elementTree;
     if (!tree)
         tree = std::make_unique<BoxTree>(getElementSets(), vertices_);
     return *tree;
 }
 
-const BoxTree& Geometry::faceTree() const {
+const BoxTree& Geometry::getFaceTree() const {
     auto& tree = cache().faceTree;
     if (!tree)
         tree = std::make_unique<BoxTree>(getFaceSets(), vertices_);
@@ -101,14 +101,14 @@ void Geometry::prepareSearch() const {
     if (isDependentSupplementaryGeom())
         master_->prepareSearch();
     else
-        elementTree();
+        getElementTree();
 }
 
 shapeIndex Geometry::findElement(const Triplet& point, std::vector<float>& weights,
                                  const GeometrySearchInfo& info) const {
     if (isDependentSupplementaryGeom()) // the same elements elsewhere: the point goes there
         return master_->findElement(transformer_.reverseVertex(point), weights, info);
-    const BoxTree& tree = elementTree();
+    const BoxTree& tree = getElementTree();
     std::optional<BoxTree::Item> hint;
     if (const shapeIndex& last = info.getHint(); last.isValid() && last.first < getNumElementSets() &&
                                                  last.shape.getSet() == &tree.getSet(last.first) &&
@@ -160,7 +160,7 @@ shapeIndex Geometry::findBesideSurface(const Triplet& point, std::vector<float>&
 // The element that has the face, with no weight for its other nodes.
 shapeIndex Geometry::findBehind(const Shape& face, const std::vector<float>& faceWeights,
                                 std::vector<float>& weights) const {
-    const BoxTree& tree = elementTree();
+    const BoxTree& tree = getElementTree();
     const Triplet centre = face.calcCentroid(vertices_);
     const float p[3] = {centre.x(), centre.y(), centre.z()};
     const std::span<const int> corners(face.getVertices(), static_cast<size_t>(face.getNumVertices()));
@@ -188,7 +188,7 @@ std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) cons
     if (point.hasInvalidComponent())
         return {};
     constexpr size_t wanted = 32; // more than meet at a node of a sound mesh of hexahedra
-    const BoxTree& tree = elementTree();
+    const BoxTree& tree = getElementTree();
     const TripletD p(point);
     std::vector<std::tuple<double, double, uint32_t>> near; // distances of box and centre, number
     tree.visitNearest(
@@ -214,10 +214,42 @@ std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) cons
     return elements;
 }
 
+shapeIndex Geometry::findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const {
+    if (isDependentSupplementaryGeom())
+        return master_->findNearestElement(transformer_.reverseVertex(point), distance, weights);
+    if (point.hasInvalidComponent())
+        return {};
+    const BoxTree& tree = getElementTree();
+    const TripletD p(point);
+    double shortest = std::min(distance * distance, anyDistance);
+    TripletD place;
+    std::optional<BoxTree::Item> found;
+    tree.visitNearest(
+        shortest, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
+        [&](const BoxTree::Item& item) {
+            const Shape element = tree.getShape(item);
+            for (int f = 0; f < element.getNumFaces(); ++f)
+                forTriangles(FacePolygon(element.getFace(f), element.getVertices(), vertices_.data()),
+                             [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+                                 const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
+                                 if (const double d = offset.dot(offset); d < shortest) {
+                                     shortest = d;
+                                     place = p + offset;
+                                     found = item;
+                                 }
+                             });
+            return shortest;
+        });
+    if (!found)
+        return {};
+    tree.getShape(*found).constructWeights(Triplet(place), vertices_, weights);
+    return toIndex(tree, *found);
+}
+
 shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::vector<float>& weights) const {
     if (point.hasInvalidComponent())
         return {};
-    const BoxTree& tree = faceTree();
+    const BoxTree& tree = getFaceTree();
     const TripletD p(point);
     double shortest = anyDistance;
     TripletD nearest;
@@ -253,7 +285,7 @@ bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direc
     const TripletD from(point);
     const double nearby = 1e-6 * diagonal(getExtents());
     double best = anyDistance;
-    const BoxTree& tree = faceTree();
+    const BoxTree& tree = getFaceTree();
     const auto meets = [&](const Boxes& boxes) {
         unsigned bits = 0;
         for (int k = 0; k < 8; ++k) {
@@ -305,7 +337,7 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
     if (!(radius > 0))
         return false;
 
-    const BoxTree& tree = faceTree();
+    const BoxTree& tree = getFaceTree();
     const auto meets = [&](const Boxes& boxes) {
         unsigned bits = 0;
         for (int k = 0; k < 8; ++k) {
@@ -349,7 +381,7 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
 
 void Geometry::projectVerticesOnGeometry(const TripletYOLVector& points, std::vector<shapeIndex>& faces,
                                          TripletYOLVector& projected) const {
-    faceTree();
+    getFaceTree();
     faces.assign(points.size(), {});
     projected = TripletYOLVector(points.size(), Triplet::undefined());
     parallelFor(points.size(), 256, [&](size_t begin, size_t end) {

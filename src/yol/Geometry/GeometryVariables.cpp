@@ -112,6 +112,14 @@ bool Geometry::hasVariable(const std::string& name, VarLocation location) const 
     return findVariable(name, location) != nullptr;
 }
 
+std::vector<const Variable*> Geometry::getStoredVariables(VarType type) const {
+    std::vector<const Variable*> found;
+    for (const auto& [key, variable] : variables_)
+        if (key.second == VarLocation::Vertex && variable->getGlobalType() == type)
+            found.push_back(variable.get());
+    return found;
+}
+
 Variable* Geometry::addVariable(std::unique_ptr<Variable> variable, VarLocation location) {
     if (!variable)
         return nullptr;

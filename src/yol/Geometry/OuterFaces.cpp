@@ -24,31 +24,31 @@ uint64_t mix(int node) {
     return x ^ (x >> 31);
 }
 
-// Faces with the same nodes in any order have the same key. With 64 bits beside the lowest node, no others have.
-struct FaceKey {
-    int lowest; // node
-    uint64_t hash;
-};
+// Faces with the same nodes in any order have the same lowest node and the same key. With 64 bits, no others have.
+template <class Local>
+int lowestNode(const int* nodes, const Local& face) {
+    int lowest = nodes[face[0]];
+    for (size_t i = 1; i < face.size(); ++i)
+        lowest = std::min(lowest, nodes[face[i]]);
+    return lowest;
+}
 
 template <class Local>
-FaceKey makeKey(const int* nodes, const Local& face) {
-    FaceKey key{nodes[face[0]], mix(nodes[face[0]])};
-    for (size_t i = 1; i < face.size(); ++i) {
-        const int node = nodes[face[i]];
-        key.lowest = std::min(key.lowest, node);
-        key.hash += mix(node);
-    }
+uint64_t makeKey(const int* nodes, const Local& face) {
+    uint64_t key = 0;
+    for (const LocalNode node : face)
+        key += mix(nodes[node]);
     return key;
 }
 
-// Calls fn(element counted through all sets, local face, key) for all faces of a range of one set. The type is a
-// constant, so that the loops over faces and nodes are unrolled.
+// Calls fn(element counted through all sets, local face, nodes of the element, the face's local nodes) for all faces of
+// a range of one set. The type is a constant, so that the loops over faces and nodes are unrolled.
 template <ShapeType type, class F>
 void forFixedFaces(const int* nodes, size_t begin, size_t end, size_t first, F fn) {
     constexpr const ShapeTable& shape = shapeTable(type);
     for (size_t i = begin; i < end; ++i)
         for (int f = 0; f < shape.faces; ++f)
-            fn(first + i, f, makeKey(nodes + i * shape.nodes, shape.face(f)));
+            fn(first + i, f, nodes + i * shape.nodes, shape.face(f));
 }
 
 template <class F>
@@ -66,7 +66,7 @@ void forFaces(const ShapeSet& set, size_t begin, size_t end, size_t first, F fn)
     case ShapeType::Polyhedron:
         for (size_t i = begin; i < end; ++i)
             for (int f = 0; f < std::min(set[i].getNumFaces(), maxFaces); ++f)
-                fn(first + i, f, makeKey(set[i].getVertices(), set[i].getFace(f)));
+                fn(first + i, f, set[i].getVertices(), set[i].getFace(f));
         return;
     default:
         return;
@@ -99,7 +99,7 @@ class Finder {
   private:
     struct Entry {
         uint64_t id;
-        uint64_t hash;
+        uint64_t key;
     };
 
     template <class F>
@@ -113,9 +113,11 @@ class Finder {
     void findInRange(size_t begin, size_t end) {
         const size_t count = end - begin;
         std::vector<std::atomic<uint32_t>> filled(count + 1);
-        const auto bucketOf = [&](const FaceKey& key) { return static_cast<size_t>(key.lowest) - begin; };
-        forAllFaces([&](size_t, int, const FaceKey& key) {
-            if (const size_t b = bucketOf(key); b < count)
+        const auto bucketOf = [&](const int* nodes, std::span<const LocalNode> face) {
+            return static_cast<size_t>(lowestNode(nodes, face)) - begin;
+        };
+        forAllFaces([&](size_t, int, const int* nodes, std::span<const LocalNode> face) {
+            if (const size_t b = bucketOf(nodes, face); b < count)
                 filled[b].fetch_add(1, std::memory_order_relaxed);
         });
         std::vector<uint32_t> starts(count + 1);
@@ -126,9 +128,10 @@ class Finder {
         }
         starts[count] = total;
         SharedArray<Entry> entries(total);
-        forAllFaces([&](size_t element, int face, const FaceKey& key) {
-            if (const size_t b = bucketOf(key); b < count)
-                entries[filled[b].fetch_add(1, std::memory_order_relaxed)] = {identify(element, face), key.hash};
+        forAllFaces([&](size_t element, int number, const int* nodes, std::span<const LocalNode> face) {
+            if (const size_t b = bucketOf(nodes, face); b < count)
+                entries[filled[b].fetch_add(1, std::memory_order_relaxed)] = {identify(element, number),
+                                                                              makeKey(nodes, face)};
         });
 
         parallelFor(count, 1 << 14, [&](size_t from, size_t to) {
@@ -144,7 +147,7 @@ class Finder {
 
     static bool hasTwin(std::span<const Entry> bucket, const Entry& own) {
         return std::any_of(bucket.begin(), bucket.end(),
-                           [&](const Entry& other) { return other.hash == own.hash && other.id != own.id; });
+                           [&](const Entry& other) { return other.key == own.key && other.id != own.id; });
     }
 
     ElementFace locate(uint64_t id) const {

@@ -47,6 +47,7 @@ class ShapeSet {
     // The number, from 1, of the element that a shape stands for: on a cut, the element that was cut.
     int getNum(size_t i) const { return numbers_.empty() ? static_cast<int>(i) + 1 : numbers_[i]; }
     void setNum(size_t i, int number);
+    void setNums(std::vector<int>&& numbers) { numbers_.adopt(std::move(numbers)); } // one for each shape
     bool hasNums() const { return !numbers_.empty(); }
     int getSetNumber() const { return setNumber_; }
     void setSetNumber(int number) { setNumber_ = number; }

@@ -44,8 +44,8 @@ bool findLocalCoordinates(At at, Outside outside, double* rst) {
             rst[i] -= d[i];
         if (std::max({std::fabs(d[0]), std::fabs(d[1]), std::fabs(d[2])}) < 1e-6)
             return true;
-        if (!(outside(rst) < 3))
-            return step >= 2; // far away, and not coming back
+        if (outside(rst) > 3)
+            return true; // far away
     }
     return false;
 }

@@ -1,5 +1,7 @@
 #include "Corvane/src/app/EngineApp.h"
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/exchange/LoadExecutor.h"
+#include "Corvane/src/results/DataReader.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -32,6 +34,11 @@ void fillActionRegistry() {
     add({"readstate"}, new ReadStateExecutor);
     add({"savestate"}, new WriteStateExecutor(nullptr, nullptr));
     add({"quit"}, new QuitExecutor);
+    DataReader& reader = *DataReader::instance();
+    add({"load"}, new LoadExecutor(reader));
+    add({"unload"}, new UnloadExecutor(reader));
+    add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
+    add({"close"}, new CloseExecutor(reader));
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
     add({"centerview"}, new CenterViewExecutor);
     add({"setcamera"}, new SetCameraExecutor);

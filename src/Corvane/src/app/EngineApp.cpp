@@ -1,12 +1,14 @@
 #include "Corvane/src/app/EngineApp.h"
 
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/results/DataReader.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/System/FileChangeManager.h"
 #include "yol/System/SignalHandler.h"
 #include "yol/UserInterface/LineInterface.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -21,6 +23,8 @@ namespace yol {
 
 struct EngineApp::Services {
     ViewerClient viewerClient;
+    FileChangeManager files;
+    DataReader reader{&files};
 };
 
 EngineApp* EngineApp::instance() {
@@ -31,6 +35,7 @@ EngineApp* EngineApp::instance() {
 EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
     SignalHandler::addDefaultSignalHandler();
     Preferences::instance()->setReadOnly(true);
+    services_->reader.setInitialState([this] { putToInitialState(); });
     registerObjectTypes();
     registerCalculations();
     fillActionRegistry();

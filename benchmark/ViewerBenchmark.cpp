@@ -1,0 +1,153 @@
+// How long large surfaces take in the viewer: from the engine's data to a picture of 1920 by 1080 pixels.
+// The argument is the number of triangles in millions.
+
+#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/core/jeqViewer.h"
+#include "ogl/proto/ViewerIFSocket.h"
+
+#include <benchmark/benchmark.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <QGuiApplication>
+
+namespace {
+
+double residentMegabytes() {
+    std::ifstream status("/proc/self/statm");
+    double total = 0, resident = 0;
+    status >> total >> resident;
+    return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+// A round wave of two triangles per cell.
+struct Surface {
+    std::vector<float> vertices, values;
+    std::vector<int32_t> faces;
+    int triangles;
+
+    explicit Surface(int millions) {
+        const int n = static_cast<int>(std::sqrt(millions * 0.5e6));
+        triangles = 2 * n * n;
+        for (int j = 0; j <= n; ++j)
+            for (int i = 0; i <= n; ++i) {
+                const float x = static_cast<float>(i) / static_cast<float>(n),
+                            y = static_cast<float>(j) / static_cast<float>(n);
+                const float r = std::hypot(x - 0.5f, y - 0.5f), z = 0.12f * std::cos(18 * r) * std::exp(-2 * r);
+                vertices.insert(vertices.end(), {x, y, z});
+                values.push_back(std::clamp((z + 0.08f) / 0.2f, 0.f, 1.f));
+            }
+        faces.reserve(4 * static_cast<size_t>(triangles));
+        for (int j = 0; j < n; ++j)
+            for (int i = 0; i < n; ++i) {
+                const int a = j * (n + 1) + i, b = a + n + 1;
+                faces.insert(faces.end(), {3, a, a + 1, b + 1, 3, a, b + 1, b});
+            }
+    }
+
+    void send(ViewerIFSocket& link) const {
+        link.SendCommand(ViewerCommand::NEW_GRAPHIC, "Wave");
+        link.LoadGraphicBracket(true);
+        link.WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, .5f, 0.f, 1.f, 0.f, 1.f, 1.f, 0.f, 0.f});
+        link.WriteVertices(vertices);
+        link.WriteValues(ViewerToken::VERTEX_COLORS, values);
+        link.WriteFaces(triangles, faces);
+        link.LoadGraphicBracket(false);
+        link.SetParametersBracket(true);
+        link.WriteIntParameter(ViewerToken::OBJECT_FACES, 1);
+        link.WriteIntParameter(ViewerToken::OBJECT_LIGHTING, 1);
+        link.SetParametersBracket(false);
+        link.Flush();
+    }
+};
+
+std::unique_ptr<jeqViewer> load(std::FILE* file) {
+    static int count = 1;
+    static char name[] = "benchmark";
+    static char* names[] = {name, nullptr};
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    static QGuiApplication application(count, names);
+    auto viewer = std::make_unique<jeqViewer>();
+    viewer->SetWindowSize(1920, 1080);
+    const int copy = dup(fileno(file));
+    lseek(copy, 0, SEEK_SET);
+    viewer->socket().SetReadSocket(copy, false);
+    viewer->CheckForCommand(0);
+    return viewer;
+}
+
+QImage draw(jeqViewer& viewer) {
+    GraphicsZeltRaster raster(viewer.graphics().settings);
+    viewer.DrawWith(raster);
+    return raster.GetImage();
+}
+
+// One recorded stream serves all benchmarks of its size.
+std::FILE* recorded(int millions) {
+    static std::map<int, std::FILE*> files;
+    std::FILE*& file = files[millions];
+    if (!file) {
+        file = std::tmpfile();
+        ViewerIFSocket link;
+        link.SetWriteSocket(fileno(file), false);
+        Surface(millions).send(link);
+    }
+    return file;
+}
+
+void readStream(benchmark::State& state) {
+    std::FILE* file = recorded(static_cast<int>(state.range(0)));
+    for (auto _ : state)
+        benchmark::DoNotOptimize(load(file));
+}
+
+void firstPicture(benchmark::State& state) {
+    std::FILE* file = recorded(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto viewer = load(file);
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(draw(*viewer));
+    }
+}
+
+void nextPicture(benchmark::State& state) {
+    const auto viewer = load(recorded(static_cast<int>(state.range(0))));
+    QImage picture = draw(*viewer);
+    for (auto _ : state)
+        picture = draw(*viewer);
+    state.counters["MB"] = residentMegabytes();
+    if (const char* path = std::getenv("LUMORA_KEEP_PICTURE"))
+        picture.save(path);
+}
+
+void simplifiedPicture(benchmark::State& state) {
+    const auto viewer = load(recorded(static_cast<int>(state.range(0))));
+    ObjectGeometry& geometry = *viewer->GetObjectByName("Wave")->geometry();
+    geometry.StartSimplifying(0.1f);
+    while (geometry.IsSimplifying())
+        usleep(1000);
+    viewer->SetObjectAttribute(objectAttribute::useSimplifiedFaces, 1, false);
+    draw(*viewer);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(draw(*viewer));
+}
+
+void simplify(benchmark::State& state) {
+    const auto viewer = load(recorded(static_cast<int>(state.range(0))));
+    for (auto _ : state) {
+        ObjectGeometry& geometry = *viewer->GetObjectByName("Wave")->geometry();
+        geometry.StartSimplifying(0.1f);
+        while (geometry.IsSimplifying())
+            usleep(1000);
+        geometry.DropSimplifiedFaces();
+    }
+}
+
+} // namespace
+
+BENCHMARK(readStream)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(firstPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(nextPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(simplify)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(simplifiedPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

@@ -1,0 +1,88 @@
+#include "Corvane/src/results/CaseObjects.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol::CaseObjects {
+
+ZAQObject* findReader() {
+    return ObjectDB::instance()->getObjectByPath("/DATA READER");
+}
+
+ZAQObject& getReader() {
+    return getOrCreate("DATA READER");
+}
+
+ZAQObject& getOrCreate(const std::string& singleton) {
+    if (ZAQObject* known = ObjectDB::instance()->getObjectByPath("/" + singleton))
+        return *known;
+    std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(singleton, singleton));
+    if (!made)
+        throw internal::error("CaseObjects", "getOrCreate", "There is no object type '" + singleton + "'.");
+    ObjectDB::instance()->addObject(made.get());
+    return *made.release();
+}
+
+ZAQObject* findCase(const std::string& caseName) {
+    return caseName.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(DataReader::getCasePath(caseName));
+}
+
+std::vector<ZAQObject*> getCases() {
+    return ObjectDB::instance()->getObjectsByType("/DATA READER", "CASE");
+}
+
+bool belongsToCase(const ZAQObject* object, const std::string& caseName) {
+    return object && object->getValue("Case Name") == caseName;
+}
+
+void set(ZAQObject& object, const std::string& parameter, const std::string& value) {
+    object.setValue(parameter, value);
+}
+
+void deleteObjects(const Names& paths) {
+    for (const std::string& path : paths)
+        ObjectDB::instance()->deleteObject(path);
+}
+
+std::set<std::string> getDomainPaths(const std::string& caseName, const Names& namesOrPaths) {
+    std::set<std::string> paths;
+    for (const std::string& name : namesOrPaths)
+        if (!name.empty())
+            paths.insert(name.starts_with("/DATA READER")
+                             ? name
+                             : DataReader::getCasePath(caseName) + "/DOMAIN:" + StringUtilities::pathBaseName(name));
+    return paths;
+}
+
+std::string getDomainGroupName(const std::string& caseName) {
+    return "All " + caseName.substr(std::min(TROVDI::getCaseNamePrefix().size(), caseName.size())) + " Domains";
+}
+
+std::string getDomainGroupPath(const std::string& groupName) {
+    return "/DOMAIN GROUP:" + groupName;
+}
+
+float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep) {
+    float nearest = UNDEFINED;
+    for (const auto& [number, info] : timesteps) {
+        const float value = measure == TimeMeasure::time ? info.time : info.crankAngle;
+        if (nearest == UNDEFINED || std::fabs(value - target) <= std::fabs(nearest - target)) {
+            nearest = value;
+            timestep = number;
+        }
+    }
+    return nearest;
+}
+
+bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other) {
+    const auto after = [&](int timestep) { return timestep == -1 ? timesteps.end() : timesteps.upper_bound(timestep); };
+    return after(one) != after(other);
+}
+
+} // namespace yol::CaseObjects

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <concepts>
+#include <map>
+#include <set>
+#include <string>
+
+namespace trovdi {
+struct DITransientInfo;
+}
+
+namespace yol {
+
+class ZAQObject;
+
+// What the parts of the results reader share: the objects below "/DATA READER", names of domains and domain groups, and
+// the search for timesteps.
+namespace CaseObjects {
+
+ZAQObject* findReader();                              // "/DATA READER"; null before the first load
+ZAQObject& getReader();                               // made when it is missing
+ZAQObject& getOrCreate(const std::string& singleton); // "DEFORMATION INFO" ...; the name is the type too
+ZAQObject* findCase(const std::string& caseName);
+std::vector<ZAQObject*> getCases();
+bool belongsToCase(const ZAQObject* object, const std::string& caseName); // by its "Case Name"
+
+void set(ZAQObject& object, const std::string& parameter, const std::string& value);
+template <std::same_as<bool> T> // no text becomes a truth value by mistake
+void set(ZAQObject& object, const std::string& parameter, T value) {
+    set(object, parameter, std::string(value ? "true" : "false"));
+}
+void deleteObjects(const Names& paths); // those that exist
+
+// "Rotor" and "/DATA READER/CASE:a/DOMAIN:Rotor" both become the DOMAIN path in this case.
+std::set<std::string> getDomainPaths(const std::string& caseName, const Names& namesOrPaths);
+std::string getDomainGroupName(const std::string& caseName); // "All duct Domains" for "Case duct"
+std::string getDomainGroupPath(const std::string& groupName);
+
+using Timesteps = std::map<int, trovdi::DITransientInfo>;
+enum class TimeMeasure { time, crankAngle };
+// The timestep whose time or crank angle is nearest, and that value; of two equally near the later one. UNDEFINED for a
+// case without timesteps.
+float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep);
+// Is there a member above the one and not above the other? -1 stands for after the last.
+bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other);
+
+} // namespace CaseObjects
+
+} // namespace yol

@@ -1,0 +1,275 @@
+#include "Corvane/src/results/CaseUpdates.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/MiniZAQParser.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol::CaseUpdates {
+
+using CaseObjects::set;
+
+namespace {
+
+constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
+constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
+constexpr const char* immersedSolids = "All Immersed Solids";
+
+void warn(const char* method, const UserMsg& text) {
+    ErrorReporter::instance().reportError({"CaseUpdates", method, text, errorType::warning});
+}
+
+ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
+    const std::string path = "/" + type + ":" + name;
+    if (!ObjectDB::instance()->hasObject(path))
+        ZAQCoreAPI::instance()->processZAQ(type + ":" + name + "\nEND\n", zaqUpdateLater);
+    return *ObjectDB::instance()->getObjectByPath(path);
+}
+
+ZAQObject& getExpressions() {
+    if (!ObjectDB::instance()->hasObject(expressionsPath))
+        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
+    return *ObjectDB::instance()->getObjectByPath(expressionsPath);
+}
+
+// A definition that the language doesn't take is no reason to refuse the results.
+void define(const std::string& name, const std::string& definition) {
+    try {
+        getExpressions().setValue(name, definition);
+    } catch (const Error& error) {
+        warn("define", UserMsg("Expression '%1' of the results file is left out:\n%2")
+                           .arg(name)
+                           .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+    }
+}
+
+std::string unitsParameter(int quantity) {
+    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
+}
+
+} // namespace
+
+// --- Units
+
+void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject)
+        return;
+    TROVDI& data = *TROVDI::instance();
+    const std::map<int, std::string> fileUnits = data.getFileUnits(caseName);
+    std::vector<std::string> names;
+    bool areBaseUnitsChanged = false;
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity) {
+        const std::string parameter = unitsParameter(quantity);
+        const auto known = fileUnits.find(quantity);
+        const std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
+        const bool isRelative = quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F");
+        if (setBaseUnits && !isRelative && !units.empty()) {
+            set(CaseObjects::getReader(), parameter, units);
+            UnitsConverter::instance().setBaseUnitFor(quantity, units);
+            areBaseUnitsChanged = true;
+        }
+        set(*caseObject, parameter, units);
+        names.push_back(units);
+    }
+    if (areBaseUnitsChanged)
+        data.systemBaseUnitsChanged();
+    data.setBaseUnitNames(caseName, names);
+}
+
+// --- Expressions
+
+std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append) {
+    ZAQObject& reader = CaseObjects::getReader();
+    const std::string before = reader.getValue("Expression List");
+    if (!append)
+        removeExpressions(StringUtilities::stringToVector(before, ','));
+
+    std::set<std::string> names, clashes;
+    std::vector<std::string> inOrder;
+    for (const std::string& line : results.getExpressions()) {
+        std::string name, definition;
+        if (MiniZAQParser::determineLineType(line, name, definition) != MiniZAQParser::PARAMETER)
+            continue;
+        if (TROVDI::instance()->isResObject(name, "")) {
+            clashes.insert(name);
+            name += " RENAMED";
+            const std::string renamed = name;
+            for (int number = 1; names.contains(name); ++number)
+                name = renamed + " " + std::to_string(number);
+        }
+        define(name, definition);
+        if (names.insert(name).second)
+            inOrder.push_back(name);
+    }
+    if (!clashes.empty())
+        warn("takeFileExpressions",
+             UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
+                     "invalidate any\nexpression that depends on them.\n\n %1")
+                 .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
+
+    std::string list = StringUtilities::vectorToString(inOrder, ',');
+    if (append && !before.empty())
+        list = list.empty() ? before : before + "," + list;
+    set(reader, "Expression List", list);
+    if (ZAQObject* caseObject = CaseObjects::findCase(caseName))
+        set(*caseObject, "Expression List", StringUtilities::vectorToString(inOrder, ','));
+    return names;
+}
+
+void removeExpressions(const Names& names) {
+    ZAQObject& reader = CaseObjects::getReader();
+    std::string list = reader.getValue("Expression List");
+    for (const std::string& name : names)
+        if (!name.empty()) {
+            define(name, "");
+            StringUtilities::removeFromList(list, name);
+        }
+    set(reader, "Expression List", list);
+}
+
+void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>& fileExpressions) {
+    const int timestep = results.getCurrentTimestep();
+    trovdi::DITransientInfo shown;
+    shown.timestep = timestep;
+    if (const auto found = results.getTransientInfoMap().find(timestep); found != results.getTransientInfoMap().end())
+        shown = found->second;
+    const std::string units = CaseObjects::getReader().getValue(unitsParameter(UnitDimensions::TIME));
+    const std::string accumulated =
+        std::to_string(shown.accumulatedTimestep >= 0 ? shown.accumulatedTimestep : shown.timestep);
+    define("Time", StringUtilities::toString(shown.time) + " [" + (units.empty() ? "s" : units) + "]");
+    define("t", "Time");
+    define("Accumulated Time Step", accumulated);
+    define("atstep", "Accumulated Time Step");
+    define("Current Time Step", accumulated);
+    define("ctstep", "Current Time Step");
+    define("Sequence Step", std::to_string(shown.timestep));
+    define("sstep", "Sequence Step");
+    if (results.hasPhaseValue())
+        define("Phase", StringUtilities::toString(results.getCurrentPhase()));
+    if (!fileExpressions.contains("Angular Velocity") && !fileExpressions.contains("omega"))
+        define("omega", "Angular Velocity");
+}
+
+// --- Domain groups
+
+std::set<std::string> updateDomainGroups() {
+    std::map<std::string, Names> groups{{"All Domains", {}}};
+    std::set<std::string> all;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        const std::string& path = domain->getPath();
+        all.insert(path);
+        groups[domain->getBoolValue("Is Immersed Object") ? immersedSolids : "All Domains"].push_back(path);
+        if (const std::string caseName = domain->getValue("Case Name"); caseName.starts_with(TROVDI::s_caseNamePrefix))
+            groups[CaseObjects::getDomainGroupName(caseName)].push_back(path);
+    }
+    for (const auto& [name, members] : groups) {
+        ZAQObject& group = getOrCreateNamed("DOMAIN GROUP", name);
+        const std::string list = StringUtilities::vectorToString(members, ',');
+        set(group, "Member List", list);
+        set(group, "Turbo Member List", list);
+    }
+    for (const std::string& path : ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP"))
+        if (!groups.contains(ObjectDB::instance()->getObjectByPath(path)->getName()))
+            ObjectDB::instance()->deleteObject(path);
+    return all;
+}
+
+void removeDomainGroup(const std::string& groupName) {
+    const std::string path = CaseObjects::getDomainGroupPath(groupName);
+    Names toDelete;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("deletable")) {
+        if (object->isA("instance-transformation"))
+            continue;
+        const char* parameter = object->hasParam("Turbo Domain List") ? "Turbo Domain List" : "Domain List";
+        Names domains = StringUtilities::stringToVector(object->getValue(parameter), ',');
+        if (std::erase_if(domains, [&](const std::string& name) { return name == groupName || name == path; }) == 0)
+            continue;
+        if (domains.empty())
+            toDelete.push_back(object->getPath());
+        else
+            set(*object, parameter, StringUtilities::vectorToString(domains, ','));
+    }
+    CaseObjects::deleteObjects(toDelete);
+}
+
+// --- Wireframe and deformation
+
+void updateWireframe(bool isNewCase) {
+    ZAQObject& wireframe = getOrCreateNamed("WIREFRAME", "Wireframe");
+    if (isNewCase) {
+        const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
+        set(wireframe, "Domain List", hasImmersed ? std::string("All Domains,") + immersedSolids : "All Domains");
+    }
+    if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))
+        computed->setPending();
+}
+
+namespace {
+
+std::string defaultDeformationVariable() {
+    const char* chosen = std::getenv("TROVPOST_DEFORMATION_VAR_NAME");
+    return chosen && *chosen ? chosen : "Total Mesh Displacement";
+}
+
+float getModelDiagonal() {
+    Extents whole;
+    for (const std::string& domain : DataStorage::instance()->getLoadedDomains())
+        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain)) {
+            const Extents& part = mesh->getExtents();
+            for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
+                whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
+                whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
+            }
+        }
+    return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
+}
+
+} // namespace
+
+void updateDeformation(const TROVDIImp* results) {
+    ZAQObject& deformation = CaseObjects::getOrCreate("DEFORMATION INFO");
+    const std::string standard = defaultDeformationVariable();
+    const auto has = [&](const std::string& name) { return results && results->getVariableInfoMap().contains(name); };
+    if (deformation.getValue("Deformation Variable").empty() && has(standard))
+        set(deformation, "Deformation Variable", standard);
+    else if (!has(deformation.getValue("Deformation Variable")))
+        set(deformation, "Deformation Variable", has(standard) ? standard : "");
+
+    const std::string variable = deformation.getValue("Deformation Variable");
+    if (const char* fixed = std::getenv("TROVPOST_DEFORMATION_AUTO_SCALE"); fixed && *fixed) {
+        set(deformation, "Deformation Auto Scale", std::string(fixed));
+        return;
+    }
+    if (variable.empty())
+        return;
+    // The catalogue knows the largest value of the whole run without reading any.
+    const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
+    const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
+    const double scale = largest > 0 ? getModelDiagonal() * 0.06 / largest : 1;
+    set(deformation, "Deformation Auto Scale", StringUtilities::toString(scale > 0 ? scale : 1, "%12g"));
+}
+
+// --- Timesteps
+
+void writeTimestepFiles(const std::string& caseName, const TROVDIImp& results) {
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject)
+        return;
+    Names files;
+    for (const auto& [timestep, info] : results.getTransientInfoMap())
+        if (info.isAdded)
+            files.push_back(info.fileName);
+    set(*caseObject, "Additional Timestep Files", StringUtilities::vectorToString(files, ','));
+    set(*caseObject, "Case Is Transient", results.isTransientCase());
+}
+
+} // namespace yol::CaseUpdates

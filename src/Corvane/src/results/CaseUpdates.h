@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Corvane/src/results/CaseObjects.h"
+
+namespace yol {
+
+class TROVDIImp;
+
+// The steps by which the object model follows the results of a case: units, expressions, domain groups, wireframe,
+// deformation. They only write and mark; the caller updates all objects once at the end.
+namespace CaseUpdates {
+
+// The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.
+void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
+
+// The expressions that came with results files. One that is named like an object of the results is renamed, and the
+// user is told. Returns the names taken.
+std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append);
+void removeExpressions(const Names& names);
+// "Time", "Current Time Step" and their kin for the timestep that a case shows.
+void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>& fileExpressions);
+
+// "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.
+std::set<std::string> updateDomainGroups();
+// Objects whose domain list names a group lose it, or are deleted when they name nothing else.
+void removeDomainGroup(const std::string& groupName);
+
+void updateWireframe(bool isNewCase);
+
+// A scale at which the largest displacement of a moving mesh shows as 6 percent of the model.
+void updateDeformation(const TROVDIImp* results);
+
+// "Additional Timestep Files" and "Case Is Transient".
+void writeTimestepFiles(const std::string& caseName, const TROVDIImp& results);
+
+} // namespace CaseUpdates
+
+} // namespace yol

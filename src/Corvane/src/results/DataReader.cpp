@@ -1,0 +1,236 @@
+// The results reader's answers: which case, file and domain is which, and the values of variables.
+
+#include "Corvane/src/results/DataReader.h"
+
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/System/FileChangeManager.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+static DataReader* theReader = nullptr;
+
+DataReader* DataReader::instance() {
+    return theReader;
+}
+
+DataReader::DataReader(FileChangeManager* files) : files_(files), transformer_(std::make_unique<DomainTransformer>()) {
+    if (files_)
+        for (const char* extension : {"res", "def", "gtm"})
+            files_->registerFileType(extension);
+    theReader = this;
+    DataStorage::instance()->setDataReader(this);
+}
+
+DataReader::~DataReader() {
+    DataStorage::instance()->setDataReader(nullptr);
+    theReader = nullptr;
+}
+
+// --- The data interface
+
+TROVDI* DataReader::getDI() {
+    TROVDI* data = TROVDI::instance();
+    return data->isInitialized("") ? data : nullptr;
+}
+
+TROVDIImp* DataReader::getDI(const std::string& domain, const std::string& caseName) {
+    const TROVDI* data = getDI();
+    if (!data)
+        return nullptr;
+    const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
+    return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+}
+
+std::string DataReader::getErrorText(const TROVDIImp& results, int code) {
+    const trovdi::DIError error = results.getErrorMessage(code);
+    const std::string text = error.message.empty() ? trovdi::getDIIOError(error.code) : error.message;
+    return text.empty() ? " " : text;
+}
+
+// --- Cases and domains
+
+ZAQObject* DataReader::getCaseObject(const std::string& nameOrFile, bool firstFileMatch) const {
+    if (ZAQObject* named = CaseObjects::findCase(nameOrFile))
+        return named;
+    ZAQObject* found = nullptr;
+    for (ZAQObject* object : CaseObjects::getCases()) {
+        if (nameOrFile.empty() || object->getValue("Current Results File") != nameOrFile)
+            continue;
+        if (found)
+            throw internal::error(
+                "DataReader", "getCaseObject",
+                SystemMsg("Search for case object using filename '%1' produced ambiguous results.").arg(nameOrFile));
+        found = object;
+        if (firstFileMatch)
+            break;
+    }
+    return found;
+}
+
+std::string DataReader::getCaseNameFromFile(const std::string& fileName) const {
+    const ZAQObject* object = getCaseObject(fileName, false);
+    return object ? object->getName() : "";
+}
+
+std::vector<std::string> DataReader::getCurrentCaseList() {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return reader ? StringUtilities::stringToVector(reader->getValue("Current Case List"), ',')
+                  : std::vector<std::string>();
+}
+
+std::string DataReader::getFileForCase(const std::string& caseName) {
+    const ZAQObject* object = caseName.empty() ? CaseObjects::findReader() : CaseObjects::findCase(caseName);
+    return object ? object->getValue("Current Results File") : "";
+}
+
+std::string DataReader::getFileForTimestepAndCase(int timestep, const std::string& caseName) {
+    const TROVDIImp* results = getDI("", caseName);
+    if (!results)
+        return "";
+    const auto found = results->getTransientInfoMap().find(timestep);
+    return found == results->getTransientInfoMap().end() ? "" : found->second.fileName;
+}
+
+std::set<std::string> DataReader::getLoadedDomains(const std::string& caseName) const {
+    std::set<std::string> domains = loadedDomains_;
+    if (!caseName.empty())
+        std::erase_if(domains, [&](const std::string& path) {
+            return !CaseObjects::belongsToCase(ObjectDB::instance()->getObjectByPath(path), caseName);
+        });
+    return domains;
+}
+
+bool DataReader::isDomainLoaded(const std::string& domain) const {
+    return loadedDomains_.contains(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+}
+
+void DataReader::loadAllBoundaries() {
+    if (allBoundariesLoaded_)
+        return;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (auto* boundary = dynamic_cast<GeometricZAQObject*>(object))
+            for (const std::string& domain : boundary->getDomainNameList())
+                boundary->getGeometry(domain);
+    allBoundariesLoaded_ = true;
+}
+
+const std::set<std::string>& DataReader::getSystemExpressions() {
+    static const std::set<std::string> names = {"Time",
+                                                "t",
+                                                "Reference Pressure",
+                                                "Angular Velocity",
+                                                "omega",
+                                                "Accumulated Time Step",
+                                                "atstep",
+                                                "Current Time Step",
+                                                "ctstep",
+                                                "Sequence Step",
+                                                "sstep"};
+    return names;
+}
+
+// --- Variables
+
+namespace {
+
+// Puts values read from a file into a variable: all vertices, one element set or one face set.
+class VariableFiller {
+  public:
+    VariableFiller(std::string domain, Variable& variable, bool isTurned)
+        : domain_(std::move(domain)), variable_(variable), isTurned_(isTurned) {}
+
+    void fill(std::vector<float>&& values, VarLocation location, const std::string& set) {
+        const Variable::Description where{VarType::Conservative, location, set};
+        if (auto* vector = dynamic_cast<VectorVariable*>(&variable_)) {
+            TripletYOLVector triplets;
+            triplets.redefine(std::move(values));
+            if (isTurned_)
+                DataStorage::instance()->transformVectorDirections(domain_, triplets);
+            vector->setTripletValues(std::move(triplets), where);
+        } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable_))
+            scalar->setFloatValues(FloatYOLVectorConcrete(std::move(values)), where);
+    }
+
+    void fillSets(std::map<std::string, std::vector<float>>& sets, VarLocation location) {
+        for (auto& [set, values] : sets)
+            if (!values.empty() && !(values.size() == 1 && values.front() == UNDEFINED))
+                fill(std::move(values), location, set);
+    }
+
+  private:
+    std::string domain_;
+    Variable& variable_;
+    bool isTurned_; // with the domain: results hold vectors in the position in which it was computed
+};
+
+} // namespace
+
+std::unique_ptr<Variable> DataReader::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                                   trovdi::DIVarRanges& ranges) {
+    undefined = false;
+    TROVDIImp* results = getDI(domain, "");
+    const Geometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    if (!mesh)
+        return nullptr;
+    const auto info = results->getVariableInfoMap().find(name);
+    const auto locations = static_cast<VarLocation>(results->getVariableLocationFlags(name));
+    if (info == results->getVariableInfoMap().end() || locations == VarLocation::Own)
+        throw data::error("DataReader", "loadVariable",
+                          SystemMsg("Error reading variable %1: Undefined Location").arg(name));
+
+    const int timestep = results->getCurrentTimestep();
+    int components = info->second.type;
+    trovdi::DIFieldData vertexValues;
+    std::map<std::string, std::vector<float>> faceValues, elementValues;
+    const auto check = [&](int code) {
+        if (code != 0)
+            throw data::error("DataReader", "loadVariable",
+                              UserMsg("Error reading variable %1:\n %2").arg(name).arg(getErrorText(*results, code)));
+    };
+    if (includes(locations, VarLocation::Vertex)) {
+        check(results->readVertexVariable(name, domain, vertexValues, timestep, &ranges));
+        components = vertexValues.components;
+    }
+    if (includes(locations, VarLocation::Face))
+        check(results->readFaceVariable(name, domain, faceValues, components, timestep));
+    if (includes(locations, VarLocation::Element))
+        check(results->readElementVariable(name, domain, elementValues, components, timestep));
+
+    const VarLocation location = includes(locations, VarLocation::Element) ? VarLocation::Element
+                                 : includes(locations, VarLocation::Face)  ? VarLocation::Face
+                                                                           : VarLocation::Vertex;
+    std::unique_ptr<Variable> variable;
+    if (components == 1)
+        variable = std::make_unique<ScalarVariable>(VarType::Current, location);
+    else
+        variable = std::make_unique<VectorVariable>(VarType::Current, location);
+    VariableFiller filler(domain, *variable, info->second.group.find("/Fourier Coefficients") == std::string::npos);
+    filler.fillSets(faceValues, VarLocation::Face);
+    filler.fillSets(elementValues, VarLocation::Element);
+    if (includes(locations, VarLocation::Vertex)) {
+        undefined = vertexValues.undefined || vertexValues.values.empty();
+        if (undefined)
+            variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
+        else
+            filler.fill(std::move(vertexValues.values), VarLocation::Vertex, "All");
+    }
+    variable->setDomain(domain);
+    variable->setName(name);
+    variable->setTimestep(timestep);
+    return variable;
+}
+
+} // namespace yol

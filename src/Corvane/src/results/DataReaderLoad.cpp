@@ -1,0 +1,554 @@
+// How a results file becomes a case, and how an open case shows another timestep.
+
+#include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/results/CaseSettings.h"
+#include "Corvane/src/results/CaseUpdates.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometricZAQObject.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/ForeignFiles.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/FileChangeManager.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+bool timestepChangeInProgress = false;
+
+void report(const char* method, const MessageText& text, int type) {
+    ErrorReporter::instance().reportError({"DataReader", method, text, type});
+}
+
+void requireReadable(const std::string& file) {
+    if (!file.empty() && !YOLFile::isRegularFile(file))
+        throw data::error("DataReader", "load", UserMsg("File '%1' does not exist or is not readable.").arg(file));
+}
+
+std::string firstNotEmpty(const std::string& a, const std::string& b) {
+    return a.empty() ? b : a;
+}
+
+// Brings everything up to date that a load has marked. One object that fails doesn't keep the others from it.
+void updateObjects() {
+    const bool before = SchedulerObject::setCatchExceptions(true);
+    try {
+        ZAQCoreAPI::instance()->updateNow();
+    } catch (...) {
+        SchedulerObject::setCatchExceptions(before);
+        throw;
+    }
+    SchedulerObject::setCatchExceptions(before);
+}
+
+} // namespace
+
+bool DataReader::isTimestepChangeInProgress() {
+    return timestepChangeInProgress;
+}
+
+DataReader::QuietChange::QuietChange(bool isQuiet)
+    : before_(std::exchange(timestepChangeInProgress, timestepChangeInProgress || isQuiet)) {}
+
+DataReader::QuietChange::~QuietChange() {
+    timestepChangeInProgress = before_;
+}
+
+// One results file on its way to a case.
+class DataReader::CaseLoad {
+  public:
+    CaseLoad(DataReader& reader, LoadRequest request) : reader_(reader), request_(std::move(request)) {}
+    void run();
+
+  private:
+    void findCase();
+    void nameCase();
+    bool refuseUnreadable();
+    bool needsEverything() const;
+    std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
+
+    void loadEverything();
+    void openFile();
+    void writeCase(TROVDIImp& results);
+    void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
+    void addUserTimesteps();
+    void reportMissingTimestep() const;
+
+    void showTimestep();
+    void forgetValues(const std::set<std::string>& domains) const;
+    void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
+    void moveMesh(const std::set<std::string>& domains);
+
+    void writeTimestep(const TROVDIImp& results);
+    void finish();
+    void rememberPrevious(bool allCases);
+    void restorePrevious();
+
+    int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
+
+    DataReader& reader_;
+    LoadRequest request_;    // completed while the load goes on
+    std::string sourceFile_; // that the file was converted from
+    std::string fileType_ = "Unknown";
+    bool isNewCase_ = false;
+    bool isOtherFile_ = false;          // for a case that is loaded already, or the same file once more by force
+    bool isOpen_ = false;               // the data interface has changed: a failure must be undone
+    std::vector<LoadRequest> previous_; // the cases that this load changes
+    std::string previousActiveCase_;
+    CaseSettings settings_;
+    std::set<std::string> fileExpressions_;
+};
+
+// --- Which case, file and timestep
+
+void DataReader::CaseLoad::findCase() {
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    const bool isForced = readerObject.getBoolValue("Force File Reload");
+    const ZAQObject* known = request_.caseName.empty() ? reader_.getCaseObject(request_.fileName, false)
+                                                       : CaseObjects::findCase(request_.caseName);
+    // Appending a file that is loaded already loads it once more, unless a timestep is asked for.
+    if (known && request_.caseName.empty() && request_.timestep.empty() && reader_.appendMode_ && !isForced)
+        known = nullptr;
+    if (!known) {
+        isNewCase_ = true;
+        nameCase();
+    } else {
+        request_.caseName = known->getName();
+        const std::string shownFile = known->getValue("Current Results File");
+        isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || isForced);
+        if (request_.fileName.empty())
+            request_.fileName = shownFile;
+        if (request_.timestep.empty() && reader_.appendMode_ && isForced)
+            request_.timestep = known->getValue("Current Timestep");
+    }
+    if (request_.timestep.empty())
+        request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
+
+    const auto choose = [&](std::string& value, const char* parameter) {
+        if (value.empty() && known)
+            value = known->getValue(parameter);
+        if (value.empty())
+            value = readerObject.getValue(parameter);
+    };
+    choose(request_.multiConfiguration, "Multi Configuration File Load Option");
+    choose(request_.domainsToLoad, "Domains to Load");
+    choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
+}
+
+void DataReader::CaseLoad::nameCase() {
+    std::string& name = request_.caseName;
+    if (name.empty()) {
+        name = TROVDI::instance()->getCaseName(request_.fileName, !reader_.appendMode_, true, true);
+        return;
+    }
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c, true); }, ' ');
+    name = StringUtilities::simplifyWhitespace(name);
+}
+
+bool DataReader::CaseLoad::refuseUnreadable() {
+    const bool isConverted =
+        ForeignFiles::convert(request_.fileName, sourceFile_, fileType_, request_.converterArguments);
+    if (!isConverted)
+        fileType_ = TROVDI::getFileType(request_.fileName);
+    if (fileType_ != "Unknown" && fileType_ != ForeignFiles::conversionFailed)
+        return false; // whoever opens a damaged file learns what is wrong with it
+    report("load", ForeignFiles::describeRefusal(request_.fileName, fileType_), errorType::error);
+    return true;
+}
+
+bool DataReader::CaseLoad::needsEverything() const {
+    if (isNewCase_ || isOtherFile_ || !TROVDI::instance()->isInitialized(request_.caseName))
+        return true;
+    if (!reader_.appendMode_ && TROVDI::instance()->getFileCount() > 1)
+        return true; // the others go
+    const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
+    const std::set<std::string> domains =
+        CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(wanted, ','));
+    const TROVDIImp& results = *getDI("", request_.caseName);
+    return std::any_of(domains.begin(), domains.end(), [&](const std::string& domain) {
+        return results.getDomainInfoMap().contains(domain) && !reader_.loadedDomains_.contains(domain);
+    });
+}
+
+// A list that names every domain, or something that is none, means all.
+std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
+    const int timestep = results.getCurrentTimestep();
+    std::set<std::string> all;
+    bool isAnyAvailable = false;
+    for (const auto& [path, info] : results.getDomainInfoMap()) {
+        all.insert(path);
+        isAnyAvailable |= info.timesteps.empty() || info.timesteps.contains(timestep);
+    }
+    if (!isAnyAvailable)
+        throw data::error("DataReader", "getDomainsToLoad",
+                          UserMsg("No domains are available for timestep %1.").arg(timestep));
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    set(caseObject, "Available Domains", StringUtilities::setToString(all, ','));
+    const std::set<std::string> wanted = CaseObjects::getDomainPaths(
+        request_.caseName, StringUtilities::stringToVector(caseObject.getValue("Domains to Load"), ','));
+    const bool isSubset = !wanted.empty() && wanted.size() < all.size() &&
+                          std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
+    return isSubset ? wanted : all;
+}
+
+// --- A case from scratch
+
+void DataReader::CaseLoad::rememberPrevious(bool allCases) {
+    previousActiveCase_ = CaseObjects::getReader().getValue("Active Case Name");
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (allCases || object->getName() == request_.caseName)
+            previous_.push_back(
+                {.caseName = object->getName(),
+                 .fileName = object->getValue("Current Results File"),
+                 .timestep = object->getValue("Current Timestep"),
+                 .domainsToLoad = object->getValue("Domains to Load"),
+                 .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
+                 .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
+                 .platformId = object->getValue("Tovalin ID")});
+}
+
+// From here on the data interface serves the new file. When it can't, nothing has changed.
+void DataReader::CaseLoad::openFile() {
+    TROVDI& data = *TROVDI::instance();
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    data.setLoadFlags(readerObject.getBoolValue("Load Particle Tracks") ? trovdi::DIDisableLoadFlags::none
+                                                                        : trovdi::DIDisableLoadFlags::particleTracks);
+    data.setLoadVarsFromNearestFullTimestepFlag(
+        Preferences::instance()->getBoolValue("Load Vars From Nearest Timestep"));
+    const int code =
+        data.initialize(request_.fileName, -1, reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases,
+                        request_.multiConfiguration == "Last Case" ? 1 : 0, false,
+                        StringUtilities::isTrue(request_.constructFromFourier), trovdi::DIInterfaceType::unknown,
+                        new PostUserNameGenerator(request_.caseName), request_.caseName, request_.monitorRefresh);
+    if (code == 0)
+        return;
+    const trovdi::DIError error = data.getErrorMessage(code);
+    const std::string reason = firstNotEmpty(error.message, firstNotEmpty(trovdi::getDIIOError(code), " "));
+    throw file::error("DataReader", "loadData",
+                      UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(reason));
+}
+
+void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
+    ZAQObject& readerObject = CaseObjects::getReader();
+    if (!CaseObjects::findCase(request_.caseName))
+        ZAQCoreAPI::instance()->processZAQ("DATA READER:\n  CASE:" + request_.caseName + "\n  END\nEND\n",
+                                           zaqUpdateLater);
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    for (ZAQObject* object : {&readerObject, &caseObject}) {
+        set(*object, "Current Results File", request_.fileName);
+        set(*object, "Current Case Name", firstNotEmpty(sourceFile_, request_.fileName));
+        set(*object, "Current File Type", fileType_);
+        set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
+        set(*object, "File Is Turbo", results.isFileTurbo());
+        set(*object, "Multi Configuration File Load Option", request_.multiConfiguration);
+    }
+    set(readerObject, "Active Case Name", request_.caseName);
+    set(readerObject, "Append Results", reader_.appendMode_);
+    set(caseObject, "Construct Variables From Fourier Coefficients", request_.constructFromFourier);
+    set(caseObject, "File Has Multiple Configurations", results.hasMultiConfigurations());
+    set(caseObject, "Case Is Transient", results.isTransientCase());
+    if (!request_.domainsToLoad.empty())
+        set(caseObject, "Domains to Load", request_.domainsToLoad);
+    if (!request_.platformId.empty())
+        set(caseObject, "Tovalin ID", request_.platformId);
+    for (const auto& [quantity, units] : request_.fileUnits)
+        if (!units.empty())
+            set(caseObject, "File " + UnitDimensions::getQuantityFor(quantity) + " Units", units);
+}
+
+void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::string>& domains) {
+    RegionUtilities::createDomainZAQObjects(domains, results.getDomainInfoMap());
+    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    ProgressTracker progress(UserMsg("Loading"), true);
+    for (const std::string& path : domains)
+        progress.add(StringUtilities::pathBaseName(path), 1, 1);
+    for (const std::string& path : domains) {
+        progress.start(StringUtilities::pathBaseName(path));
+        auto* domain = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        if (!domain)
+            throw internal::error("DataReader", "loadData",
+                                  SystemMsg("Failed to make geometry for domain '%1'").arg(path));
+        domain->setCurrentTimestep(results.getCurrentTimestep());
+        if (domain->isAvailable())
+            domain->rebuildGeometry(onDemand);
+        domain->setPending();
+    }
+    reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
+}
+
+void DataReader::CaseLoad::loadEverything() {
+    const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
+    rememberPrevious(!reader_.appendMode_);
+    settings_.take();
+    openFile();
+    isOpen_ = true;
+
+    for (const LoadRequest& previous : previous_)
+        reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
+    if (!reader_.appendMode_)
+        CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+    TROVDIImp& results = *getDI("", request_.caseName);
+    writeCase(results);
+    CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
+    addUserTimesteps();
+    if (!results.setCurrentTimestep(getTimestep()))
+        reportMissingTimestep();
+
+    const std::set<std::string> domains = getWantedDomains(results);
+    buildDomains(results, domains);
+    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
+    CaseUpdates::updateDeformation(&results);
+
+    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
+    settings_.giveBack(replaced, request_.caseName);
+    CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Those that the user has added to the case before.
+void DataReader::CaseLoad::addUserTimesteps() {
+    const std::string files = CaseObjects::findCase(request_.caseName)->getValue("Additional Timestep Files");
+    for (const std::string& file : StringUtilities::stringToVector(files, ',')) {
+        trovdi::DITransientInfo info;
+        if (YOLFile::isRegularFile(file) && TROVDI::getTransientInfo(file, "", info) == 0)
+            TROVDI::instance()->addTimestep(info, request_.caseName);
+    }
+}
+
+void DataReader::CaseLoad::reportMissingTimestep() const {
+    report("loadData", UserMsg("Timestep %1 is not available in case '%2'.").arg(getTimestep()).arg(request_.caseName),
+           errorType::warning);
+}
+
+// --- Another timestep of an open case
+
+void DataReader::CaseLoad::showTimestep() {
+    TROVDIImp& results = *getDI("", request_.caseName);
+    const std::string meshBefore = results.getCurrentMeshFile();
+    rememberPrevious(false);
+    if (!results.setCurrentTimestep(getTimestep())) {
+        reportMissingTimestep();
+        request_.timestep = std::to_string(results.getCurrentTimestep());
+        return;
+    }
+    isOpen_ = true;
+    const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : domains)
+        store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
+    forgetValues(domains);
+
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
+            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/"))
+            part->setCurrentTimestep(results.getCurrentTimestep());
+    if (!results.isCurrentTimestepValid())
+        return; // the case shows nothing
+    if (results.getCurrentMeshFile() != meshBefore)
+        takeOtherMesh(results, domains);
+    else
+        moveMesh(domains);
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
+}
+
+// Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.
+void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) const {
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
+        auto* shown = dynamic_cast<GeometricZAQObject*>(object);
+        const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
+        if (std::any_of(own.begin(), own.end(),
+                        [&](const std::string& domain) { return domain.empty() || domains.contains(domain); }))
+            shown->deleteAllVariables();
+    }
+}
+
+void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
+    results.notifyMeshChanged(domains);
+    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    for (const std::string& path : domains) {
+        auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
+        if (domain.isAvailable())
+            domain.rebuildGeometry(onDemand);
+        domain.setPending();
+    }
+}
+
+void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
+    std::set<std::string> moved, reread;
+    DataStorage::instance()->updateDomainVertices(request_.caseName, domains, moved, reread);
+    moved.merge(reread);
+    for (const std::string& path : moved)
+        dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+}
+
+// --- The end, good or bad
+
+void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
+    ZAQObject& readerObject = CaseObjects::getReader();
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    const auto& timesteps = results.getTransientInfoMap();
+    Names numbers;
+    for (const auto& [number, info] : timesteps)
+        numbers.push_back(std::to_string(number));
+    const auto shown = timesteps.find(results.getCurrentTimestep());
+    set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
+    set(caseObject, "Current Timestep", request_.timestep);
+    for (ZAQObject* object : {&readerObject, &caseObject}) {
+        set(*object, "Timestep List", StringUtilities::vectorToString(numbers, ", "));
+        set(*object, "Current Timevalue",
+            shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
+    }
+    set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
+    set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
+}
+
+void DataReader::CaseLoad::finish() {
+    TROVDIImp& results = *getDI("", request_.caseName);
+    writeTimestep(results);
+    CaseUpdates::defineTimeExpressions(results, fileExpressions_);
+    ExpressionsZAQObject::invalidateExpressionsCache();
+    results.notifyDataLoaded();
+
+    ZAQObject& readerObject = CaseObjects::getReader();
+    Names cases;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        cases.push_back(object->getName());
+    set(readerObject, "Current Case List", StringUtilities::vectorToString(cases, ','));
+    set(readerObject, "Active Case Name", request_.caseName);
+    const bool mustCentre = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    set(readerObject, "Keep Camera Position", true);
+    set(readerObject, "Clear All Objects", false);
+    set(readerObject, "Force File Reload", false);
+    CaseUpdates::updateWireframe(isNewCase_);
+    DataStorage::instance()->readCustomVariables();
+    if (reader_.files_ && fileType_ == "TROV5") {
+        const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
+        reader_.files_->registerFileChange(source, StringUtilities::toLowerCase(YOLFile::getExtension(source)), 0);
+    }
+    if (!timestepChangeInProgress)
+        updateObjects();
+    if (mustCentre)
+        ViewerInterface::instance()->centerView(true);
+    results.endDataStep();
+}
+
+void DataReader::CaseLoad::restorePrevious() {
+    if (!isOpen_)
+        return; // nothing has changed yet
+    if (reader_.isRestoring_) {
+        reader_.clearAndReset();
+        return;
+    }
+    TROVDI::instance()->unloadCaseOrFile(request_.caseName);
+    reader_.removeCase(request_.caseName, false);
+    reader_.isRestoring_ = true;
+    const bool wasAppending = reader_.appendMode_;
+    for (const LoadRequest& previous : previous_) {
+        reader_.appendMode_ = getDI() != nullptr;
+        CaseLoad(reader_, previous).run();
+    }
+    reader_.appendMode_ = wasAppending;
+    reader_.isRestoring_ = false;
+    settings_.giveBack("", "");
+    if (previous_.empty())
+        reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
+    if (CaseObjects::getCases().empty())
+        reader_.clearAndReset();
+}
+
+void DataReader::CaseLoad::run() {
+    findCase();
+    if (refuseUnreadable())
+        return;
+    const ViewerUpdateSentry oneChange;
+    if (!timestepChangeInProgress)
+        ZAQInterface::instance()->clearUndoStacks();
+    try {
+        needsEverything() ? loadEverything() : showTimestep();
+        finish();
+    } catch (const Interrupt&) {
+        restorePrevious();
+        throw;
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError(error);
+        restorePrevious();
+    } catch (const std::bad_alloc&) {
+        restorePrevious();
+        report("load", UserMsg("Operation failed. Insufficient memory."), errorType::severe);
+    } catch (const std::exception& error) {
+        report("load", UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
+        restorePrevious();
+    }
+}
+
+// --- The ways into a load
+
+void DataReader::load(const LoadRequest& request) {
+    if (request.caseName.empty() && request.fileName.empty()) {
+        reload(request);
+        return;
+    }
+    requireReadable(request.fileName);
+    if (loadConfigurations(request))
+        return;
+    const std::string append =
+        firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
+    appendMode_ = StringUtilities::isTrue(append) && getDI() != nullptr;
+    CaseLoad(*this, request).run();
+}
+
+bool DataReader::loadConfigurations(const LoadRequest& request) {
+    const TROVDI& data = *TROVDI::instance();
+    if (request.fileName.empty() || (!request.caseName.empty() && data.isInitialized(request.caseName)))
+        return false;
+    ZAQObject& readerObject = CaseObjects::getReader();
+    const std::string option =
+        firstNotEmpty(request.multiConfiguration, readerObject.getValue("Multi Configuration File Load Option"));
+    std::vector<std::string> files;
+    if (option != "Separate Cases" || TROVDI::getMultiConfigurationFileList(request.fileName, "", files, false) != 0 ||
+        files.size() < 2)
+        return false;
+    LoadRequest each = request;
+    each.multiConfiguration = "Last Case";
+    for (const std::string& file : files) {
+        if (!YOLFile::isRegularFile(file)) {
+            report("load", UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
+            continue;
+        }
+        each.fileName = file;
+        each.caseName = data.getCaseName(file, !StringUtilities::isTrue(each.appendResults), true, true);
+        load(each);
+        each.appendResults = "true";
+    }
+    return true;
+}
+
+void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
+    if (caseName.empty() || !YOLFile::exists(fileName))
+        return;
+    set(CaseObjects::getReader(), "Force File Reload", true);
+    load({.caseName = caseName, .fileName = fileName});
+}
+
+} // namespace yol

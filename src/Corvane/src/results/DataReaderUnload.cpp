@@ -1,0 +1,128 @@
+// How cases go.
+
+#include "Corvane/src/results/CaseUpdates.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+// The objects of a case and all that the store keeps for them. The data interface is the caller's.
+void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
+    DataStorage& store = *DataStorage::instance();
+    std::set<std::string> domains;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (CaseObjects::belongsToCase(domain, caseName))
+            domains.insert(domain->getPath());
+    for (const std::string& domain : domains) {
+        store.clearVariables(DataStorage::ClearAllVariables, domain);
+        for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))
+            store.clearGeometry(path);
+        loadedDomains_.erase(domain);
+    }
+    if (!domains.empty())
+        transformer_->clearTransforms(domains);
+    allBoundariesLoaded_ = false;
+
+    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject)
+        return;
+    Names paths;
+    if (!keepsCaseObject)
+        paths.push_back(caseObject->getPath());
+    else
+        for (const ZAQObject* child : caseObject->getChildObjects())
+            if (child->getType() != "OBJECT VIEW TRANSFORM" && child->getType() != "TBR OPTIONS") // the user's
+                paths.push_back(child->getPath());
+    CaseObjects::deleteObjects(paths);
+}
+
+void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
+    const ZAQObject* caseObject = getCaseObject(nameOrFile, false);
+    const std::string caseName = caseObject ? caseObject->getName() : "";
+    TROVDI& data = *TROVDI::instance();
+    if (caseName.empty() || !data.isInitialized(caseName))
+        return;
+    const ViewerUpdateSentry oneChange;
+    ZAQInterface::instance()->clearUndoStacks();
+    const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
+
+    if (cleanReferences)
+        CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
+    removeCase(caseName, false);
+    data.unloadCaseOrFile(caseName);
+    CaseUpdates::removeExpressions(expressions);
+    loadedDomains_ = CaseUpdates::updateDomainGroups();
+
+    const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
+    if (remaining.empty()) {
+        appendMode_ = false;
+        CaseUpdates::updateDeformation(nullptr);
+        Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
+        paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
+        CaseObjects::deleteObjects(paths);
+        return;
+    }
+    Names names;
+    for (const ZAQObject* object : remaining)
+        names.push_back(object->getName());
+    ZAQObject& reader = CaseObjects::getReader();
+    const ZAQObject& first = *remaining.front();
+    for (const char* parameter :
+         {"Current Results File", "Current Case Name", "Current Timevalue", "Current File Type", "Timestep List"})
+        set(reader, parameter, first.getValue(parameter));
+    set(reader, "Active Case Name", first.getName());
+    set(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
+    const bool isMasterGone = std::none_of(remaining.begin(), remaining.end(), [&](const ZAQObject* object) {
+        return object->getValue("Current Results File") == reader.getValue("Master Results File");
+    });
+    if (isMasterGone)
+        set(reader, "Master Results File", "");
+    CaseUpdates::updateDeformation(getDI("", first.getName()));
+    CaseUpdates::updateWireframe(false);
+}
+
+void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (!fileName.empty() && object->getValue("Current Results File") == fileName)
+            names.push_back(object->getName());
+    for (const std::string& name : names)
+        unloadCase(name, cleanReferences);
+}
+
+void DataReader::clearAndReset() {
+    const ViewerUpdateSentry oneChange;
+    ZAQInterface::instance()->clearUndoStacks();
+    appendMode_ = false;
+    allBoundariesLoaded_ = false;
+    loadedDomains_.clear();
+
+    // Colour maps are the user's, unless they came with a state.
+    Names paths;
+    for (const ZAQObject* object : ObjectDB::instance()->getChildren(""))
+        if (object->getType() != "FILE PROCESSING" &&
+            (!object->isA("colourmap") ||
+             (object->getType() != "COLOUR MAP DEFAULT" && object->getValue("Colour Map Storage Type") == "State")))
+            paths.push_back(object->getPath());
+    CaseObjects::deleteObjects(paths);
+    DataStorage::instance()->clearVariables();
+    DataStorage::instance()->clearAllGeometries();
+    transformer_->clearTransforms({});
+    TROVDI::instance()->terminate();
+    if (makeInitialState_)
+        makeInitialState_();
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
+} // namespace yol

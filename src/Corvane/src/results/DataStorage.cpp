@@ -1,0 +1,222 @@
+#include "Corvane/src/results/DataStorage.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DomainGeometricZAQObject.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+#include <random>
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment checksWholeMesh("TROVPOST_CHECK_REMESH");
+
+DomainGeometricZAQObject* findAvailableDomain(const std::string& path) {
+    if (path.empty())
+        return nullptr;
+    auto* domain =
+        dynamic_cast<DomainGeometricZAQObject*>(SupplementaryGeometryUtilities::getDomainObjectFromPath(path));
+    return domain && domain->isAvailable() ? domain : nullptr;
+}
+
+GenericZAQObject* asVariable(ZAQObject* object) {
+    return object && object->isA("variable") ? dynamic_cast<GenericZAQObject*>(object) : nullptr;
+}
+
+} // namespace
+
+DataStorage::DataStorage() {
+    registerInstance(this);
+}
+
+DataStorage* DataStorage::instance() {
+    static DataStorage storage;
+    return &storage;
+}
+
+// --- Meshes
+
+Geometry* DataStorage::getGeometry(const std::string& path) {
+    DomainGeometricZAQObject* domain = findAvailableDomain(path);
+    if (!domain)
+        return nullptr;
+    Geometry* stored = getStoredGeometry(path);
+    return stored ? stored : domain->getGeometry(path);
+}
+
+Geometry* DataStorage::getGeometryInStorage(const std::string& path) const {
+    return findAvailableDomain(path) ? getStoredGeometry(path) : nullptr;
+}
+
+DomainGeometry* DataStorage::getDomainGeometry(const std::string& path) {
+    return dynamic_cast<DomainGeometry*>(getGeometry(path));
+}
+
+std::vector<Geometry*> DataStorage::getDomainBoundaryGeometries(const std::string& domain) {
+    std::vector<Geometry*> geometries;
+    TROVDIImp* results = DataReader::getDI(domain, "");
+    const DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
+    if (!mesh)
+        return geometries;
+    for (const auto& [name, info] : results->getBoundaryGeometryInfoMap(false))
+        if (info.domains.contains(domain))
+            if (Geometry* geometry = mesh->getBoundaryGeometry(name))
+                geometries.push_back(geometry);
+    return geometries;
+}
+
+std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& caseName) const {
+    return reader_ ? reader_->getLoadedDomains(caseName) : std::set<std::string>();
+}
+
+// Two meshes of equal size are compared at a few vertices: moved ones all move.
+bool DataStorage::checkDomainMeshChange(const std::string& domain) {
+    if (!reader_ || !reader_->isDomainLoaded(domain) || !ResGeometricZAQObject::findReady(domain))
+        return false;
+    TROVDIImp& results = *DataReader::getDI(domain, "");
+    const auto fail = [&](const char* text) {
+        return internal::error("DataStorage", "checkDomainMeshChange",
+                               SystemMsg(text).arg(StringUtilities::pathBaseName(domain)));
+    };
+    int vertices = 0, elements = 0;
+    std::set<int> elementSets;
+    if (results.getDomainMeshInfo(domain, vertices, elements, elementSets) != 0) {
+        if (!checksWholeMesh)
+            return false;
+        trovdi::DIDomainGeometry record;
+        const bool isRead = results.getDomainGeometry(domain, record, -1) == 0;
+        vertices = isRead ? record.vertexCount : 0;
+        elements = isRead ? record.totalElements : 0;
+    }
+    if (vertices < 1)
+        throw fail("Could not get mesh info for domain '%1'.");
+    const DomainGeometry* stored = getDomainGeometry(domain);
+    if (!stored)
+        throw fail("Failed to get domain geometry for '%1'.");
+    if (vertices != stored->getNumVertices() ||
+        (elements != 0 && stored->getNumElements() != 0 && static_cast<size_t>(elements) != stored->getNumElements()))
+        return true;
+
+    std::vector<float> coordinates;
+    bool hasData = false;
+    if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
+        return false;
+    if (coordinates.size() != 3 * static_cast<size_t>(vertices))
+        return true;
+    constexpr size_t samples = 7;
+    TripletYOLVector before(samples), now(samples);
+    std::minstd_rand random(static_cast<unsigned>(vertices));
+    for (size_t i = 0; i < samples; ++i) {
+        const size_t vertex = random() % static_cast<size_t>(vertices);
+        before[i] = stored->getVertices()[vertex];
+        now[i].set(coordinates[3 * vertex], coordinates[3 * vertex + 1], coordinates[3 * vertex + 2]);
+    }
+    DomainTransformer& transformer = *reader_->getDomainTransformer();
+    transformer.applyStoredTransform(domain, before);
+    for (size_t i = 0; i < samples; ++i) {
+        const double size = (before[i] + now[i]).length(), difference = (before[i] - now[i]).length();
+        if (size > 0 ? difference / size > 0.02 : difference > 0)
+            return true;
+    }
+    return false;
+}
+
+// --- Variables
+
+Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
+    const GenericZAQObject* object = getVariableObject(name);
+    if (!object || object->getValue("Instancing Recipe") != "Shared")
+        return DataStorageBase::getVariable(name, domain, isExpression);
+
+    // All copies of a domain share these values, but for the vibration of a blade row, which differs in each passage.
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const bool isStatistic = name.ends_with(".Trnavg") || name.ends_with(".Trnsdv") || name.ends_with(".Trnrms");
+    const auto* owner = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(master));
+    const bool isOwn = owner && owner->isTBRFlutterDomain() && !isStatistic;
+    return DataStorageBase::getVariable(name, isOwn ? domain : master, isExpression);
+}
+
+std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::string& domain) {
+    std::vector<DIVarKey> keys;
+    for (iterator entry = getVariableIter(); !isLastVariable(entry); ++entry)
+        if (entry->first.domain == domain)
+            keys.push_back(entry->first);
+    return keys;
+}
+
+GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) {
+    if (nameOrPath.starts_with('/'))
+        return asVariable(ObjectDB::instance()->getObjectByPath(nameOrPath));
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(nameOrPath))
+        if (GenericZAQObject* variable = asVariable(object))
+            return variable;
+    return nullptr;
+}
+
+void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        if (const Variable* variable = getVariable(name, domain)) {
+            std::unique_ptr<Variable> copy = variable->clone();
+            copy->setName(newName);
+            copy->setDomain(domain);
+            setVariable(std::move(copy), DIVarKey::VarType::clone);
+        }
+}
+
+// --- Phases and cases
+
+std::vector<std::string> DataStorage::getPhases(int kind, const std::string& domain) {
+    if (!domain.empty()) {
+        const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
+        return results ? results->getPhases(kind, domain) : std::vector<std::string>();
+    }
+    std::set<std::string> all;
+    for (const std::string& loaded : getLoadedDomains())
+        all.merge([&] {
+            const std::vector<std::string> phases = getPhases(kind, loaded);
+            return std::set<std::string>(phases.begin(), phases.end());
+        }());
+    return {all.begin(), all.end()};
+}
+
+std::vector<std::string> DataStorage::getFluids() {
+    const TROVDI* data = DataReader::getDI();
+    return data ? data->getAllFluids("") : std::vector<std::string>();
+}
+
+bool DataStorage::isFluid(const std::string& name) {
+    const std::vector<std::string> fluids = getFluids();
+    return std::find(fluids.begin(), fluids.end(), name) != fluids.end();
+}
+
+bool DataStorage::isMultiPhase(const std::string& domain) {
+    return TROVDI::instance()->isMultiphase(domain, "");
+}
+
+bool DataStorage::isAxial(const std::string& caseName) {
+    return TROVDI::instance()->isCaseAxi(caseName);
+}
+
+const TROVDIImp* DataStorage::getDIImp(const std::string& objectPath) {
+    return DataReader::getDI(objectPath, "");
+}
+
+DomainTransformer* DataStorage::getDomainTransformer() const {
+    return reader_ ? reader_->getDomainTransformer() : nullptr;
+}
+
+void DataStorage::transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const {
+    if (reader_)
+        reader_->getDomainTransformer()->transformVectorDirections(domain, vectors);
+}
+
+} // namespace yol

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+
+namespace trovdi {
+struct DIVarRanges;
+}
+
+namespace yol {
+
+class DataReader;
+class DomainGeometry;
+class DomainTransformer;
+class TROVDIImp;
+
+// The engine's one store of results: the meshes of all loaded domains and the variables on them. What isn't there yet
+// is read from the results file when somebody asks for it.
+//
+//     Geometry* duct = DataStorage::instance()->getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Duct");
+//     Variable* pressure = DataStorage::instance()->getVariable("Pressure", duct->getName());
+class DataStorage : public DataStorageBase {
+  public:
+    static DataStorage* instance(); // made at first use
+    void setDataReader(DataReader* reader) { reader_ = reader; }
+
+    // --- Meshes
+
+    Geometry* getGeometry(const std::string& path) override; // reads it when its domain is available; null without one
+    Geometry* getGeometryInStorage(const std::string& path) const;
+    DomainGeometry* getDomainGeometry(const std::string& path); // getGeometry, when it is the mesh of a domain
+    std::vector<Geometry*> getDomainBoundaryGeometries(const std::string& domain);
+    std::set<std::string> getLoadedDomains() const { return getLoadedDomainsForCase(""); }
+    std::set<std::string> getLoadedDomainsForCase(const std::string& caseName) const;
+    bool checkDomainMeshChange(const std::string& domain); // is the mesh in the file another one than the stored one?
+    // Moves the stored meshes of a case to where they are at its current timestep, with all regions on them.
+    // `moved`: domains placed anew as a whole; `reread`: those whose vertices came from the file. No domains: all.
+    void updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
+                              std::set<std::string>& moved, std::set<std::string>& reread);
+
+    // --- Variables
+
+    Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
+    std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
+    GenericZAQObject* getVariableObject(const std::string& nameOrPath) override;
+    bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
+    void cloneVariable(const std::string& name, const std::string& newName) override;
+    bool resizeVariableData(Variable* variable, const std::string& domain) override;
+
+    enum ClearOptFilter {
+        ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
+        ClearSystemVariables = 0x02,  // coordinates, lengths, areas ...
+        ClearCylindricalTurboVariables = 0x04,
+        ClearOtherGeneratedVariables = 0x08,
+        ClearDifferenceVariables = 0x10,
+        ClearFourierCoefficientVariables = 0x20, // they stay without this
+        ClearAllVariables = 0x2F                 // but for copies made by cloneVariable
+    };
+    void clearVariables() override { clearVariables(ClearAllVariables); }
+    // Of one domain, or of all. With element sets (from 1) the values at their vertices become 0 instead.
+    void clearVariables(int filter, const std::string& domain = "", const std::set<int>& elementSets = {});
+
+    // Widens "VarMin", "VarMax" and their kin of the variable's object by the ranges that came with its values. True
+    // when one changed. updateMode: see VariableUtilities::markObjectForUpdate.
+    bool updateVariableRanges(const Variable* variable, VarType type, const trovdi::DIVarRanges& ranges,
+                              int updateMode);
+    // Takes them anew from all stored values. True when there were any.
+    bool updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
+                              bool onlyMarkWhenFound);
+
+    void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names
+
+    // --- Flows
+
+    const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) override;
+    void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase) override;
+    Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+    // Shares each face's value among its nodes, so that the sum stays.
+    static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
+                                         FloatYOLVector& nodeValues);
+
+    // --- Phases and cases
+
+    std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
+    std::vector<std::string> getFluids() override;
+    bool isFluid(const std::string& name) override;
+    bool isMultiPhase(const std::string& domain) override;
+    bool isAxial(const std::string& caseName) override;
+    const TROVDIImp* getDIImp(const std::string& objectPath) override;
+    DomainTransformer* getDomainTransformer() const;
+    void transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const;
+
+  private:
+    DataStorage();
+
+    std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain,
+                                                   bool& isExpression) override;
+    void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
+                            bool overwrite) override;
+
+    DataReader* reader_ = nullptr;
+    std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
+};
+
+} // namespace yol

@@ -1,0 +1,75 @@
+// The data store's meshes follow the timestep: moving vertices, rotors turned to their place.
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+// The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
+bool readVertices(TROVDIImp& results, const std::string& domain, TripletYOLVector& vertices) {
+    std::vector<float> coordinates;
+    bool hasData = false;
+    if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
+        return false;
+    if (coordinates.size() != 3 * vertices.size())
+        throw data::invalid("DataStorage", "updateDomainVertices",
+                            SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
+                                .arg(coordinates.size())
+                                .arg(3 * vertices.size()));
+    vertices.redefine(std::move(coordinates));
+    return true;
+}
+
+// Regions whose vertices are nodes of the mesh move with it.
+void moveRegions(const Geometry& mesh) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("domain-geometry-dependent")) {
+        const auto* region = dynamic_cast<GeometricZAQObject*>(object);
+        Geometry* part = region ? region->getGeometryInStorage(mesh.getName()) : nullptr;
+        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+        if (!nodes || nodes->size() != part->getVertices().size())
+            continue;
+        for (size_t i = 0; i < nodes->size(); ++i)
+            part->getVertices()[i] = mesh.getVertices()[static_cast<size_t>(nodes->getInternalData(i))];
+        part->clearCache();
+    }
+}
+
+} // namespace
+
+void DataStorage::updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
+                                       std::set<std::string>& moved, std::set<std::string>& reread) {
+    TROVDIImp* results = DataReader::getDI("", caseName);
+    if (!results)
+        return;
+    for (const auto& [domain, info] : results->getDomainInfoMap()) {
+        auto* mesh = ResGeometricZAQObject::findReady(domain) && (domains.empty() || domains.contains(domain))
+                         ? dynamic_cast<DomainGeometry*>(getGeometryInStorage(domain))
+                         : nullptr;
+        if (!mesh)
+            continue;
+        TripletYOLVector& vertices = mesh->getVertices();
+        DomainTransformer& transformer = *getDomainTransformer();
+        const DomainTransformData before = transformer.getTransform(domain);
+        const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
+        const bool isMoving = readVertices(*results, domain, vertices);
+        if (!isMoving && !isPlacedAnew)
+            continue;
+        if (!isMoving)
+            transformer.applyStoredTransform(domain, vertices);
+        transformer.transformPointList(domain, vertices);
+        transformer.applyPendingTransforms({domain});
+        mesh->clearCache();
+        (isPlacedAnew ? moved : reread).insert(domain);
+        moveRegions(*mesh);
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,357 @@
+// The data store's variables: how they come from the results file, their ranges, and how they go.
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/GeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+using trovdi::DIVarRanges;
+
+struct RangeParameters {
+    const char* min;
+    const char* max;
+};
+constexpr RangeParameters ordinaryRange{"VarMin", "VarMax"}, hybridRange{"HybridMin", "HybridMax"},
+    faceRange{"FaceVarMin", "FaceVarMax"};
+
+float readLimit(const GenericZAQObject& object, const char* parameter) {
+    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter);
+}
+
+bool widen(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
+    if (min == UNDEFINED || max == UNDEFINED)
+        return false;
+    const std::string units = object.getValue("Base Units");
+    const float oldMin = readLimit(object, range.min), oldMax = readLimit(object, range.max);
+    const bool isLower = oldMin == UNDEFINED || min < oldMin, isHigher = oldMax == UNDEFINED || max > oldMax;
+    if (isLower)
+        object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
+    if (isHigher)
+        object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
+    return isLower || isHigher;
+}
+
+bool widenFaceRange(GenericZAQObject& object, float min, float max) {
+    const bool isChanged = widen(object, faceRange, min, max);
+    if (isChanged)
+        object.setValue("Has Face Values", "true");
+    return isChanged;
+}
+
+void replaceRange(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
+    const std::string units = object.getValue("Base Units");
+    object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
+    object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
+}
+
+void markForUpdate(GenericZAQObject& object, int updateMode) {
+    if (updateMode & 1)
+        object.setPending();
+    if (updateMode & 2)
+        object.update();
+}
+
+bool isSystemVariable(const std::string& name) {
+    const std::vector<std::string>& names = TROVDIImp::getSystemVarNameList();
+    for (const size_t i : {0, 1, 2, 10, 11, 12, 13, 14})
+        if (i < names.size() && names[i] == name)
+            return true;
+    return false;
+}
+
+bool isDifferenceVariable(const std::string& name) {
+    return name.find(".Difference") != std::string::npos;
+}
+
+bool isFourierCoefficientVariable(const std::string& name) {
+    if (name.find(".Fourier Coefficient") != std::string::npos)
+        return true;
+    if (!name.ends_with(".Trnavg"))
+        return false;
+    const ZAQObject* object =
+        DataStorage::instance()->getVariableObject(StringUtilities::removeFromEnd(name, ".Trnavg"));
+    return object && object->getValue("Recipe") == "Fourier Coefficients";
+}
+
+bool isSelected(const trovdi::DIVarKey& key, int filter, const std::string& domain) {
+    using Kind = trovdi::DIVarKey::VarType;
+    if (key.type == Kind::clone)
+        return false;
+    if (!domain.empty() && key.domain != domain &&
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(key.domain) != domain)
+        return false;
+    if (isSystemVariable(key.name))
+        return filter & DataStorage::ClearSystemVariables;
+    if (key.type == Kind::turboGenerator)
+        return filter & (DataStorage::ClearCylindricalTurboVariables | DataStorage::ClearOtherGeneratedVariables);
+    return filter &
+           (isDifferenceVariable(key.name) ? DataStorage::ClearResultsVariables | DataStorage::ClearDifferenceVariables
+                                           : DataStorage::ClearResultsVariables);
+}
+
+// The vertices of some element sets, numbered from 1.
+std::set<int> getVertices(const Geometry& mesh, const std::set<int>& elementSets) {
+    std::set<int> vertices;
+    for (const int number : elementSets)
+        if (const ShapeSet* set = mesh.getElementSet(Geometry::getElementSetName(number - 1)))
+            vertices.insert(set->vertices(), set->vertices() + set->getNumVertexEntries());
+    return vertices;
+}
+
+void setToZero(Variable& variable, const std::set<int>& vertices, size_t vertexCount) {
+    const Variable::Description system{VarType::System, VarLocation::Vertex, "All"};
+    if (auto* vector = dynamic_cast<VectorVariable*>(&variable)) {
+        TripletYOLVector& values = vector->editTripletValues(system);
+        if (values.size() == vertexCount)
+            for (const int vertex : vertices)
+                values[static_cast<size_t>(vertex)] = Triplet();
+    } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable); scalar && !scalar->isComponent()) {
+        FloatYOLVector& values = scalar->editFloatValues(system);
+        if (values.size() == vertexCount)
+            for (const int vertex : vertices)
+                values[static_cast<size_t>(vertex)] = 0;
+    }
+}
+
+// Colours objects of other cases anew when a variable's range has grown by the values of this one.
+void recolourDependents(const std::string& name, const std::string& domain) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const SchedulerObject* top = object ? object->findScheduler("top") : nullptr;
+    const TROVDIImp* results = DataReader::getDI(domain, "");
+    if (!top || !results)
+        return;
+    const std::vector<SchedulerObject*> dependents = top->getDependents(); // a copy: updates change the links
+    for (const SchedulerObject* dependent : dependents) {
+        const auto* plot = dynamic_cast<GeometricZAQObject*>(dependent->getOwner());
+        const std::vector<std::string> domains = plot ? plot->getAvailableDomainList() : std::vector<std::string>();
+        const bool isElsewhere = std::none_of(domains.begin(), domains.end(), [&](const std::string& path) {
+            return results->getDomainInfoMap().contains(path);
+        });
+        SchedulerObject* colour = plot && !domains.empty() && isElsewhere ? plot->findScheduler("colour") : nullptr;
+        if (colour && !colour->isBusy())
+            colour->setPending();
+    }
+}
+
+} // namespace
+
+// --- From the results file
+
+std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
+                                                            bool& isExpression) {
+    isExpression = false;
+    const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
+    if (!reader_ || !results || !results->hasVariable(name, domain))
+        return nullptr;
+    DIVarRanges ranges;
+    ranges.isValid = false;
+    bool undefined = false;
+    std::unique_ptr<Variable> variable;
+    try {
+        variable = reader_->loadVariable(name, domain, undefined, ranges);
+    } catch (const Error& error) { // the caller finds no variable; this tells why
+        ErrorReporter::instance().reportError(error);
+        return nullptr;
+    }
+    if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
+        updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
+        recolourDependents(name, domain);
+    return variable;
+}
+
+void DataStorage::makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
+                                     bool overwrite) {
+    TROVDIImp* results = DataReader::getDI(domain, "");
+    if (!results)
+        return;
+    const auto info = results->getVariableInfoMap().find(name);
+    if (info == results->getVariableInfoMap().end() || !info->second.hybrid)
+        return;
+    DIVarRanges ranges;
+    ranges.isValid = false;
+    trovdi::DIHybridData hybrid;
+    if (results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges) != 0 ||
+        hybrid.nothing)
+        return;
+    if (ranges.isValid && hasVariableObject(name))
+        updateVariableRanges(variable, VarType::Hybrid, ranges, 0);
+
+    // Only the vertices of boundaries have values of their own; the others keep the ordinary ones.
+    const auto put = [&](auto& target, const auto& values) {
+        for (size_t i = 0; i < hybrid.vertices.size() && i < values.size(); ++i)
+            if (const auto vertex = static_cast<size_t>(hybrid.vertices[i]); vertex < target.size())
+                target[vertex] = values[i];
+    };
+    if (auto* scalar = dynamic_cast<ScalarVariable*>(variable); scalar && hybrid.components == 1)
+        put(overwrite ? scalar->editFloatValues({VarType::Conservative, VarLocation::Vertex, "All"})
+                      : scalar->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
+            hybrid.values);
+    else if (auto* vector = dynamic_cast<VectorVariable*>(variable); vector && hybrid.components == 3) {
+        TripletYOLVector values;
+        values.redefine(std::move(hybrid.values));
+        if (info->second.group.find("/Fourier Coefficients") == std::string::npos)
+            transformVectorDirections(domain, values);
+        put(overwrite ? vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"})
+                      : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
+            values);
+    } else
+        throw internal::bad_cast("DataStorage", "makeHybridVariable",
+                                 SystemMsg("Bad cast of variable '%1' to %2.")
+                                     .arg(name)
+                                     .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
+}
+
+bool DataStorage::resizeVariableData(Variable* variable, const std::string& domain) {
+    DomainGeometry* mesh = getDomainGeometry(domain);
+    if (!mesh)
+        return false;
+    std::map<std::string, int> elements, faces;
+    for (const std::string& name : mesh->getElementSetNames())
+        elements[name] = static_cast<int>(mesh->getElementSet(name)->size());
+    for (const Geometry* boundary : getDomainBoundaryGeometries(domain))
+        for (const std::string& name : boundary->getFaceSetNames())
+            faces[GeometryUtilities::getFaceSetName(boundary->getName(), name)] =
+                static_cast<int>(boundary->getFaceSet(name)->size());
+    const bool areElementsChanged = variable->resize(elements, VarLocation::Element);
+    return variable->resize(faces, VarLocation::Face) || areElementsChanged;
+}
+
+// --- Going
+
+void DataStorage::clearVariables(int filter, const std::string& domain, const std::set<int>& elementSets) {
+    const Geometry* mesh = domain.empty() || elementSets.empty() ? nullptr : getGeometry(domain);
+    const std::set<int> vertices = mesh ? getVertices(*mesh, elementSets) : std::set<int>();
+    for (iterator entry = getVariableIter(); !isLastVariable(entry);) {
+        const bool chosen = isSelected(entry->first, filter, domain);
+        if (chosen && !domain.empty() && !elementSets.empty()) {
+            if (mesh)
+                setToZero(*entry->second, vertices, mesh->getVertices().size());
+            ++entry;
+        } else if (chosen &&
+                   ((filter & ClearFourierCoefficientVariables) || !isFourierCoefficientVariable(entry->first.name)))
+            entry = removeVariable(entry);
+        else
+            ++entry;
+    }
+    if (filter & ClearResultsVariables)
+        massFlows_.clear();
+}
+
+// --- Ranges
+
+bool DataStorage::updateVariableRanges(const Variable* variable, VarType type, const DIVarRanges& ranges,
+                                       int updateMode) {
+    GenericZAQObject* object = variable ? getVariableObject(variable->getName()) : nullptr;
+    if (variable && !object)
+        throw internal::error(
+            "DataStorage", "updateVariableRanges",
+            SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(variable->getName()));
+    if (!variable)
+        return false;
+    const bool isHybrid = type == VarType::Hybrid;
+    const RangeParameters& keys = isHybrid ? hybridRange : ordinaryRange;
+    bool isChanged = false;
+    if (variable->isVector() && ranges.hasComponentMin && ranges.hasComponentMax)
+        for (int i = 0; i < 3; ++i) {
+            GenericZAQObject* component =
+                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(variable->getName(), i));
+            if (!component)
+                continue;
+            bool isWider = widen(*component, keys, (isHybrid ? ranges.hybridComponentMin : ranges.componentMin)[i],
+                                 (isHybrid ? ranges.hybridComponentMax : ranges.componentMax)[i]);
+            if (!isHybrid && ranges.hasElementFace)
+                isWider |=
+                    widenFaceRange(*component, ranges.elementFaceComponentMin[i], ranges.elementFaceComponentMax[i]);
+            if (isWider)
+                markForUpdate(*component, updateMode);
+            isChanged |= isWider;
+        }
+
+    bool isWider = false;
+    if (isHybrid)
+        isWider = ranges.hasHybrid && widen(*object, keys, ranges.hybridMin, ranges.hybridMax);
+    else if (type == VarType::Conservative) {
+        isWider = widen(*object, keys, ranges.min, ranges.max);
+        if (ranges.hasElementFace)
+            isWider |= widenFaceRange(*object, ranges.elementFaceMin, ranges.elementFaceMax);
+    }
+    if (isWider)
+        markForUpdate(*object, updateMode);
+    return isChanged || isWider;
+}
+
+namespace {
+
+// The widest of several ranges.
+struct Span {
+    float min = UNDEFINED, max = UNDEFINED;
+    void add(float low, float high) {
+        if (low != UNDEFINED && (min == UNDEFINED || low < min))
+            min = low;
+        if (high != UNDEFINED && (max == UNDEFINED || high > max))
+            max = high;
+    }
+};
+
+} // namespace
+
+bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
+                                       bool onlyMarkWhenFound) {
+    GenericZAQObject* object = getVariableObject(name);
+    if (!object)
+        throw internal::error("DataStorage", "updateVariableRanges",
+                              SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(name));
+    Span whole;
+    Span components[3];
+    bool isFound = false;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        for (const std::string& path :
+             SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false)) {
+            const Variable* variable = hasVariable(name, path) ? getVariable(name, path) : nullptr;
+            if (!variable)
+                continue;
+            isFound = true;
+            whole.add(variable->getMin(type), variable->getMax(type));
+            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+            if (isVector != (vector != nullptr))
+                throw internal::bad_cast("DataStorage", "updateVariableRanges",
+                                         SystemMsg("Bad cast of variable '%1' to %2.")
+                                             .arg(name)
+                                             .arg(isVector ? "VectorVariable" : "ScalarVariable"));
+            if (!vector)
+                continue;
+            const Extents extents = getExtents(vector->getTripletValues({type, VarLocation::Vertex, "All"}));
+            for (size_t i = 0; i < 3; ++i)
+                components[i].add(extents.min[i], extents.max[i]);
+        }
+
+    const RangeParameters& keys = type == VarType::Hybrid ? hybridRange : ordinaryRange;
+    if (isFound || !isVector)
+        replaceRange(*object, keys, whole.min, whole.max);
+    for (int i = 0; isVector && isFound && i < 3; ++i)
+        if (GenericZAQObject* component =
+                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(name, i))) {
+            replaceRange(*component, keys, components[i].min, components[i].max);
+            markForUpdate(*component, updateMode);
+        }
+    if (isFound || !onlyMarkWhenFound)
+        markForUpdate(*object, updateMode);
+    return isFound;
+}
+
+} // namespace yol

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/Geometry/GeometryAPI.h"
+
+namespace yol {
+
+// The mesh of a whole domain, owned by the data store under the domain's path.
+class DomainGeometry : public Geometry, public DomainGeometryBase {
+  public:
+    static void registerType(); // as "DomainGeometry"
+    // The mesh as the data interface read it, moved to where the results file places the domain. Takes the record's
+    // lists over. Throws data::error when they don't fit together.
+    static std::unique_ptr<DomainGeometry> make(trovdi::DIDomainGeometry&& record);
+
+    std::unique_ptr<Geometry> newGeometry() const override;
+    VarLocation getVariableSearchLocation() const override { return searchLocation_; }
+    void setVariableSearchLocation(VarLocation location) { searchLocation_ = location; }
+
+    // The geometry of a BOUNDARY object in this domain; null when it is none.
+    Geometry* getBoundaryGeometry(const std::string& boundary) const;
+    // The outlines of boundaries and other regions in this domain: sides at which faces meet at an angle whose cosine
+    // is below the given one; from 0.99 on, all sides. Null when the regions have no faces here.
+    GeometryAutoPtr makeWireFrame(const std::vector<std::string>& regions, double cosine) const;
+
+  protected:
+    bool isDomain() const override { return true; }
+
+  private:
+    VarLocation searchLocation_ = VarLocation::Vertex;
+};
+
+} // namespace yol

@@ -1,0 +1,101 @@
+#include "yol/CoordTransform/TurboTransform.h"
+
+using namespace yol;
+using Space = TurboTransform::Space;
+using Method = TurboTransform::BMmethod;
+
+namespace {
+
+TripletYOLVector line(std::initializer_list<Triplet> points) {
+    return points;
+}
+
+} // namespace
+
+// An annulus of length 2 between the radii 1 and 1.5.
+class AnnulusTest : public testing::TestWithParam<Method> {
+  protected:
+    void SetUp() override {
+        ASSERT_EQ(0, turbo.initializeFromART(line({{0, 1, 0}, {2, 1, 0}}), line({{0, 1.5f, 0}, {2, 1.5f, 0}}),
+                                             line({{0, 1, 0}, {0, 1.5f, 0}}), line({{2, 1, 0}, {2, 1.5f, 0}}),
+                                             {0, 0, 0}, {0, 0, 1}, -1, -1, -1, -1));
+        ASSERT_EQ(0, turbo.createBackgroundMesh(GetParam(), 200));
+    }
+    TurboTransform turbo;
+};
+
+TEST_P(AnnulusTest, CoordinatesAreThoseOfAnAnnulus) {
+    const TripletD point(0.5, 1.2, 3);
+    const std::map<Space, double> expected{{Space::MPrimeLocal, 0.5 / 1.2},  {Space::Span, 0.2},
+                                           {Space::MLengthLocal, 0.5},       {Space::MPrimeNormalized, 0.25},
+                                           {Space::SpanNormalized, 0.4},     {Space::MLengthNormalized, 0.25},
+                                           {Space::StreamwiseLocation, 0.25}};
+    for (const auto& [space, value] : expected)
+        EXPECT_NEAR(turbo.convertARTtoSpace(space, point), value, 1e-4) << int(space);
+    EXPECT_NEAR(turbo.convertXYZtoSpace(Space::SpanNormalized, {0, 1.2, 0.5}), 0.4, 1e-5);
+    EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, {1, 1, 0}), 0, 1e-7); // on the hub
+    // Outside, the nearest place counts.
+    EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, {1, 9, 0}), 1, 1e-9);
+    EXPECT_NEAR(turbo.convertARTtoSpace(Space::MLengthNormalized, {-3, 1.2, 0}), 0, 1e-9);
+}
+
+TEST_P(AnnulusTest, ThereAndBack) {
+    for (const Space space :
+         {Space::MPrimeLocal, Space::MPrimeNormalized, Space::MLengthNormalized, Space::StreamwiseLocation})
+        for (double x = 0.01; x < 2; x += 0.13)
+            for (double r = 1; r <= 1.5; r += 0.07) {
+                TripletD back;
+                turbo.convertSpaceTNsToART(space,
+                                           {turbo.convertARTtoSpace(space, {x, r, 0}), 0.3,
+                                            turbo.convertARTtoSpace(Space::SpanNormalized, {x, r, 0})},
+                                           back);
+                EXPECT_NEAR((back - TripletD(x, r, 0.3)).length(), 0, 1e-5);
+            }
+}
+
+INSTANTIATE_TEST_SUITE_P(BothMethods, AnnulusTest, testing::Values(Method::Linear, Method::QuasiOrthogonal));
+
+// A quarter bend from axial to radial flow. The outlines overshoot and run in any direction.
+TEST(TurboTransform, JoinsOutlinesThatOvershoot) {
+    TripletYOLVector hub, shroud;
+    for (int i = -3; i <= 33; ++i) {
+        const double angle = M_PI / 2 * i / 30;
+        hub.push_back(Triplet(TripletD(3 * std::sin(angle), 1 + 3 * (1 - std::cos(angle)), 0)));
+    }
+    for (int i = 32; i >= -2; --i) {
+        const double angle = M_PI / 2 * i / 30;
+        shroud.push_back(Triplet(TripletD(2 * std::sin(angle), 1 + 3 - 2 * std::cos(angle), 0)));
+    }
+    TurboTransform turbo;
+    ASSERT_EQ(0, turbo.initializeFromART(hub, shroud, line({{0, 5, 0}, {0, 2, 0}, {0, 0.5f, 0}}),
+                                         line({{1, 4, 0}, {5, 4, 0}}), {}, {1, 0, 0}, 3, 32, 2, 1));
+    ASSERT_EQ(0, turbo.createBackgroundMesh(Method::QuasiOrthogonal, 200));
+    const double half = std::sqrt(0.5);
+    for (const double radius : {2.0, 2.25, 2.5, 3.0}) {
+        const TripletD middle(radius * half, 4 - radius * half, 0);
+        EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, middle), 3 - radius, 2e-3);
+        EXPECT_NEAR(turbo.convertARTtoSpace(Space::StreamwiseLocation, middle), 0.5, 5e-3);
+        EXPECT_NEAR(turbo.convertARTtoSpace(Space::MLengthLocal, middle), radius * M_PI / 4, 1e-2);
+    }
+    TripletYOLVector streamwise, span;
+    std::vector<std::vector<float>> values;
+    turbo.convertARTtoSpace({Triplet(TripletD(2.5 * half, 4 - 2.5 * half, 0)), Triplet::undefined()},
+                            {Space::SpanNormalized}, values, streamwise, span);
+    EXPECT_NEAR((streamwise[0] - Triplet(float(half), float(half), 0)).length(), 0, 0.03);
+    EXPECT_NEAR((span[0] - Triplet(float(-half), float(half), 0)).length(), 0, 0.03);
+    EXPECT_EQ(values[0][1], UNDEFINED);
+
+    TripletYOLVector points;
+    turbo.getConstantSpace(TurboTransform::ConstSpace::SpanNormalized, 0.5, 1, 0.3, 0.8, points);
+    ASSERT_EQ(points.size(), 1u);
+    EXPECT_NEAR(turbo.convertARTtoSpace(Space::StreamwiseLocation, TripletD(points[0])), 0.3, 1e-5);
+}
+
+TEST(TurboTransform, RefusesOutlinesWithoutLength) {
+    TurboTransform turbo;
+    const TripletYOLVector good = line({{0, 1, 0}, {2, 1, 0}}), none = line({{0, 1, 0}, {0, 1, 0}});
+    EXPECT_NE(0, turbo.initializeFromART(good, none, good, good, {}, {1, 0, 0}, -1, -1, -1, -1));
+    EXPECT_NE(0, turbo.initializeFromART(good, good, good, line({{0, UNDEFINED, 0}, {1, 1, 0}}), {}, {1, 0, 0}, -1, -1,
+                                         -1, -1));
+    EXPECT_NE(0, turbo.createBackgroundMesh(Method::Linear, 200));
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/Geometry/Geometry.h"
+
+#include <cstdint>
+
+namespace yol {
+
+// What the mesh of a domain knows beyond its geometry: the face sets of the results file, and which of its faces belong
+// to which boundary. All numbers count from 0, except those inside of face sets.
+class DomainGeometryBase {
+  public:
+    virtual ~DomainGeometryBase() = default;
+
+    void setDIFaceSetVec(std::vector<trovdi::DIFaceSet> faceSets) { faceSets_ = std::move(faceSets); }
+    const std::vector<trovdi::DIFaceSet>& getDIFaceSetVec() const { return faceSets_; }
+
+    // Forgets all boundary faces. Regions tell theirs one by one while they are built.
+    void initialiseBoundaryFlags();
+    void setBoundaryFlag(int set, int element, int face, const std::string& region);
+    std::vector<int> getBoundaryFacesInElement(int set, int element) const; // ascending
+    // The region object that the face belongs to, "" for a face inside of the domain.
+    std::string getBoundaryName(int set, int element, int face) const;
+    // What a line that reaches the face meets there.
+    enum BoundaryType {
+        open = 0,
+        wall = 6,
+        symmetry = 7,
+        translationalPeriodic = 8,
+        rotationalPeriodic = 9,
+        domainInterface = 10
+    };
+    int getBoundaryType(int set, int element, int face) const;
+    void addBoundaryTypes(); // takes the types from the region objects as they are now
+
+    // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
+    // projectOutside: a point outside takes the nearest boundary point. useTolerance: points within the preference
+    // "Interpolation Tolerance" of a domain count as inside.
+    static std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
+                                                                        const std::vector<std::string>& domains,
+                                                                        bool projectOutside, bool useTolerance);
+
+  private:
+    struct BoundaryFace {
+        uint64_t place; // element set, element, local face
+        uint32_t region;
+    };
+    const BoundaryFace* findFace(int set, int element, int face) const;
+    void sortFaces() const;
+
+    std::vector<trovdi::DIFaceSet> faceSets_;
+    mutable std::vector<BoundaryFace> boundaryFaces_; // sorted when somebody asks
+    mutable size_t sortedFaces_ = 0;
+    std::vector<std::string> regions_;
+    std::vector<int> regionTypes_;
+    std::unordered_map<std::string, uint32_t> regionNumbers_;
+};
+
+} // namespace yol

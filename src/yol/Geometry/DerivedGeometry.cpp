@@ -1,0 +1,207 @@
+#include "DerivedGeometry.h"
+
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+namespace {
+
+constexpr struct {
+    const char* name;
+    ShapeType type;
+} faceKinds[] = {{"TRI", ShapeType::Triangle},
+                 {"QUAD", ShapeType::Quadrilateral},
+                 {"PENTAGON", ShapeType::Pentagon},
+                 {"HEXAGON", ShapeType::Hexagon}};
+
+} // namespace
+
+DerivedGeometry::DerivedGeometry(const Geometry& source) : source_(source), known_(source.getVertices().size(), -1) {}
+
+int DerivedGeometry::add(std::initializer_list<std::pair<int, double>> parts) {
+    for (const auto& [node, weight] : parts) {
+        nodes_.push_back(node);
+        weights_.push_back(weight);
+    }
+    offsets_.push_back(nodes_.size());
+    return static_cast<int>(offsets_.size()) - 2;
+}
+
+int DerivedGeometry::addVertex(int vertex) {
+    int& known = known_[static_cast<size_t>(vertex)];
+    if (known < 0)
+        known = add({{vertex, 1.0}});
+    return known;
+}
+
+int DerivedGeometry::addOnEdge(int from, int to, double share, int mark) {
+    if (share <= 0 || share >= 1)
+        return addVertex(share <= 0 ? from : to);
+    if (from > to) {
+        std::swap(from, to);
+        share = 1 - share;
+    }
+    const auto [place, isNew] = onEdges_.try_emplace({from, to, mark});
+    if (isNew)
+        place->second = add({{from, 1 - share}, {to, share}});
+    return place->second;
+}
+
+int DerivedGeometry::addMixture(const std::vector<int>& vertices, const std::vector<double>& weights) {
+    nodes_.insert(nodes_.end(), vertices.begin(), vertices.end());
+    weights_.insert(weights_.end(), weights.begin(), weights.end());
+    return add({});
+}
+
+void DerivedGeometry::addLine(int from, int to) {
+    if (from != to)
+        lines_.insert(lines_.end(), {from, to});
+}
+
+bool DerivedGeometry::addFace(std::vector<int> corners, int source) {
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+    while (corners.size() > 1 && corners.front() == corners.back())
+        corners.pop_back();
+    if (corners.size() < 3)
+        return false;
+    const auto add = [&](size_t begin, size_t end) { // and the first corner
+        Face face{source, {corners[0]}, end - begin + 1};
+        std::copy(corners.begin() + static_cast<long>(begin), corners.begin() + static_cast<long>(end),
+                  face.corners.begin() + 1);
+        faces_.push_back(face);
+    };
+    size_t next = 1;
+    for (; corners.size() - next + 1 > 6; next += 2)
+        add(next, next + 3);
+    add(next, corners.size());
+    return true;
+}
+
+std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
+    auto result = std::make_unique<Geometry>();
+    result->setName(source_.getName());
+    result->setDomain(source_.getDomain());
+
+    TripletYOLVector points(offsets_.size() - 1);
+    const TripletYOLVector& vertices = source_.getVertices();
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (offsets_[i + 1] - offsets_[i] == 1) {
+            points[i] = vertices[static_cast<size_t>(nodes_[offsets_[i]])];
+            continue;
+        }
+        TripletD sum;
+        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
+            sum += TripletD(vertices[static_cast<size_t>(nodes_[k])]) * weights_[k];
+        points[i] = Triplet(sum);
+    }
+    result->getVertices() = std::move(points);
+    result->getLines() = std::move(lines_);
+
+    if (order)
+        order->clear();
+    for (size_t kind = 0; kind < std::size(faceKinds); ++kind) {
+        const size_t corners = kind + 3;
+        const auto count = static_cast<size_t>(
+            std::count_if(faces_.begin(), faces_.end(), [&](const Face& f) { return f.size == corners; }));
+        if (count == 0)
+            continue;
+        ShapeSet* const set = result->addFaceSet(faceKinds[kind].name, faceKinds[kind].type, count);
+        size_t next = 0;
+        for (size_t f = 0; f < faces_.size(); ++f)
+            if (faces_[f].size == corners) {
+                std::copy_n(faces_[f].corners.begin(), corners, set->vertices() + next * corners);
+                set->setNum(next++, faces_[f].source);
+                if (order)
+                    order->push_back(static_cast<int>(f));
+            }
+    }
+
+    if (source_.hasVertDomainESNum() && source_.getVertDomainESNumVec().size() == known_.size()) {
+        result->setVertESNumFlag(true);
+        for (size_t i = 0; i + 1 < offsets_.size(); ++i)
+            result->getVertDomainESNumVec().push_back(
+                source_.getVertDomainESNumVec()[static_cast<size_t>(nodes_[offsets_[i]])]);
+    }
+    result->setInterpolant(composeInterpolant());
+    carryVariables(*result);
+    return result;
+}
+
+std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant() const {
+    const size_t count = offsets_.size() - 1;
+    const bool onlyVertices = nodes_.size() == count;
+    const Interpolant* const toDomain = source_.getInterpolant();
+    if (!toDomain && source_.getNumElementSets() == 0)
+        return nullptr; // a surface of its own
+
+    // The domain itself, or a region of it: new points lie on vertices or edges of the domain.
+    const auto* const toNodes = dynamic_cast<const VertexInterpolant*>(toDomain);
+    const bool onEdges = std::adjacent_find(offsets_.begin(), offsets_.end(),
+                                            [](size_t a, size_t b) { return b - a > 2; }) == offsets_.end();
+    if ((!toDomain || toNodes) && onEdges) {
+        const std::string domain = toDomain ? toDomain->getDomains().front() : source_.getName();
+        const auto nodeOf = [&](size_t k) {
+            return toNodes ? toNodes->getInternalData(static_cast<size_t>(nodes_[k])) : nodes_[k];
+        };
+        if (onlyVertices) {
+            auto interpolant = std::make_unique<VertexInterpolant>(domain);
+            for (size_t i = 0; i < count; ++i)
+                interpolant->pushVertex(nodeOf(i));
+            return interpolant;
+        }
+        auto interpolant = std::make_unique<EdgeInterpolant>(domain);
+        for (size_t i = 0; i < count; ++i) {
+            const size_t first = offsets_[i], last = offsets_[i + 1] - 1;
+            interpolant->pushVertex(nodeOf(first), nodeOf(last),
+                                    first == last ? 0.0f : static_cast<float>(weights_[last]));
+        }
+        return interpolant;
+    }
+    if (const auto* edges = dynamic_cast<const EdgeInterpolant*>(toDomain); edges && onlyVertices) {
+        auto interpolant = std::make_unique<EdgeInterpolant>(edges->getDomains().front());
+        for (const int node : nodes_) {
+            const EdgeInterpolant::Entry& e = edges->getInternalData(static_cast<size_t>(node));
+            interpolant->pushVertex(e.first, e.second, e.share);
+        }
+        return interpolant;
+    }
+
+    auto interpolant = std::make_unique<HybridInterpolant>();
+    for (size_t i = 0; i < count; ++i) {
+        HybridInterpolantData data;
+        std::string domain;
+        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k) {
+            HybridInterpolantData part{{nodes_[k]}, {1}};
+            std::string partDomain = source_.getName();
+            if (toDomain)
+                toDomain->getInternalData(static_cast<size_t>(nodes_[k]), part, partDomain);
+            // A point between two domains takes the values of the first.
+            if (domain.empty())
+                domain = partDomain;
+            if (partDomain == domain)
+                data += part * static_cast<float>(weights_[k]);
+        }
+        data.normalise();
+        interpolant->pushVertex(data, domain);
+    }
+    interpolant->setQualityRank(toDomain ? toDomain->getQualityRank() : 1);
+    return interpolant;
+}
+
+void DerivedGeometry::carryVariables(Geometry& result) const {
+    const std::vector<const Variable*> own = source_.getStoredVariables(VarType::Local);
+    if (own.empty())
+        return;
+    HybridInterpolant fromSource(source_.getName());
+    for (size_t i = 0; i + 1 < offsets_.size(); ++i) {
+        HybridInterpolantData data;
+        for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k) {
+            data.nodes.push_back(nodes_[k]);
+            data.weights.push_back(static_cast<float>(weights_[k]));
+        }
+        fromSource.pushVertex(data, source_.getName());
+    }
+    for (const Variable* variable : own)
+        result.addVariable(fromSource.interpolate({variable}));
+}
+
+} // namespace yol

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "yol/Geometry/Geometry.h"
+
+#include <unordered_map>
+
+namespace yol {
+
+// Builds a geometry from parts of another one. Each new point is a mixture of vertices of the source, so the way from
+// the domains' nodes to the source leads on to the new points, and any variable can be shown there. Values that only
+// the source has (tracks, files) are carried over.
+class DerivedGeometry {
+  public:
+    explicit DerivedGeometry(const Geometry& source);
+
+    // Each gives the number of the new vertex. The same vertex, and the same place on the same edge, is made once;
+    // `mark` tells apart the places on an edge, for example the levels of a contour.
+    int addVertex(int vertex);
+    int addOnEdge(int from, int to, double share, int mark = 0);
+    int addMixture(const std::vector<int>& vertices, const std::vector<double>& weights);
+
+    void addLine(int from, int to);
+    // Corners are new vertices; equal neighbours count once. Faces of more than six corners are split. False when there
+    // is no face left. `source` is the face, or its element, in the numbering of ShapeSet::getNum.
+    bool addFace(std::vector<int> corners, int source);
+    // How many faces addFace has made; they are later sorted by type.
+    size_t getNumFaces() const { return faces_.size(); }
+
+    // The finished geometry. `order`, if given, tells for each face of it which one was added.
+    std::unique_ptr<Geometry> finish(std::vector<int>* order = nullptr);
+
+  private:
+    struct EdgeKey {
+        int low, high, mark;
+        bool operator==(const EdgeKey&) const = default;
+    };
+    struct EdgeHash {
+        size_t operator()(const EdgeKey& k) const {
+            uint64_t x = uint64_t(static_cast<uint32_t>(k.low)) << 32 | static_cast<uint32_t>(k.high);
+            x = (x ^ static_cast<uint64_t>(k.mark) * 0x9E3779B97F4A7C15u) * 0xBF58476D1CE4E5B9u;
+            return x ^ x >> 32;
+        }
+    };
+    struct Face {
+        int source;
+        std::array<int, 6> corners;
+        size_t size;
+    };
+
+    int add(std::initializer_list<std::pair<int, double>> parts);
+    std::unique_ptr<Interpolant> composeInterpolant() const;
+    void carryVariables(Geometry& result) const;
+
+    const Geometry& source_;
+    std::vector<int> known_; // new number of each vertex, -1: not used yet
+    std::unordered_map<EdgeKey, int, EdgeHash> onEdges_;
+    // New point i is made of the source's vertices nodes_[offsets_[i]] …
+    std::vector<size_t> offsets_{0};
+    std::vector<int> nodes_;
+    std::vector<double> weights_;
+    IntYOLVector lines_;
+    std::vector<Face> faces_;
+};
+
+} // namespace yol

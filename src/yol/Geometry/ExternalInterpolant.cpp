@@ -1,0 +1,117 @@
+#include "ElementSearch.h"
+#include "Geometry.h"
+#include "SpatialCode.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <atomic>
+#include <limits>
+
+namespace yol {
+namespace {
+
+constexpr size_t grain = 1 << 10;
+
+// The order in which neighbouring points follow each other, so that the search for each begins near its end.
+std::vector<uint32_t> orderInSpace(const TripletYOLVector& points) {
+    std::vector<std::pair<uint64_t, uint32_t>> codes(points.size());
+    const SpatialCode code(points);
+    parallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            codes[i] = {code(points[i]), static_cast<uint32_t>(i)};
+    });
+    tbb::parallel_sort(codes.begin(), codes.end());
+    std::vector<uint32_t> order(points.size());
+    std::transform(codes.begin(), codes.end(), order.begin(), [](const auto& entry) { return entry.second; });
+    return order;
+}
+
+} // namespace
+
+std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLVector& points,
+                                                               const std::vector<const Geometry*>& domains,
+                                                               Outside outside, float tolerance) {
+    struct Found {
+        int domain = -1;
+        uint32_t first = 0; // in its block
+        uint32_t count = 0;
+    };
+    const std::vector<uint32_t> order = orderInSpace(points);
+    std::vector<Found> found(points.size());
+    struct Block {
+        std::vector<int> nodes;
+        std::vector<float> weights;
+    };
+    std::vector<Block> blocks((points.size() + grain - 1) / grain);
+    std::atomic<bool> any{false};
+
+    std::vector<double> reach; // how far outside each domain a point may lie
+    for (const Geometry* domain : domains) {
+        reach.push_back(0);
+        if (!domain || domain->getExtents().min.isUndefined())
+            continue;
+        domain->prepareSearch();
+        const Extents& extents = domain->getExtents();
+        reach.back() = outside == Outside::NearestBoundary ? std::numeric_limits<double>::max()
+                                                           : (extents.max - extents.min).length() * tolerance / 100;
+    }
+    parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+        Block& block = blocks[begin / grain];
+        std::vector<GeometrySearchInfo> infos(domains.size()); // each remembers the last element
+        std::vector<float> weights;
+        for (size_t i = begin; i < end; ++i) {
+            const Triplet& point = points[order[i]];
+            Found& entry = found[order[i]];
+            const auto take = [&](size_t domain, const shapeIndex& element) {
+                if (!element.isValid())
+                    return false;
+                entry = {static_cast<int>(domain), static_cast<uint32_t>(block.nodes.size()), 0};
+                for (size_t k = 0; k < weights.size(); ++k)
+                    if (weights[k] != 0) {
+                        block.nodes.push_back(element.shape.getVertex(static_cast<int>(k)));
+                        block.weights.push_back(weights[k]);
+                        ++entry.count;
+                    }
+                any.store(true, std::memory_order_relaxed);
+                return true;
+            };
+            size_t d = 0;
+            while (d < domains.size() && !(domains[d] && take(d, domains[d]->findElement(point, weights, infos[d]))))
+                ++d;
+            if (d < domains.size())
+                continue;
+            for (d = 0; d < domains.size(); ++d)
+                if (reach[d] > 0 && take(d, domains[d]->findNearestElement(point, reach[d], weights)))
+                    break;
+        }
+    });
+    if (!any)
+        return nullptr;
+
+    std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);
+    for (const Geometry* domain : domains)
+        result->domains_.push_back(domain ? domain->getName() : std::string());
+    std::vector<uint32_t> blockOf(points.size());
+    for (size_t i = 0; i < order.size(); ++i)
+        blockOf[order[i]] = static_cast<uint32_t>(i / grain);
+    result->offsets_.resize(points.size() + 1);
+    for (size_t i = 0; i < points.size(); ++i)
+        result->offsets_[i + 1] = result->offsets_[i] + found[i].count;
+    result->nodes_.resize(result->offsets_.back());
+    result->weights_.resize(result->offsets_.back());
+    result->entryDomains_.resize(points.size());
+    parallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const Block& block = blocks[blockOf[i]];
+            std::copy_n(block.nodes.begin() + found[i].first, found[i].count,
+                        result->nodes_.begin() + static_cast<long>(result->offsets_[i]));
+            std::copy_n(block.weights.begin() + found[i].first, found[i].count,
+                        result->weights_.begin() + static_cast<long>(result->offsets_[i]));
+            result->entryDomains_[i] = found[i].domain;
+        }
+    });
+    return result;
+}
+
+} // namespace yol

@@ -1,0 +1,285 @@
+// Where lines and surfaces meet meshes and other surfaces.
+
+#include "BoxTree.h"
+#include "DerivedGeometry.h"
+#include "SurfaceOps.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+namespace {
+
+// Six times the volume of a tetrahedron.
+double volume(const TripletD& a, const TripletD& b, const TripletD& c, const TripletD& d) {
+    return (b - a).dot((c - a).cross(d - a));
+}
+
+// --------------------------------------------------------------------------------------------------- Lines in domains
+
+struct LineHit {
+    double t; // from 0 to 1 along the line
+    double tolerance;
+    std::vector<int> nodes;
+    std::vector<double> weights;
+};
+
+// Where the line passes through the faces of one element.
+void hitFaces(const Shape& element, const TripletYOLVector& vertices, const TripletD& from, const TripletD& along,
+              std::vector<LineHit>& hits) {
+    const double size = element.lengthScale(vertices);
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const auto face = element.getFace(f);
+        const auto count = static_cast<double>(face.size());
+        const auto corner = [&](size_t i) {
+            return TripletD(vertices[static_cast<size_t>(element.getVertex(face[i % face.size()]))]) - from;
+        };
+        TripletD middle;
+        for (size_t i = 0; i < face.size(); ++i)
+            middle += corner(i) * (1 / count);
+        for (size_t i = 0; i < face.size(); ++i) {
+            const TripletD a = corner(i), b = corner(i + 1), normal = (a - middle).cross(b - middle);
+            const double slope = normal.dot(along);
+            if (slope == 0)
+                continue;
+            const double u = along.dot(b.cross(middle)) / slope, v = along.dot(middle.cross(a)) / slope;
+            const double t = normal.dot(middle) / slope, tip = 1 - u - v;
+            if (!(u >= -1e-9 && v >= -1e-9 && tip >= -1e-9 && t >= 0 && t <= 1))
+                continue;
+            LineHit hit{t, 1e-4 * size / along.length(), {}, std::vector<double>(face.size(), tip / count)};
+            for (const LocalNode node : face)
+                hit.nodes.push_back(element.getVertex(node));
+            hit.weights[i] += u;
+            hit.weights[(i + 1) % face.size()] += v;
+            hits.push_back(std::move(hit));
+            break;
+        }
+    }
+}
+
+void hitEnd(const Geometry& domain, const Triplet& point, double t, std::vector<LineHit>& hits) {
+    std::vector<float> weights;
+    const shapeIndex element = domain.findElement(point, weights, {});
+    if (!element.isValid())
+        return;
+    const int* const nodes = element.shape.getVertices();
+    hits.push_back({t, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
+}
+
+// ------------------------------------------------------------------------------------------------ Surfaces and
+// surfaces
+
+// A surface as triangles; faces with more than three corners get a vertex in their middle, counted after the others.
+class Triangles {
+  public:
+    using Triangle = std::array<int, 3>;
+
+    explicit Triangles(const Geometry& surface) : corners_(surface.getVertices().size()) {
+        for (size_t v = 0; v < corners_.size(); ++v)
+            corners_[v] = TripletD(surface.getVertices()[v]);
+        for (const ShapeSet* set : surface.getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                firsts_.push_back(triangles_.size());
+                add(set->getVertices(i), surface);
+            }
+        firsts_.push_back(triangles_.size());
+    }
+
+    const TripletD& corner(int i) const { return corners_[static_cast<size_t>(i)]; }
+    const Triangle& operator[](size_t i) const { return triangles_[i]; }
+    size_t size() const { return triangles_.size(); }
+    size_t begin(uint32_t face) const { return firsts_[face]; }
+    size_t end(uint32_t face) const { return firsts_[face + 1]; }
+
+    // The vertices of the surface that make up a mixture of a triangle's corners.
+    void resolve(const Triangle& triangle, const double* weights, std::vector<int>& nodes,
+                 std::vector<double>& shares) const {
+        for (size_t c = 0; c < 3; ++c) {
+            if (weights[c] == 0)
+                continue;
+            const auto middle = middles_.find(triangle[c]);
+            if (middle == middles_.end()) {
+                nodes.push_back(triangle[c]);
+                shares.push_back(weights[c]);
+                continue;
+            }
+            for (const int node : middle->second) {
+                nodes.push_back(node);
+                shares.push_back(weights[c] / static_cast<double>(middle->second.size()));
+            }
+        }
+    }
+
+  private:
+    void add(std::span<const int> face, const Geometry& surface) {
+        TripletD sum;
+        for (const int v : face) {
+            if (surface.getVertices()[static_cast<size_t>(v)].hasInvalidComponent())
+                return;
+            sum += corner(v);
+        }
+        if (face.size() == 3) {
+            triangles_.push_back({face[0], face[1], face[2]});
+            return;
+        }
+        const auto middle = static_cast<int>(corners_.size());
+        corners_.push_back(sum * (1.0 / static_cast<double>(face.size())));
+        middles_[middle].assign(face.begin(), face.end());
+        for (size_t i = 0; i < face.size(); ++i)
+            triangles_.push_back({middle, face[i], face[i + 1 < face.size() ? i + 1 : 0]});
+    }
+
+    std::vector<TripletD> corners_;
+    std::vector<Triangle> triangles_;
+    std::vector<size_t> firsts_; // of each face
+    std::unordered_map<int, std::vector<int>> middles_;
+};
+
+// On which side an edge of one surface passes an edge of the other. Both surfaces' neighbours ask with the same numbers
+// in the same order, so that they never disagree and no gaps arise.
+bool passesLeft(const Triangles& p, int u, int v, const Triangles& q, int a, int b) {
+    const bool flip = (u > v) != (a > b);
+    if (u > v)
+        std::swap(u, v);
+    if (a > b)
+        std::swap(a, b);
+    return (volume(p.corner(u), p.corner(v), q.corner(a), q.corner(b)) > 0) != flip;
+}
+
+// Whether an edge pierces a triangle, and the share of its second end there.
+bool pierces(const Triangles& p, int u, int v, const Triangles& q, const Triangles::Triangle& t, double& share) {
+    const double atU = volume(q.corner(t[0]), q.corner(t[1]), q.corner(t[2]), p.corner(u));
+    const double atV = volume(q.corner(t[0]), q.corner(t[1]), q.corner(t[2]), p.corner(v));
+    if ((atU > 0) == (atV > 0))
+        return false;
+    const bool side = passesLeft(p, u, v, q, t[0], t[1]);
+    if (side != passesLeft(p, u, v, q, t[1], t[2]) || side != passesLeft(p, u, v, q, t[2], t[0]))
+        return false;
+    share = atU / (atU - atV);
+    return true;
+}
+
+// The weights of a triangle's corners at a point of its plane.
+void mix(const Triangles& surface, const Triangles::Triangle& t, const TripletD& point, double* weights) {
+    const TripletD &a = surface.corner(t[0]), &b = surface.corner(t[1]), &c = surface.corner(t[2]);
+    const TripletD normal = (b - a).cross(c - a);
+    const double area = normal.dot(normal);
+    weights[1] = area > 0 ? std::clamp((point - a).cross(c - a).dot(normal) / area, 0.0, 1.0) : 0;
+    weights[2] = area > 0 ? std::clamp((b - a).cross(point - a).dot(normal) / area, 0.0, 1.0) : 0;
+    weights[0] = std::max(0.0, 1 - weights[1] - weights[2]);
+}
+
+} // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to) {
+    DerivedGeometry line(domain);
+    const TripletD start(from), along = TripletD(to) - start;
+    if (from.hasInvalidComponent() || to.hasInvalidComponent() || !(along.length() > 0))
+        return line.finish();
+    const auto meets = [&](const Boxes& boxes) {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            double low = 0, high = 1;
+            for (size_t c = 0; c < 3; ++c) {
+                const double below = boxes.min[c][k] - start[c], above = boxes.max[c][k] - start[c];
+                if (along[c] == 0) {
+                    if (below > 0 || above < 0)
+                        high = -1;
+                    continue;
+                }
+                low = std::max(low, std::min(below / along[c], above / along[c]));
+                high = std::min(high, std::max(below / along[c], above / along[c]));
+            }
+            bits |= unsigned{low <= high} << k;
+        }
+        return bits;
+    };
+    std::vector<LineHit> hits;
+    const BoxTree& tree = domain.getElementTree();
+    tree.visit(meets, [&](const BoxTree::Item& item) {
+        hitFaces(tree.getShape(item), domain.getVertices(), start, along, hits);
+        return false;
+    });
+    hitEnd(domain, from, 0, hits);
+    hitEnd(domain, to, 1, hits);
+    std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });
+
+    // Two elements share each face; a line through an edge or a node meets several.
+    int last = -1;
+    double lastT = 0;
+    for (const LineHit& hit : hits) {
+        if (last >= 0 && hit.t - lastT <= hit.tolerance)
+            continue;
+        const int vertex = line.addMixture(hit.nodes, hit.weights);
+        std::vector<float> weights;
+        if (last >= 0 && domain.findElement(Triplet(start + along * ((lastT + hit.t) / 2)), weights, {}).isValid())
+            line.addLine(last, vertex);
+        last = vertex;
+        lastT = hit.t;
+    }
+    return line.finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::intersectSurfaces(const Geometry& faces, const Geometry& cuttingSurface) {
+    const Triangles own(faces), other(cuttingSurface);
+    const BoxTree& tree = cuttingSurface.getFaceTree();
+    DerivedGeometry lines(faces);
+    // Places are known by the edge that pierces a triangle: of this surface (true) or of the other.
+    std::map<std::tuple<bool, int, int, size_t>, int> known;
+
+    const auto addPlace = [&](const std::tuple<bool, int, int, size_t>& key, size_t ownTriangle,
+                              const TripletD& point) {
+        const auto [place, isNew] = known.try_emplace(key);
+        if (isNew) {
+            double weights[3];
+            mix(own, own[ownTriangle], point, weights);
+            std::vector<int> nodes;
+            std::vector<double> shares;
+            own.resolve(own[ownTriangle], weights, nodes, shares);
+            place->second = lines.addMixture(nodes, shares);
+        }
+        return place->second;
+    };
+    const auto intersect = [&](size_t i, size_t k) {
+        std::vector<int> ends;
+        const auto pierceAll = [&](const Triangles& p, size_t edges, const Triangles& q, size_t triangle, bool isOwn) {
+            for (size_t c = 0; c < 3; ++c) {
+                const auto [u, v] = std::minmax(p[edges][c], p[edges][(c + 1) % 3]);
+                double share = 0;
+                if (pierces(p, u, v, q, q[triangle], share))
+                    ends.push_back(
+                        addPlace({isOwn, u, v, triangle}, i, p.corner(u) + (p.corner(v) - p.corner(u)) * share));
+            }
+        };
+        pierceAll(own, i, other, k, true);
+        pierceAll(other, k, own, i, false);
+        if (ends.size() == 2)
+            lines.addLine(ends[0], ends[1]);
+    };
+
+    for (size_t i = 0; i < own.size(); ++i) {
+        float min[3], max[3];
+        for (size_t c = 0; c < 3; ++c) {
+            const auto [low, high] =
+                std::minmax({own.corner(own[i][0])[c], own.corner(own[i][1])[c], own.corner(own[i][2])[c]});
+            min[c] = std::nextafter(static_cast<float>(low), -FLT_MAX);
+            max[c] = std::nextafter(static_cast<float>(high), FLT_MAX);
+        }
+        const auto overlaps = [&](const Boxes& boxes) {
+            unsigned bits = 0;
+            for (int k = 0; k < 8; ++k) {
+                bool overlap = true;
+                for (int c = 0; c < 3; ++c)
+                    overlap &= boxes.min[c][k] <= max[c] && boxes.max[c][k] >= min[c];
+                bits |= unsigned{overlap} << k;
+            }
+            return bits;
+        };
+        tree.visit(overlaps, [&](const BoxTree::Item& item) {
+            for (size_t k = other.begin(item.number); k < other.end(item.number); ++k)
+                intersect(i, k);
+            return false;
+        });
+    }
+    return lines.finish();
+}
+
+} // namespace yol

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/ReductionUtility.h"
+
+namespace yol {
+
+// Points chosen on another geometry: where vectors and other symbols stand, and where streamlines begin. Values come
+// from the domain through the source.
+class SamplePointsGeometry : public Geometry {
+  public:
+    enum class Method { EquallySpaced, RectangularGrid, Vertex, FaceCentre, FreeEdge, Random };
+
+    struct Options {
+        Method method = Method::EquallySpaced;
+        int count = 0; // for EquallySpaced and Random
+        // RectangularGrid: distance of the points as a part of the geometry's largest extent, how much further apart
+        // they are in the second direction, and the angle of the grid in radian.
+        double spacing = 0.1;
+        double aspectRatio = 1;
+        double gridAngle = 0;
+        uint64_t seed = 1;            // Random: the same seed gives the same points everywhere
+        double accuracy = 1;          // EquallySpaced: higher makes distances more even and takes longer
+        bool withNormals = false;     // adds the variable "Normal"
+        ReductionUtility reduction{}; // Vertex, FaceCentre, FreeEdge: thins out the points
+    };
+
+    std::unique_ptr<Geometry> newGeometry() const override { return std::make_unique<SamplePointsGeometry>(); }
+
+    // Samples lie in elements if the source has any, else on its faces, else on its lines, else they are its vertices.
+    void doSampling(const Geometry& source, const Options& options);
+};
+
+} // namespace yol

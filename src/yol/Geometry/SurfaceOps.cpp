@@ -1,0 +1,260 @@
+#include "SurfaceOps.h"
+
+#include "DerivedGeometry.h"
+#include "SideTable.h"
+
+namespace yol {
+namespace {
+
+// Cuts faces and lines along levels of a value that is given at the vertices.
+class LevelCutter {
+  public:
+    LevelCutter(const Geometry& source, const FloatYOLVector& values, const std::vector<float>& levels)
+        : source_(source), values_(values), levels_(levels), result_(source) {}
+
+    DerivedGeometry& result() { return result_; }
+
+    // Calls fn(corners, number of the source) for each face that has values, in pieces on which levels run once and
+    // don't cross each other.
+    template <class F>
+    void forFaces(F fn) {
+        for (const ShapeSet* set : source_.getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i) {
+                const std::span<const int> corners = set->getVertices(i);
+                if (!std::all_of(corners.begin(), corners.end(), [&](int v) { return isDefined(valueAt(v)); }))
+                    continue;
+                if (corners.size() == 3 || (!hasSeveralPeaks(corners) && countLevels(corners) < 2)) {
+                    fn(corners, set->getNum(i));
+                    continue;
+                }
+                for (size_t k = 2; k < corners.size(); ++k) {
+                    const int triangle[] = {corners[0], corners[k - 1], corners[k]};
+                    fn(std::span<const int>(triangle), set->getNum(i));
+                }
+            }
+    }
+
+    // The face's corners and all places where levels cross its sides, in order.
+    struct Place {
+        int vertex; // of the result
+        float value;
+    };
+    const std::vector<Place>& walkAround(std::span<const int> corners) {
+        places_.clear();
+        for (size_t i = 0; i < corners.size(); ++i)
+            walk(corners[i], corners[i + 1 < corners.size() ? i + 1 : 0]);
+        return places_;
+    }
+    // The same for a piece of a line, its end included.
+    const std::vector<Place>& walkAlong(int from, int to) {
+        places_.clear();
+        walk(from, to);
+        places_.push_back({result_.addVertex(to), valueAt(to)});
+        return places_;
+    }
+    float valueAt(int vertex) const { return values_[static_cast<size_t>(vertex)]; }
+
+  private:
+    long countLevels(std::span<const int> corners) const {
+        float low = FLT_MAX, high = -FLT_MAX;
+        for (const int corner : corners) {
+            low = std::min(low, valueAt(corner));
+            high = std::max(high, valueAt(corner));
+        }
+        return std::upper_bound(levels_.begin(), levels_.end(), high) -
+               std::lower_bound(levels_.begin(), levels_.end(), low);
+    }
+
+    // Whether the value rises and falls more than once around the face.
+    bool hasSeveralPeaks(std::span<const int> corners) const {
+        int turns = 0, direction = 0;
+        for (size_t i = 0; i < 2 * corners.size(); ++i) { // the first round finds the direction to begin with
+            const float a = valueAt(corners[i % corners.size()]), b = valueAt(corners[(i + 1) % corners.size()]);
+            if (a == b)
+                continue;
+            const int now = b > a ? 1 : -1;
+            if (i >= corners.size() && now != direction)
+                ++turns;
+            direction = now;
+        }
+        return turns > 2;
+    }
+
+    void walk(int from, int to) {
+        const float a = valueAt(from), b = valueAt(to);
+        places_.push_back({result_.addVertex(from), a});
+        const auto [low, high] = std::minmax(a, b);
+        const auto first = std::upper_bound(levels_.begin(), levels_.end(), low);
+        const auto last = std::lower_bound(first, levels_.end(), high);
+        const auto cross = [&](std::vector<float>::const_iterator level) {
+            const double share = (double(*level) - a) / (double(b) - a);
+            places_.push_back({result_.addOnEdge(from, to, share, static_cast<int>(level - levels_.begin())), *level});
+        };
+        if (a < b)
+            for (auto level = first; level != last; ++level)
+                cross(level);
+        else
+            for (auto level = last; level != first;)
+                cross(--level);
+    }
+
+    const Geometry& source_;
+    const FloatYOLVector& values_;
+    const std::vector<float>& levels_;
+    DerivedGeometry result_;
+    std::vector<Place> places_;
+};
+
+// The part of a walk whose values lie in a range.
+template <class Places>
+std::vector<int> within(const Places& places, float low, float high) {
+    std::vector<int> part;
+    for (const auto& place : places)
+        if (place.value >= low && place.value <= high)
+            part.push_back(place.vertex);
+    return part;
+}
+
+// Adds the pieces of the line that each level draws on a face. fn(level) is called for each.
+template <class F>
+void addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, F fn) {
+    cutter.forFaces([&](std::span<const int> corners, int) {
+        const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
+        const auto [low, high] = std::minmax_element(places.begin(), places.end(),
+                                                     [](const auto& a, const auto& b) { return a.value < b.value; });
+        // A side on the level itself belongs to the face above it.
+        for (auto level = std::lower_bound(levels.begin(), levels.end(), low->value);
+             level != levels.end() && *level < high->value; ++level) {
+            std::vector<int> ends = within(places, *level, *level);
+            std::sort(ends.begin(), ends.end());
+            ends.erase(std::unique(ends.begin(), ends.end()), ends.end());
+            if (ends.size() != 2)
+                continue;
+            cutter.result().addLine(ends[0], ends[1]);
+            fn(static_cast<int>(level - levels.begin()));
+        }
+    });
+}
+
+// Copies shapes of one set, with their vertices renumbered.
+std::unique_ptr<ShapeSet> pick(const ShapeSet& set, const std::vector<size_t>& chosen, DerivedGeometry& vertices) {
+    auto picked = std::make_unique<ShapeSet>(set.getType(), chosen.size());
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        const Shape from = set[chosen[i]];
+        WritableShape to = (*picked)[i];
+        if (set.getType() == ShapeType::Polyhedron) {
+            to.setNumFaces(from.getNumFaces());
+            for (int f = 0; f < from.getNumFaces(); ++f)
+                to.setFace(f, std::vector<int>(from.getFace(f).begin(), from.getFace(f).end()));
+            to.setNumVertices(from.getNumVertices());
+        }
+        for (int k = 0; k < from.getNumVertices(); ++k)
+            to.setVertex(k, vertices.addVertex(from.getVertex(k)));
+    }
+    return picked;
+}
+
+} // namespace
+
+std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatYOLVector& values, float limit,
+                                           Side side) {
+    const std::vector<float> levels{limit};
+    LevelCutter cutter(surface, values, levels);
+    if (side == Side::Equal) {
+        addLevelLines(cutter, levels, [](int) {});
+        return cutter.result().finish();
+    }
+    const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
+    cutter.forFaces([&](std::span<const int> corners, int number) {
+        const auto isOutside = [&](int v) { return cutter.valueAt(v) < low || cutter.valueAt(v) > high; };
+        // A face that only touches the limit from outside has no part inside.
+        if (!std::all_of(corners.begin(), corners.end(),
+                         [&](int v) { return isOutside(v) || cutter.valueAt(v) == limit; }) ||
+            std::none_of(corners.begin(), corners.end(), isOutside))
+            cutter.result().addFace(within(cutter.walkAround(corners), low, high), number);
+    });
+    const IntYOLVector& lines = surface.getLines();
+    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+        if (!isDefined(cutter.valueAt(lines[i])) || !isDefined(cutter.valueAt(lines[i + 1])))
+            continue;
+        const std::vector<int> part = within(cutter.walkAlong(lines[i], lines[i + 1]), low, high);
+        for (size_t k = 0; k + 1 < part.size(); ++k)
+            cutter.result().addLine(part[k], part[k + 1]);
+    }
+    return cutter.result().finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const FloatYOLVector& values,
+                                            const std::vector<float>& levels, std::vector<int>& bandOfFace) {
+    LevelCutter cutter(surface, values, levels);
+    std::vector<int> bandOfAdded;
+    cutter.forFaces([&](std::span<const int> corners, int number) {
+        const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
+        const auto [low, high] = std::minmax_element(places.begin(), places.end(),
+                                                     [](const auto& a, const auto& b) { return a.value < b.value; });
+        // Band k holds values from level k - 1 on, up to but without level k.
+        const auto bandOf = [&](float value) {
+            return static_cast<size_t>(std::upper_bound(levels.begin(), levels.end(), value) - levels.begin());
+        };
+        size_t last = bandOf(high->value);
+        if (last > bandOf(low->value) && levels[last - 1] == high->value)
+            --last; // it only touches the next band
+        for (size_t band = bandOf(low->value); band <= last; ++band) {
+            const float from = band == 0 ? -FLT_MAX : levels[band - 1];
+            const float to = band == levels.size() ? FLT_MAX : levels[band];
+            cutter.result().addFace(within(places, from, to), number);
+            bandOfAdded.resize(cutter.result().getNumFaces(), static_cast<int>(band));
+        }
+    });
+    std::vector<int> order;
+    std::unique_ptr<Geometry> result = cutter.result().finish(&order);
+    bandOfFace.clear();
+    for (const int face : order)
+        bandOfFace.push_back(bandOfAdded[static_cast<size_t>(face)]);
+    return result;
+}
+
+std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const FloatYOLVector& values,
+                                                 const std::vector<float>& levels, std::vector<int>& levelOfSegment) {
+    LevelCutter cutter(surface, values, levels);
+    levelOfSegment.clear();
+    addLevelLines(cutter, levels, [&](int level) { levelOfSegment.push_back(level); });
+    return cutter.result().finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {
+    const SideTable sides(surface.getFaceSets());
+    const TripletYOLVector& vertices = surface.getVertices();
+    DerivedGeometry edges(surface);
+    for (size_t i = 0; i < sides.size(); ++i) {
+        Triplet a, b;
+        const bool isSmooth = !all && sides.getNumFaces(i) == 2 && sides.get(i, 0).face.getNormal(vertices, a) &&
+                              sides.get(i, 1).face.getNormal(vertices, b) && a.dot(b) >= cosine;
+        const auto& side = sides.get(i);
+        if (!isSmooth)
+            edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
+    }
+    return edges.finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,
+                                                     const std::function<bool(int set, int element)>& isChosen) {
+    DerivedGeometry vertices(domain);
+    std::vector<std::unique_ptr<ShapeSet>> picked;
+    int number = 0;
+    for (const ShapeSet* set : domain.getElementSets()) {
+        std::vector<size_t> chosen;
+        for (size_t i = 0; i < set->size(); ++i)
+            if (isChosen(number, static_cast<int>(i)))
+                chosen.push_back(i);
+        ++number;
+        if (!chosen.empty())
+            picked.push_back(pick(*set, chosen, vertices));
+    }
+    std::unique_ptr<Geometry> result = vertices.finish();
+    for (size_t i = 0; i < picked.size(); ++i)
+        result->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(picked[i]));
+    return result;
+}
+
+} // namespace yol

@@ -1,0 +1,114 @@
+#include "MixedBox.h"
+#include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/IntegrationVisitor.h"
+#include "yol/Geometry/SamplePointsGeometry.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+
+using namespace yol;
+
+namespace {
+
+void expectValuesFromDomain(const Geometry& samples, const Geometry& domain) {
+    const ScalarVariable z(domain.getVertices(), 2);
+    FloatYOLVectorConcrete values;
+    samples.getInterpolant()->interpolate({&z}, VarType::Current, values);
+    for (size_t i = 0; i < values.size(); ++i)
+        ASSERT_NEAR(values[i], samples.getVertices()[i].z(), 2e-6);
+}
+
+} // namespace
+
+class SamplingTest : public testing::Test {
+  protected:
+    SamplingTest() {
+        GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {1, 0, 0}, 0.43);
+    }
+    const MixedBox box;
+    Geometry plane;
+    using Method = SamplePointsGeometry::Method;
+};
+
+TEST_F(SamplingTest, EquallySpacedPointsKeepTheirDistance) {
+    SamplePointsGeometry samples;
+    samples.doSampling(plane, {.method = Method::EquallySpaced, .count = 100, .withNormals = true});
+    ASSERT_EQ(samples.getNumVertices(), 100);
+    expectValuesFromDomain(samples, box.geometry);
+    for (int i = 0; i < 100; ++i)
+        for (int k = 0; k < i; ++k)
+            EXPECT_GT((samples.getVertices()[i] - samples.getVertices()[k]).length(), 0.06);
+    EXPECT_NEAR(samples.getVectorVariable("Normal")->getTripletValues()[42].x(), 1, 1e-6);
+}
+
+TEST_F(SamplingTest, ASeedGivesTheSamePoints) {
+    SamplePointsGeometry a, b, c;
+    a.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 5});
+    b.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 5});
+    c.doSampling(plane, {.method = Method::Random, .count = 20, .seed = 6});
+    EXPECT_TRUE(std::equal(a.getVertices().begin(), a.getVertices().end(), b.getVertices().begin()));
+    EXPECT_FALSE(std::equal(a.getVertices().begin(), a.getVertices().end(), c.getVertices().begin()));
+}
+
+TEST_F(SamplingTest, AGridMeetsEachFaceOnce) {
+    SamplePointsGeometry samples;
+    samples.doSampling(plane, {.method = Method::RectangularGrid, .spacing = 0.25, .aspectRatio = 0.5});
+    std::set<std::pair<int, int>> places;
+    for (const Triplet& p : samples.getVertices())
+        places.insert({int(std::lround(p.y() * 1000)), int(std::lround(p.z() * 1000))});
+    EXPECT_EQ(places.size(), size_t(samples.getNumVertices()));
+    EXPECT_NEAR(samples.getNumVertices(), 5 * 9, 14); // border lines may fall to either side
+    expectValuesFromDomain(samples, box.geometry);
+}
+
+TEST_F(SamplingTest, VolumesAreSampledInside) {
+    SamplePointsGeometry samples;
+    samples.doSampling(box.geometry, {.method = Method::EquallySpaced, .count = 200});
+    ASSERT_EQ(samples.getNumVertices(), 200);
+    TripletD mean;
+    for (const Triplet& p : samples.getVertices())
+        mean += TripletD(p) / 200;
+    EXPECT_NEAR((mean - TripletD(0.5, 0.5, 0.5)).length(), 0, 0.05);
+    expectValuesFromDomain(samples, box.geometry);
+}
+
+TEST_F(SamplingTest, PointsAreLookedUpInTheirDomain) {
+    TripletYOLVector points{{0.5f, 0.5f, 0.25f}, {2, 2, 2}, {1.0005f, 0.3f, 0.9f}};
+    Geometry samples;
+    samples.getVertices() = points;
+    const auto strict = ExternalInterpolant::make(points, {&box.geometry});
+    ASSERT_TRUE(strict);
+    EXPECT_EQ(strict->getDomainNumber(0), 0);
+    EXPECT_LT(strict->getDomainNumber(1), 0);
+    EXPECT_LT(strict->getDomainNumber(2), 0);
+    const auto tolerant =
+        ExternalInterpolant::make(points, {nullptr, &box.geometry}, ExternalInterpolant::Outside::Undefined, 0.1f);
+    EXPECT_LT(tolerant->getDomainNumber(1), 0);
+    EXPECT_EQ(tolerant->getDomainNumber(2), 1);
+    samples.setInterpolant(
+        ExternalInterpolant::make(points, {&box.geometry}, ExternalInterpolant::Outside::NearestBoundary));
+    const ScalarVariable z(box.geometry.getVertices(), 2);
+    FloatYOLVectorConcrete values;
+    samples.getInterpolant()->interpolate({&z}, VarType::Current, values);
+    EXPECT_NEAR(values[0], 0.25, 1e-6);
+    EXPECT_NEAR(values[1], 1, 1e-6);
+    EXPECT_NEAR(values[2], 0.9, 1e-5);
+    EXPECT_FALSE(ExternalInterpolant::make({{5, 5, 5}}, {&box.geometry}));
+}
+
+TEST_F(SamplingTest, AGroupOfSurfacesHasTheirValuesAndAreas) {
+    Geometry other;
+    GeometryIntersector::intersectWithGeometry(&other, box.geometry.getName(), &box.geometry, {0, 0, 1}, 0.7);
+    SurfaceGroupGeometry group;
+    group.addPart(plane);
+    group.addPart(other);
+    group.finish();
+    EXPECT_EQ(group.getNumVertices(), plane.getNumVertices() + other.getNumVertices());
+    expectValuesFromDomain(group, box.geometry);
+
+    FloatYOLVectorConcrete z;
+    for (const Triplet& p : group.getVertices())
+        z.push_back(p.z());
+    AreaVisitor area;
+    area.visitGeometry(&group, z);
+    EXPECT_NEAR(area.getAverage(), (0.5 + 0.7) / 2, 1e-3);
+    EXPECT_EQ(AreaVisitor().getAverage(), UNDEFINED);
+}

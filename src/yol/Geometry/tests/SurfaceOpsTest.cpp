@@ -1,0 +1,152 @@
+#include "yol/Geometry/SurfaceOps.h"
+
+#include "MixedBox.h"
+#include "yol/Geometry/GeometryIntersector.h"
+
+#include <numeric>
+
+using namespace yol;
+
+namespace {
+
+double totalArea(const Geometry& surface) {
+    double area = 0;
+    for (size_t i = 0; i < surface.getFaceAreas().size(); ++i)
+        area += surface.getFaceAreas()[i];
+    return area;
+}
+
+double totalLength(const Geometry& geometry) {
+    double length = 0;
+    for (size_t i = 0; i + 1 < geometry.getLines().size(); i += 2)
+        length += (geometry.getVertices()[geometry.getLines()[i]] - geometry.getVertices()[geometry.getLines()[i + 1]])
+                      .length();
+    return length;
+}
+
+FloatYOLVectorConcrete valuesOf(const Geometry& geometry, const std::function<double(const Triplet&)>& function) {
+    FloatYOLVectorConcrete values;
+    for (const Triplet& p : geometry.getVertices())
+        values.push_back(static_cast<float>(function(p)));
+    return values;
+}
+
+// The domain's x on a derived geometry must be its x.
+void expectValuesFromDomain(const Geometry& derived, const Geometry& domain) {
+    ASSERT_TRUE(derived.getInterpolant());
+    const ScalarVariable x(domain.getVertices(), 0);
+    FloatYOLVectorConcrete values;
+    derived.getInterpolant()->interpolate({&x}, VarType::Current, values);
+    ASSERT_EQ(values.size(), derived.getVertices().size());
+    for (size_t i = 0; i < values.size(); ++i)
+        ASSERT_NEAR(values[i], derived.getVertices()[i].x(), 2e-6);
+}
+
+} // namespace
+
+class SurfaceOpsTest : public testing::Test {
+  protected:
+    SurfaceOpsTest() {
+        GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {0, 0, 1}, 0.43);
+    }
+    const MixedBox box;
+    Geometry plane; // the unit square at z = 0.43
+};
+
+TEST_F(SurfaceOpsTest, ClipsAtALimitOnBothSides) {
+    const auto values = valuesOf(plane, [](const Triplet& p) { return p.x() + p.y(); });
+    const auto above = SurfaceOps::clip(plane, values, 0.5f, SurfaceOps::Side::AtLeast);
+    const auto below = SurfaceOps::clip(plane, values, 0.5f, SurfaceOps::Side::AtMost);
+    const auto line = SurfaceOps::clip(plane, values, 0.5f, SurfaceOps::Side::Equal);
+    EXPECT_NEAR(totalArea(*below), 0.125, 1e-5);
+    EXPECT_NEAR(totalArea(*above), 0.875, 1e-5);
+    EXPECT_NEAR(totalLength(*line), std::sqrt(0.5), 1e-5);
+    for (const auto& part : {above.get(), below.get(), line.get()})
+        expectValuesFromDomain(*part, box.geometry);
+
+    // Once more on the result: several limiters in turn.
+    const auto x = valuesOf(*above, [](const Triplet& p) { return p.x(); });
+    const auto corner = SurfaceOps::clip(*above, x, 0.5f, SurfaceOps::Side::AtMost);
+    EXPECT_NEAR(totalArea(*corner), 0.375, 1e-5);
+    expectValuesFromDomain(*corner, box.geometry);
+}
+
+TEST_F(SurfaceOpsTest, ClipsLines) {
+    const auto line = SurfaceOps::intersectLine(box.geometry, {0, 0.5f, 0.5f}, {1, 0.5f, 0.5f});
+    const auto values = valuesOf(*line, [](const Triplet& p) { return p.x(); });
+    EXPECT_NEAR(totalLength(*SurfaceOps::clip(*line, values, 0.3f, SurfaceOps::Side::AtMost)), 0.3, 1e-6);
+}
+
+// A field with many peaks: bands and lines must fit, and leave no face out or take one twice.
+TEST_F(SurfaceOpsTest, BandsCoverTheSurfaceOnce) {
+    const auto values = valuesOf(plane, [](const Triplet& p) { return std::sin(40 * p.x()) * std::cos(31 * p.y()); });
+    const std::vector<float> levels{-0.6f, -0.1f, 0, 0.4f, 0.9f};
+    std::vector<int> bandOfFace, levelOfSegment;
+    const auto bands = SurfaceOps::bands(plane, values, levels, bandOfFace);
+    ASSERT_EQ(bandOfFace.size(), size_t(bands->getNumFaces()));
+    EXPECT_NEAR(totalArea(*bands), totalArea(plane), 1e-5);
+    EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), (std::set<int>{0, 1, 2, 3, 4, 5}));
+    expectValuesFromDomain(*bands, box.geometry);
+    const auto lines = SurfaceOps::levelLines(plane, values, levels, levelOfSegment);
+    EXPECT_EQ(levelOfSegment.size() * 2, lines->getLines().size());
+    EXPECT_GT(totalLength(*lines), 5);
+}
+
+TEST_F(SurfaceOpsTest, ABandOnALevelBelongsToTheOneAbove) {
+    std::vector<int> bandOfFace;
+    const auto flat = valuesOf(plane, [](const Triplet&) { return 1; });
+    SurfaceOps::bands(plane, flat, {0, 1, 2}, bandOfFace);
+    EXPECT_EQ(std::set<int>(bandOfFace.begin(), bandOfFace.end()), std::set<int>{2});
+}
+
+TEST_F(SurfaceOpsTest, FeatureEdgesAreThoseOfTheBox) {
+    Geometry hull(box.geometry);
+    hull.calculateFaces();
+    EXPECT_NEAR(totalLength(*SurfaceOps::featureEdges(hull, 0.866, false)), 12, 1e-5);
+    EXPECT_GT(totalLength(*SurfaceOps::featureEdges(hull, 0.866, true)), 60);
+    EXPECT_NEAR(totalLength(*SurfaceOps::featureEdges(plane, 0.866, false)), 4, 1e-5);
+}
+
+TEST_F(SurfaceOpsTest, ALineIsCutWhereItPassesFromElementToElement) {
+    const auto line = SurfaceOps::intersectLine(box.geometry, {-1, 0.45f, 0.33f}, {0.7f, 0.45f, 0.33f});
+    EXPECT_NEAR(totalLength(*line), 0.7, 1e-5);
+    EXPECT_GT(line->getNumVertices(), 4);
+    for (int i = 0; i + 1 < line->getNumVertices(); ++i)
+        EXPECT_LT(line->getVertices()[i].x(), line->getVertices()[i + 1].x());
+    expectValuesFromDomain(*line, box.geometry);
+}
+
+TEST_F(SurfaceOpsTest, SurfacesMeetInOneClosedLine) {
+    Geometry hull(box.geometry);
+    hull.calculateFaces();
+    const auto line = SurfaceOps::intersectSurfaces(hull, plane);
+    // The plane ends on the hull, where rounding decides: cut the hull with a larger one.
+    Geometry large;
+    large.getVertices() = {{-1, -1, 0.43f}, {2, -1, 0.43f}, {2, 2, 0.43f}, {-1, 2, 0.43f}};
+    large.addFaceSet("QUAD", ShapeType::Quadrilateral, 0)->adopt({0, 1, 2, 3}, 4, 0, 4, "plane");
+    const auto outline = SurfaceOps::intersectSurfaces(hull, large);
+    EXPECT_NEAR(totalLength(*outline), 4, 1e-5);
+    std::map<int, int> uses;
+    for (const int vertex : outline->getLines())
+        ++uses[vertex];
+    for (const auto& [vertex, count] : uses)
+        EXPECT_EQ(count, 2);
+    expectValuesFromDomain(*outline, box.geometry);
+}
+
+TEST_F(SurfaceOpsTest, SelectedElementsKeepTheirShapes) {
+    const TripletYOLVector centres = box.geometry.getElementCenters();
+    std::vector<size_t> firsts{0};
+    for (const ShapeSet* set : box.geometry.getElementSets())
+        firsts.push_back(firsts.back() + set->size());
+    const auto chosen = [&](int set, int element) { return centres[firsts[set] + element].x() < 0.5f; };
+    const auto part = SurfaceOps::selectElements(box.geometry, chosen);
+    double volume = 0, expected = 0;
+    for (size_t i = 0; i < part->getElementVolumes().size(); ++i)
+        volume += part->getElementVolumes()[i];
+    for (size_t i = 0; i < centres.size(); ++i)
+        expected += centres[i].x() < 0.5f ? box.geometry.getElementVolumes()[i] : 0;
+    EXPECT_NEAR(volume, expected, 1e-6);
+    EXPECT_TRUE(part->calculateFaces());
+    expectValuesFromDomain(*part, box.geometry);
+}

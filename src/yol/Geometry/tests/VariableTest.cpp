@@ -1,0 +1,220 @@
+#include "MixedBox.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Geometry/GeometryAPI.h"
+#include "yol/Geometry/GeometryIntersector.h"
+
+using namespace yol;
+
+namespace {
+
+using enum VarType;
+
+// Which kind answers a request for each kind; the answers are told apart by their first value.
+struct Kinds {
+    std::vector<VarType> held;
+    std::map<VarType, std::optional<VarType>> answers;
+};
+
+} // namespace
+
+TEST(Variable, AnswersWithTheKindsThatItHolds) {
+    const auto none = std::nullopt;
+    for (const Kinds& c :
+         {Kinds{{Conservative}, {{Conservative, Conservative}, {Current, Conservative}, {Hybrid, none}}},
+          Kinds{{Conservative, Hybrid}, {{Hybrid, Hybrid}, {Current, Conservative}, {Local, none}}},
+          Kinds{{Local}, {{Conservative, Local}, {Current, Local}, {System, Local}}},
+          Kinds{{System}, {{Conservative, System}, {Current, System}, {Hybrid, System}}},
+          Kinds{{}, {{Current, none}}}}) {
+        ScalarVariable variable;
+        for (const VarType type : c.held)
+            variable.setFloatValues({float(type)}, {type});
+        for (const auto& [asked, answer] : c.answers)
+            if (answer)
+                EXPECT_EQ(variable.getFloatValues({asked})[0], float(*answer));
+            else
+                EXPECT_THROW(variable.getFloatValues({asked}), data::notFound);
+    }
+    ScalarVariable both({1}, Conservative);
+    both.setFloatValues({2}, {Hybrid});
+    both.setGlobalType(Hybrid);
+    EXPECT_EQ(both.getFloatValues()[0], 2);
+}
+
+TEST(Variable, AComponentFollowsItsVector) {
+    auto vector = std::make_unique<VectorVariable>(TripletYOLVector{{1, 2, 3}}, Conservative);
+    ScalarVariable y(*vector, 1);
+    EXPECT_EQ(y.getMax(), 2);
+    for (int i = 0; i < 1000; ++i)
+        vector->editTripletValues().push_back({0, float(i), 0});
+    EXPECT_EQ(y.getFloatValues().size(), 1001u);
+    EXPECT_EQ(y.getMax(), 999);
+    vector->getCopyOfValues(Conservative, Hybrid)[0] = {7, 8, 9};
+    EXPECT_EQ(y.getFloatValues({Hybrid})[0], 8);
+    EXPECT_EQ(y.getFloatValues({Conservative})[0], 2);
+    vector.reset();
+    EXPECT_EQ(y.getFloatValues({Hybrid})[0], 8);
+    const std::unique_ptr<Variable> own = y.clone();
+    EXPECT_EQ(static_cast<ScalarVariable&>(*own).getFloatValues({Hybrid})[0], 8);
+}
+
+TEST(Variable, ElementSetsAndAllOfThemShareTheirValues) {
+    ScalarVariable variable;
+    variable.editElementValues("B").push_back(3);
+    variable.editElementValues("A").resize(2);
+    const Variable::Description all{Current, VarLocation::Element};
+    FloatYOLVector& together = variable.editFloatValues(all);
+    ASSERT_EQ(together.size(), 3u);
+    EXPECT_EQ(together[2], 3); // in the order of names
+    together[0] = 5;
+    EXPECT_EQ(variable.getElementValues("A")[0], 5);
+    variable.editElementValues("B")[0] = 9;
+    EXPECT_EQ(variable.getFloatValues(all)[2], 9);
+    variable.editElementValues("A").push_back(6); // moves it elsewhere
+    EXPECT_EQ(variable.getFloatValues(all).size(), 4u);
+    EXPECT_EQ(variable.getFloatValues(all)[2], 6);
+    EXPECT_TRUE(variable.getElementValues("C").empty());
+    EXPECT_TRUE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
+    EXPECT_FALSE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
+}
+
+TEST(Variable, UndefinedValuesAreMadeWhenSomebodyAsks) {
+    ScalarVariable variable;
+    EXPECT_TRUE(variable.isUndef(Conservative));
+    variable.makeUndef(Conservative, 5);
+    EXPECT_TRUE(variable.isUndef(Conservative));
+    EXPECT_EQ(variable.getSize(), 5u);
+    EXPECT_EQ(variable.getMin(), UNDEFINED);
+    variable.editFloatValues()[2] = 1;
+    variable.makeDefined(Conservative);
+    EXPECT_FALSE(variable.isUndef(Conservative));
+    EXPECT_EQ(variable.getMin(), 1);
+}
+
+TEST(Interpolant, UndefinedNodesCountOnlyWithAWeight) {
+    const ScalarVariable source({1, UNDEFINED, 3}, Conservative);
+    EdgeInterpolant edges("d");
+    edges.pushVertex(0, 1, 0);
+    edges.pushVertex(0, 1, 0.3f);
+    edges.pushVertex(0, 2, 0.5f);
+    edges.pushVertex(0, 9, 0.5f); // not in the list
+    FloatYOLVectorConcrete out;
+    edges.interpolate({&source}, Current, out);
+    EXPECT_EQ(out.toString(9), "1 3.40282347e+38 2 3.40282347e+38");
+}
+
+TEST(Interpolant, PassesOverSeveralDomainsTakeTheFirstThatHasThePoint) {
+    const ScalarVariable a({1, 2}, Conservative), b({10, 20}, Conservative);
+    HybridInterpolant hybrid;
+    hybrid.setPointCount(3);
+    for (const auto& [domain, nodes] : std::map<std::string, std::vector<int>>{{"a", {0, -1, -1}}, {"b", {1, 1, -1}}})
+        for (const int node : nodes)
+            hybrid.pushVertex(node < 0 ? HybridInterpolantData() : HybridInterpolantData{{node}, {1}}, domain);
+    FloatYOLVectorConcrete out;
+    hybrid.interpolate({&a, &b}, Current, out);
+    EXPECT_EQ(out.toString(3), "1 20 3.4e+38");
+}
+
+// An engine with one domain that has a pressure and a velocity.
+class GeometryVariableTest : public testing::Test, public GeometryInfoInterface {
+  protected:
+    GeometryVariableTest() {
+        Geometry::setGeometryInfo(this);
+        velocity.setName("Velocity");
+        for (const Triplet& p : box.geometry.getVertices()) {
+            pressure.editFloatValues().push_back(p.x() + 2 * p.y());
+            velocity.editTripletValues().push_back({p.z(), 1, 0});
+        }
+        velocityU = std::make_unique<ScalarVariable>(velocity, 0);
+        GeometryIntersector::intersectWithGeometry(&plane, box.geometry.getName(), &box.geometry, {1, 0, 0}, 0.3);
+    }
+    ~GeometryVariableTest() override { Geometry::setGeometryInfo(nullptr); }
+
+    void getDomainVariables(const std::string& name, std::vector<std::string> domains,
+                            std::vector<Variable*>& variables) const override {
+        ++asked;
+        EXPECT_EQ(domains, std::vector{box.geometry.getName()});
+        const std::map<std::string, const Variable*> known{
+            {"Pressure", &pressure}, {"Velocity", &velocity}, {"Velocity u", velocityU.get()}};
+        const auto found = known.find(name);
+        variables = {found == known.end() ? nullptr : const_cast<Variable*>(found->second)};
+    }
+    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override {
+        return name == "Radius" &&
+               geometry->makeSystemVariable(name, FloatYOLVectorConcrete(geometry->getVertices().size(), 1),
+                                            VarLocation::Vertex);
+    }
+    bool isExpression(const std::string&) const override { return true; }
+    std::vector<std::string> getFluids(const std::string&) override { return {}; }
+    bool getVariableInfo(const std::string&, int&, bool&, std::vector<std::string>&, bool&, float&, float&,
+                         std::string&) const override {
+        return false;
+    }
+    bool variableExists(const std::string&, const std::string&) const override { return false; }
+    bool getVariableBaseUnits(const std::string&, std::string&) const override { return false; }
+    void getDomainGeometries(std::vector<Geometry*>&) const override {}
+    void getDomainGeometries(std::vector<std::string>, std::vector<Geometry*>&) const override {}
+    std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector&,
+                                                                 const std::vector<std::string>&, bool) override {
+        return nullptr;
+    }
+    void calculateTransformVariables(Geometry*, const std::string&) const override {}
+    bool isGeometryWallBoundary(Geometry*) override { return false; }
+    Variable* getBoundaryFlow(const std::string&, Geometry*, VarLocation) override { return nullptr; }
+
+    const FloatYOLVector& valuesOf(const std::string& name) {
+        const auto* variable = dynamic_cast<const ScalarVariable*>(plane.getVariable(name));
+        if (!variable)
+            throw std::runtime_error("no " + name);
+        return variable->getFloatValues();
+    }
+
+    MixedBox box;
+    ScalarVariable pressure{Conservative};
+    VectorVariable velocity{Conservative};
+    std::unique_ptr<ScalarVariable> velocityU;
+    Geometry plane;
+    mutable int asked = 0;
+};
+
+TEST_F(GeometryVariableTest, ComeFromTheDomainOnceAndFromThePlaneItself) {
+    const FloatYOLVector& values = valuesOf("Pressure");
+    for (size_t i = 0; i < values.size(); ++i)
+        EXPECT_NEAR(values[i], 0.3 + 2 * plane.getVertices()[i].y(), 1e-5);
+    EXPECT_EQ(&valuesOf("Pressure"), &values);
+    EXPECT_EQ(asked, 1);
+    EXPECT_NEAR(valuesOf("X")[7], 0.3, 1e-6);
+    EXPECT_NEAR(valuesOf("Normal X")[7], 1, 1e-6);
+    EXPECT_NEAR(valuesOf("Area").getSum(), 1, 1e-5);
+    EXPECT_EQ(valuesOf("Radius")[0], 1);
+    EXPECT_EQ(asked, 1);
+}
+
+TEST_F(GeometryVariableTest, AComponentIsReadFromItsInterpolatedVector) {
+    EXPECT_NEAR(valuesOf("Velocity u")[3], plane.getVertices()[3].z(), 1e-6);
+    EXPECT_TRUE(plane.hasVariable("Velocity"));
+    EXPECT_TRUE(static_cast<ScalarVariable*>(plane.findVariable("Velocity u"))->isComponent());
+}
+
+TEST_F(GeometryVariableTest, AnUnknownWordIsNoExpression) {
+    EXPECT_EQ(plane.getVariable("Foo"), nullptr);
+    EXPECT_EQ(plane.getVariable("Foo", true), nullptr);
+}
+
+TEST_F(GeometryVariableTest, AMovedCopyTurnsItsVectors) {
+    Geometry copy;
+    GeomTransformer turn;
+    turn.setReferencePoint({1, 0, 0}); // the axis misses the origin
+    turn.setRotationMatrixAndInverse({0, 0, 1}, float(M_PI / 2));
+    copy.setUpGeometryTransformer(turn);
+    copy.setMasterGeom(&plane, true);
+    EXPECT_NEAR(copy.getVertices()[5].y(), -0.7, 1e-6);
+    EXPECT_EQ(copy.getVariable("Pressure"), plane.getVariable("Pressure"));
+    const Triplet from = plane.getVectorVariable("Velocity")->getTripletValues()[5];
+    const Triplet to = copy.getVectorVariable("Velocity")->getTripletValues()[5];
+    EXPECT_NEAR((to - Triplet(-from.y(), from.x(), 0)).length(), 0, 1e-6);
+}
+
+TEST(GeometryAPI, MakesTheKindsThatAreRegistered) {
+    EXPECT_TRUE(GeometryAPI::instance()->newGeometry());
+    EXPECT_THROW(GeometryAPI::instance()->newGeometry("NoSuchGeometry"), data::notFound);
+}
