@@ -43,19 +43,18 @@ endfunction()
 # The standard headers that nearly every file includes, compiled once for all libraries and programs, and once more
 # with GoogleTest for all tests.
 function(lumora_precompiled_headers)
-  set(headers <algorithm> <array> <cmath> <cstdint> <cstring> <functional> <map> <memory> <optional> <set> <span>
-      <sstream> <string> <string_view> <unordered_map> <utility> <vector>)
+  set(headers algorithm array cmath cstdint cstring functional map memory optional set span sstream string string_view
+      unordered_map utility vector)
   file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/pch.cpp CONTENT "")
   foreach(kind IN ITEMS lumora_pch lumora_tests_pch)
     add_library(${kind} OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
     if(kind STREQUAL lumora_tests_pch)
-      list(APPEND headers <gtest/gtest.h>)
+      list(APPEND headers gtest/gtest.h)
       target_link_libraries(${kind} PRIVATE GTest::gtest)
     endif()
-    target_precompile_headers(${kind} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:${CMAKE_BINARY_DIR}/${kind}.h>")
-    list(TRANSFORM headers PREPEND "#include " OUTPUT_VARIABLE lines)
-    list(JOIN lines "\n" text)
-    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/${kind}.h CONTENT "${text}\n" @ONLY)
+    # No path of this checkout in the header itself, so that ccache shares it with others.
+    list(TRANSFORM headers REPLACE "(.+)" "$<$<COMPILE_LANGUAGE:CXX>:<\\1$<ANGLE-R>>" OUTPUT_VARIABLE includes)
+    target_precompile_headers(${kind} PRIVATE ${includes})
   endforeach()
 endfunction()
 

@@ -103,6 +103,7 @@ int runWindow(int argc, char** argv, Arguments arguments) {
     options.socketDriven = true;
     options.stereo = arguments.stereo;
     auto* scene = new trovViewer(&window, options);
+    scene->viewer().engineGoneCallback = [] { QCoreApplication::exit(1); };
     window.setCentralWidget(scene);
     window.show();
     if (!loadAll(scene->viewer(), arguments.files))

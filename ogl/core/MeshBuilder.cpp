@@ -11,9 +11,10 @@ namespace {
 
 constexpr size_t grain = 16384;
 
+std::atomic<uint64_t> lastId{0}; // of meshes of all kinds
+
 template <class Owned>
 void giveLife(Owned& owned) {
-    static std::atomic<uint64_t> lastId{0};
     owned.mesh.id = ++lastId;
     owned.life = std::make_shared<int>();
     owned.mesh.life = owned.life;

@@ -4,6 +4,7 @@
 #include "ogl/core/ImageFiles.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/proto/ViewerIFSocket.h"
 
 #include <filesystem>
 
@@ -25,6 +26,10 @@ void jeqViewer::SetOutputFileName(const std::string& name) {
     if (std::ranges::any_of(extensions, [&](std::string_view known) { return equalIgnoringCase(known, last); }))
         path.replace_extension();
     output_.fileName = path.string() + std::string(extensions[std::clamp(output_.type, 0, int{qzv})]);
+}
+
+bool jeqViewer::isReplaying() const {
+    return readingCommand_ && !socket_->IsReadSocketConnected();
 }
 
 // The scene as it is, drawn by the processor: it looks the same with and without a display.
@@ -58,8 +63,14 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
             host_->Print([this](int w, int h) { return DrawPicture(w, h); });
         return host_ != nullptr;
     }
-    // Nobody's file is overwritten without a question, where there is somebody to be asked.
-    if (options_.socketDriven && host_ && (options_.askOutputName || std::filesystem::exists(output_.fileName))) {
+    // Nobody's file is overwritten without a question, where there is somebody to be asked. A recorded stream writes
+    // nothing that the user didn't agree to.
+    const bool mustAsk = options_.askOutputName || isReplaying() || std::filesystem::exists(output_.fileName);
+    if (isReplaying() && !host_) {
+        Report(ViewerHost::Message::error, "A recorded stream can't write files.");
+        return false;
+    }
+    if (options_.socketDriven && host_ && mustAsk) {
         std::string name = output_.fileName;
         if (!host_->AskOutputFileName(name, output_.type))
             return false;

@@ -130,6 +130,8 @@ void jeqViewer::WriteViewerSection(int file) const {
 }
 
 void jeqViewer::DumpState(const std::string& path) {
+    if (isReplaying())
+        return Report(ViewerHost::Message::error, "A recorded stream can't write files.");
     NewFile target(path.empty() ? "viewer.state" : path);
     if (target.file() < 0)
         return Report(ViewerHost::Message::error, "Could not write file '" + path + "'.");
@@ -169,9 +171,9 @@ bool jeqViewer::LoadStateFile(const std::string& path) {
 
 // What could be read of an incomplete file stays.
 bool jeqViewer::StateRestore(int file) {
-    const Hold hold(*this);
     bool complete = false;
     {
+        const Hold hold(*this);
         const Lent lent(*socket_, file, -1);
         int count = 0;
         if (readStateHeader(file, count)) {
@@ -179,9 +181,11 @@ bool jeqViewer::StateRestore(int file) {
             for (int i = 0; i < count && complete; ++i)
                 complete = restoreObject(file);
         }
+        complete = complete && RestoreViewerSection(file);
     }
-    complete = complete && RestoreViewerSection(file);
     SetLayout(layout_);
+    MarkDirty();
+    Redraw();
     return complete;
 }
 

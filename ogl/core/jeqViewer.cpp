@@ -894,5 +894,5 @@ void jeqViewer::showMessages() {
         if (host_)
             host_->ShowMessage(kind, text);
         else
-            std::fputs(text.c_str(), stderr);
+            std::fprintf(stderr, text.ends_with('\n') ? "%s" : "%s\n", text.c_str());
 }

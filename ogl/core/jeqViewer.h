@@ -217,6 +217,7 @@ class jeqViewer {
         bool before_;
     };
 
+    bool isReplaying() const; // commands come from a file, not from an engine
     bool writePicture(bool screenCapture, int width, int height);
     void WriteViewerSection(int file) const;
     bool RestoreViewerSection(int file);

@@ -18,6 +18,7 @@ namespace {
 using GL = QOpenGLFunctions_3_3_Core;
 
 constexpr size_t trianglesPerChunk = 1 << 16; // left out together when none is in sight
+constexpr size_t drawnTwiceUpTo = 1'000'000;  // triangles
 constexpr int mostSamples = 4;
 
 // What a program does beyond the bare colour; each stands for a macro of the shaders.
@@ -33,13 +34,14 @@ enum Feature : unsigned {
     transparent = 256,
     wideLines = 512,
     points = 1024,
-    layers = 2048
+    layers = 2048,
+    byValue = 4096
 };
-constexpr const char* featureNames[] = {"LIT",         "SPECULAR",   "FACE_NORMALS", "FACE_COLOURS",
-                                        "ONE_COLOUR",  "TEXTURED",   "OVERLAID",     "REFLECTED",
-                                        "TRANSPARENT", "WIDE_LINES", "POINTS",       "LAYERS"};
+constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR",
+                                        "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
+                                        "POINTS",   "LAYERS",   "VALUES"};
 
-enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4 };
+enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4, value = 5 };
 
 std::array<float, 16> toFloats(const Matrix4& matrix) {
     std::array<float, 16> floats;
@@ -82,7 +84,7 @@ struct MeshBuffers {
     GLuint vertexArray = 0;
     GLuint outlineArray = 0;          // the same vertices with the faces' edges between them
     std::vector<GLuint> buffers;      // all of them, to be deleted
-    std::array<GLuint, 3> textures{}; // buffer textures: face numbers, face normals, face colours
+    std::array<GLuint, 4> textures{}; // per face: number, normal, colour; and the colour table
     std::vector<Chunk> chunks;
     size_t indexCount = 0, outlineCount = 0;
     std::weak_ptr<const void> life; // of the scene's mesh
@@ -273,8 +275,8 @@ struct GraphicsOGL::Impl {
                 gl->glDeleteShader(shader);
             gl->glUseProgram(program);
             // Samplers of different kinds must not share a unit.
-            const std::pair<const char*, int> units[] = {
-                {"picture", 0}, {"weights", 1}, {"faceNumbers", 2}, {"faceNormals", 3}, {"faceColours", 4}};
+            const std::pair<const char*, int> units[] = {{"picture", 0},     {"weights", 1},     {"faceNumbers", 2},
+                                                         {"faceNormals", 3}, {"faceColours", 4}, {"colourTable", 5}};
             for (const auto& [name, unit] : units)
                 gl->glUniform1i(gl->glGetUniformLocation(program, name), unit);
         }
@@ -371,6 +373,11 @@ struct GraphicsOGL::Impl {
         return find(source, [&](MeshBuffers& mesh) {
             uploadPositions(mesh, source.positions, source.bounds);
             uploadColours(mesh, source.colours, source.faceColours);
+            if (!source.values.empty() && !source.colourTable.empty()) {
+                mesh.features |= byValue;
+                uploadAttribute(mesh, value, source.values, 1, GL_FLOAT, false);
+                uploadPerFace(mesh, 3, source.colourTable, GL_RGBA8);
+            }
             if (!source.normals.empty()) {
                 std::vector<uint32_t> packed(source.normals.size());
                 yol::parallelFor(packed.size(), blockSize, [&](size_t begin, size_t end) {
@@ -544,16 +551,23 @@ struct GraphicsOGL::Impl {
         }
         gl->glActiveTexture(GL_TEXTURE0);
         chooseTarget(style.transparent);
+        const PixelRect& part = graphics.viewport(); // furniture fills only a part of the viewport
+        gl->glViewport(part.x, part.y, part.width, part.height);
         return program;
     }
+    void cull(int sides) {
+        if (sides == SurfaceStyle::noCulling)
+            return gl->glDisable(GL_CULL_FACE);
+        gl->glEnable(GL_CULL_FACE);
+        gl->glCullFace(sides == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
+    }
     // Moves faces back so that lines on them are seen: by their slope, within limits, and by a little always.
-    void stepBack(int steps) {
-        if (steps <= 0) {
+    void stepBack(float s) {
+        if (s <= 0) {
             gl->glDisable(GL_POLYGON_OFFSET_FILL);
             return;
         }
         gl->glEnable(GL_POLYGON_OFFSET_FILL);
-        const auto s = static_cast<float>(steps);
         if (offsetClamp)
             offsetClamp(s, 16 * s, 2.1e-5f * s);
         else
@@ -589,8 +603,9 @@ struct GraphicsOGL::Impl {
                                   (wide ? wideLines : 0u);
         const GLuint program = prepare(graphics, mesh, features, style);
         if (wide) {
-            gl->glUniform2f(gl->glGetUniformLocation(program, "windowSize"), static_cast<float>(pass.width),
-                            static_cast<float>(pass.height));
+            gl->glUniform2f(gl->glGetUniformLocation(program, "windowSize"),
+                            static_cast<float>(graphics.viewport().width),
+                            static_cast<float>(graphics.viewport().height));
             gl->glUniform1f(gl->glGetUniformLocation(program, "lineWidth"), width);
         }
         gl->glBindVertexArray(vertexArray);
@@ -700,12 +715,6 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     const GLuint program = d.prepare(*this, asPoints ? buffers.inOneColour() : buffers, features, style);
     if (features & textured)
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));
-    if (style.culling == SurfaceStyle::noCulling) {
-        d.gl->glDisable(GL_CULL_FACE);
-    } else {
-        d.gl->glEnable(GL_CULL_FACE);
-        d.gl->glCullFace(style.culling == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
-    }
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
@@ -713,14 +722,26 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"), style.pointSize * settings.pixelScale);
         d.gl->glDrawArrays(GL_POINTS, 0, static_cast<GLsizei>(mesh.positions.size()));
     } else {
-        d.stepBack(style.polygonOffset);
         const Matrix4 toClip = matrices.GetMatrix(MatrixStack::projection) *
                                matrices.GetMatrix(MatrixStack::modelView) *
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
-        d.drawChunks(buffers, program, toClip);
+        const auto draw = [&](int culling, float steps) {
+            d.cull(culling);
+            d.stepBack(steps);
+            d.drawChunks(buffers, program, toClip);
+        };
+        const auto steps = static_cast<float>(style.polygonOffset);
+        // The back of a closed body must not shine through along its outline, where both sides meet.
+        if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
+            buffers.indexCount < 3 * drawnTwiceUpTo) {
+            draw(SurfaceStyle::backFaces, steps);
+            draw(SurfaceStyle::frontFaces, steps + 1);
+        } else {
+            draw(style.culling, steps);
+        }
+        d.cull(SurfaceStyle::noCulling);
         d.stepBack(0);
     }
-    d.gl->glDisable(GL_CULL_FACE);
 }
 
 void GraphicsOGL::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {

@@ -10,6 +10,7 @@ layout(location = 1) in vec4 normal;
 layout(location = 2) in vec4 colour;
 layout(location = 3) in vec2 coordinates;
 layout(location = 4) in float size;
+layout(location = 5) in float value;
 uniform mat4 modelView;
 uniform mat4 projection;
 uniform mat3 normalMatrix;
@@ -21,6 +22,7 @@ out vec3 vEye;
 centroid out vec3 vNormal;
 centroid out vec4 vColour;
 centroid out vec2 vCoordinates;
+centroid out vec2 vValue; // and how much of it there is: 1 where all corners have one
 void main() {
     vec4 eye = modelView * vec4(position, 1.0);
     gl_Position = projection * eye;
@@ -30,6 +32,7 @@ void main() {
     vNormal = normalMatrix * normal.xyz;
     vColour = colour;
     vCoordinates = coordinates;
+    vValue = value >= 0.0 ? vec2(value, 1.0) : vec2(0.0);
     gl_PointSize = hasSizes ? pointSize * size : pointSize;
 }
 )";
@@ -89,12 +92,14 @@ in vec3 vEye;
 centroid in vec3 vNormal;
 centroid in vec4 vColour;
 centroid in vec2 vCoordinates;
+centroid in vec2 vValue;
 #endif
 uniform int firstPrimitive;
 uniform bool hasFaceNumbers;
 uniform usamplerBuffer faceNumbers;
 uniform samplerBuffer faceNormals;
 uniform samplerBuffer faceColours;
+uniform samplerBuffer colourTable;
 uniform vec4 oneColour;
 uniform mat3 normalMatrix;
 uniform vec3 light;
@@ -130,6 +135,10 @@ void main() {
     vec4 colour = oneColour;
 #else
     vec4 colour = vColour;
+#endif
+#ifdef VALUES
+    if (vValue.y > 0.999)
+        colour.rgb = texelFetch(colourTable, int(clamp(vValue.x, 0.0, 1.0) * float(textureSize(colourTable) - 1) + 0.5)).rgb;
 #endif
 #ifdef POINTS
     float edge = length(gl_PointCoord - 0.5);

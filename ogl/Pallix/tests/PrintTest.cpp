@@ -1,7 +1,9 @@
+#include "ogl/Pallix/tests/DemoScene.h"
 #include "yol/DataHandling/TripletYOLVector.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerInterface.h"
 
 #include <QImage>
@@ -72,6 +74,21 @@ TEST_F(PrintTest, PictureShowsTheColoursOfTheData) {
     EXPECT_GT(left.blue(), 180);
     EXPECT_EQ(left.red(), 0);
     EXPECT_EQ(picture.pixelColor(5, 290), QColor(Qt::black)); // beside the square
+}
+
+// For a look at it: PICTURE_FOLDER keeps the files.
+TEST_F(PrintTest, SceneWithSomethingOfEverything) {
+    struct : RedrawClientIF {
+        void redrawAll() override { demo::drawAll(); }
+    } scene; // the picture server starts with the first picture and has to be told everything
+    viewer->setRedrawClient(&scene);
+    const char* keep = std::getenv("PICTURE_FOLDER");
+    const std::string name = keep ? std::string(keep) + "/demo" : folder.filePath("demo").toStdString();
+    for (const char* format : {"PNG", "WQS"})
+        viewer->print(name, format, "0.001", 100, 1000, 800, 100, false, true, false, true);
+    const QImage picture(QString::fromStdString(name + ".png"));
+    EXPECT_EQ(picture.size(), QSize(1000, 800));
+    viewer->setRedrawClient(nullptr);
 }
 
 TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {

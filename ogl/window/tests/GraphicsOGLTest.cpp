@@ -130,4 +130,26 @@ TEST(GraphicsOGL, TransparentLayer) {
     EXPECT_NEAR(overBackground.blue(), 38, 2);
 }
 
+// Between the corners the value changes and the colour follows the table, through colours that no corner has.
+TEST(GraphicsOGL, ColoursFollowTheTable) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    const std::vector<Vec3f> corners = {{-1.5f, -1, 0}, {1.5f, -1, 0}, {1.5f, 1, 0}, {-1.5f, 1, 0}};
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3};
+    const std::vector<Rgba> colours(4, Rgba{9, 9, 9, 255}),
+        table = {{0, 0, 255, 255}, {0, 255, 0, 255}, {255, 0, 0, 255}};
+    const std::vector<float> values = {0, 1, 1, 0};
+    FaceMesh mesh;
+    mesh.positions = corners;
+    mesh.triangles = triangles;
+    mesh.colours = colours;
+    mesh.values = values;
+    mesh.colourTable = table;
+    drawFrame(graphics, [&] { graphics.DrawFaces(mesh, {}); });
+    const QImage image = graphics.GetImage();
+    EXPECT_EQ(image.pixelColor(10, 100), QColor(0, 0, 255));
+    EXPECT_EQ(image.pixelColor(150, 100), QColor(0, 255, 0));
+    EXPECT_EQ(image.pixelColor(290, 100), QColor(255, 0, 0));
+}
+
 } // namespace

@@ -3,6 +3,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/DataInterfaceTROV/TROVDIImp5.h"
 #include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -20,6 +21,7 @@ const std::vector<std::unique_ptr<DIModule>>& modules() {
     static const std::vector<std::unique_ptr<DIModule>> all = [] {
         std::vector<std::unique_ptr<DIModule>> list;
         list.push_back(std::make_unique<TROV5Module>());
+        list.push_back(std::make_unique<CgnsModule>());
         return list;
     }();
     return all;
@@ -99,6 +101,8 @@ void appendNew(std::vector<T>& list, const std::vector<T>& more) {
 struct TROVDI::Cases {
     std::vector<std::unique_ptr<TROVDIImp>> open; // in order of opening; the last one is the current case
     bool takeFromNearestFullTimestep = false;
+    bool translateNames = true;
+    bool precalculateRanges = false;
     trovdi::DIError lastFailure;
     std::map<std::string, trovdi::DIVariableInfo> allVariables;
 
@@ -151,6 +155,8 @@ int TROVDI::initialize(const std::string& file, int timestep, int openMode, int 
     options.lastConfigurationOnly = multiConfigMode == 1;
     options.constructFromFourier = constructFromFourier;
     options.takeVariablesFromNearestFullTimestep = cases_->takeFromNearestFullTimestep;
+    options.translateNames = cases_->translateNames;
+    options.precalculateRanges = cases_->precalculateRanges;
     options.disabled = loadFlags;
     try {
         std::unique_ptr<TROVDIImp> opened = openFile(std::move(options));
@@ -298,6 +304,13 @@ void TROVDI::setLoadFlags(trovdi::DIDisableLoadFlags flags) {
 }
 trovdi::DIDisableLoadFlags TROVDI::getLoadFlags() {
     return loadFlags;
+}
+
+void TROVDI::setVariableNameTranslation(bool translate) {
+    cases_->translateNames = translate;
+}
+void TROVDI::setRangePrecalculation(bool precalculate) {
+    cases_->precalculateRanges = precalculate;
 }
 
 void TROVDI::setLoadVarsFromNearestFullTimestepFlag(bool take) {

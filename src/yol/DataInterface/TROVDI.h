@@ -86,8 +86,9 @@ class TROVDI {
 
     static void setLoadFlags(trovdi::DIDisableLoadFlags);
     static trovdi::DIDisableLoadFlags getLoadFlags();
-    void setVariableNameTranslation(bool) {} // names and ranges of the formats read here need neither
-    void setRangePrecalculation(bool) {}
+    // For files of other solvers: the engine's names for their variables, and ranges before a variable is used.
+    void setVariableNameTranslation(bool);
+    void setRangePrecalculation(bool);
     // Take a variable that a partial timestep lacks from the full timestep nearest in time.
     void setLoadVarsFromNearestFullTimestepFlag(bool);
 

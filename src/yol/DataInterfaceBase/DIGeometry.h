@@ -32,7 +32,8 @@ struct DIElementSet {
     std::vector<int> connectivity; // vertices from 1, in the solver's order
 
     // Polyhedra: per element (number of faces, first face slot); face slots hold face records; per face record
-    // (number of vertices, first vertex slot); vertex slots hold vertices from 1; a reversed slot turns its face round.
+    // (number of vertices, first vertex slot); vertex slots hold vertices. Vertices count from 1, all else from 0. A
+    // reversed slot turns its face round.
     std::vector<std::pair<int, int>> elementFaces;
     std::vector<int> faceSlots;
     std::vector<std::pair<int, int>> faceRecords;

@@ -19,7 +19,9 @@ struct DIOpenOptions {
     bool lastConfigurationOnly = false;
     bool constructFromFourier = false;
     bool takeVariablesFromNearestFullTimestep = false;
-    bool onlyCatalogue = false; // to look at a file, which may lack a mesh
+    bool translateNames = true;      // of formats with names of their own
+    bool precalculateRanges = false; // of variables whose ranges the file doesn't tell
+    bool onlyCatalogue = false;      // to look at a file, which may lack a mesh
     trovdi::DIDisableLoadFlags disabled = trovdi::DIDisableLoadFlags::none;
 };
 

@@ -54,6 +54,7 @@ enum Value : int {
     noFlowData = 18, // a face set without flow data: callers skip it silently
     corrupt = 20,
     locked = 21,
+    outOfMemory = 28,
     unsupportedType = 40,
     noMesh = 41,
     inconsistentMesh = 42,

@@ -1,8 +1,34 @@
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace trovdi {
+
+DIVarRanges DIVarRanges::of(const std::vector<float>& values, int components) {
+    DIVarRanges ranges;
+    const auto widen = [](float& min, float& max, float value) {
+        min = min == undefined ? value : std::min(min, value);
+        max = max == undefined ? value : std::max(max, value);
+    };
+    if (components == 1) {
+        for (const float value : values)
+            if (value != undefined)
+                widen(ranges.min, ranges.max, value);
+    } else {
+        for (size_t i = 0; i + 2 < values.size(); i += 3) {
+            const float* v = &values[i];
+            if (v[0] == undefined)
+                continue;
+            widen(ranges.min, ranges.max, std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]));
+            for (int c = 0; c < 3; ++c)
+                widen(ranges.componentMin[c], ranges.componentMax[c], v[c]);
+        }
+        ranges.hasComponentMin = ranges.hasComponentMax = ranges.componentMin[0] != undefined;
+    }
+    ranges.isValid = ranges.min != undefined;
+    return ranges;
+}
 
 void DIVarRanges::merge(const DIVarRanges& o) {
     const auto widen = [](float& min, float& max, float otherMin, float otherMax) {

@@ -38,6 +38,8 @@ struct DIVarRanges {
     float elementFaceComponentMin[3] = {undefined, undefined, undefined};
     float elementFaceComponentMax[3] = {undefined, undefined, undefined};
 
+    // Those of a list of values; of lengths for vectors.
+    static DIVarRanges of(const std::vector<float>& values, int components);
     void merge(const DIVarRanges&); // widens every range to hold the other's too
 };
 

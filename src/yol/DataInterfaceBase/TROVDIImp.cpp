@@ -144,6 +144,21 @@ int TROVDIImp::readVertexCoordinates(const std::string&, std::vector<float>&, bo
     return 0;
 }
 
+const trovdi::EdgeMap* TROVDIImp::getEdgeMap(const std::string& domain) {
+    const auto known = edgeMaps_.find(domain);
+    if (known != edgeMaps_.end())
+        return known->second.get();
+    trovdi::DIDomainGeometry mesh;
+    if (getDomainGeometry(domain, mesh, -1) != 0)
+        return nullptr;
+    return (edgeMaps_[domain] = std::make_unique<trovdi::EdgeMap>(mesh)).get();
+}
+
+void TROVDIImp::notifyMeshChanged(const std::set<std::string>& domains) {
+    for (const std::string& domain : domains)
+        edgeMaps_.erase(domain);
+}
+
 // --- Variables
 
 const std::map<std::string, trovdi::DIVariableInfo>& TROVDIImp::getVariableInfoMap() const {

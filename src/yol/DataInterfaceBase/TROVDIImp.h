@@ -11,6 +11,7 @@
 #include "yol/DataInterfaceBase/EdgeMap.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <utility>
@@ -82,9 +83,9 @@ class TROVDIImp {
     virtual bool configurationChangedSince(int /*timestep*/) const { return false; }
     virtual bool domainsHaveOwnTimesteps() const { return false; }
     virtual void setGeometryOnDemand(bool) {}
-    virtual void notifyMeshChanged(const std::set<std::string>& /*domains*/) {} // forget cached topology
-    virtual void notifyDataLoaded() {}                                          // release transient buffers
-    virtual void endDataStep() {}                                               // close idle files
+    void notifyMeshChanged(const std::set<std::string>& domains); // forget cached topology
+    virtual void notifyDataLoaded() {}                            // release transient buffers
+    virtual void endDataStep() {}                                 // close idle files
 
     // A text setting of the run, empty when absent.
     virtual std::string getSetting(const std::string& /*name*/) const { return {}; }
@@ -120,8 +121,8 @@ class TROVDIImp {
                                   std::set<int>& elementSets) const;
     // The vertices valid at the current timestep; hasData only for a domain with moving vertices.
     virtual int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData);
-    // Null when there is none. Stays until the mesh changes.
-    virtual const trovdi::EdgeMap* getEdgeMap(const std::string& /*domain*/) { return nullptr; }
+    // Made of the domain's mesh, and kept until that changes; null for an unknown domain.
+    const trovdi::EdgeMap* getEdgeMap(const std::string& domain);
     virtual bool isTwoDimensional() const { return false; } // the vertices hold two copies of the plane
     virtual bool isSecondForceComponentZero(const std::string& /*domain*/) const { return false; }
 
@@ -279,6 +280,12 @@ class TROVDIImp {
     virtual std::map<int, std::string> getFileUnits() const { return {}; }
     virtual void systemBaseUnitsChanged() {}
     virtual void setLoadVarsFromNearestFullTimestep(bool) {}
+
+  protected:
+    void forgetEdges() { edgeMaps_.clear(); }
+
+  private:
+    std::map<std::string, std::unique_ptr<trovdi::EdgeMap>> edgeMaps_;
 };
 
 } // namespace yol

@@ -2,8 +2,6 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 
-#include <cmath>
-
 namespace yol {
 
 std::vector<float> readValues(const OpenCase::Field& field, size_t count, int components,
@@ -25,31 +23,6 @@ std::vector<float> readValues(const OpenCase::Field& field, size_t count, int co
     return values;
 }
 
-trovdi::DIVarRanges measureRanges(const std::vector<float>& values, int components) {
-    trovdi::DIVarRanges ranges;
-    const auto widen = [](float& min, float& max, float value) {
-        min = min == trovdi::undefined ? value : std::min(min, value);
-        max = max == trovdi::undefined ? value : std::max(max, value);
-    };
-    if (components == 1) {
-        for (const float value : values)
-            if (value != trovdi::undefined)
-                widen(ranges.min, ranges.max, value);
-    } else {
-        for (size_t i = 0; i + 2 < values.size(); i += 3) {
-            const float* v = &values[i];
-            if (v[0] == trovdi::undefined)
-                continue;
-            widen(ranges.min, ranges.max, std::sqrt(v[0] * v[0] + v[1] * v[1] + v[2] * v[2]));
-            for (int c = 0; c < 3; ++c)
-                widen(ranges.componentMin[c], ranges.componentMax[c], v[c]);
-        }
-        ranges.hasComponentMin = ranges.hasComponentMax = ranges.componentMin[0] != trovdi::undefined;
-    }
-    ranges.isValid = ranges.min != trovdi::undefined;
-    return ranges;
-}
-
 std::vector<float> readField(const OpenCase& open, const VariableCatalogue::Entry& variable, const std::string& where,
                              size_t count, int timestep, trovdi::DIVarRanges* ranges) {
     const OpenCase::Field field = open.field(variable.field(), where, timestep);
@@ -62,7 +35,7 @@ std::vector<float> readField(const OpenCase& open, const VariableCatalogue::Entr
         widenBy(stored, field.file->file().header(*field.set), 1);
         *ranges = toRecord(stored, conversion, variable.components);
         if (!ranges->isValid)
-            *ranges = measureRanges(values, variable.components);
+            *ranges = trovdi::DIVarRanges::of(values, variable.components);
     }
     return values;
 }

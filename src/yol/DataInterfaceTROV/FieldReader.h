@@ -10,9 +10,6 @@ namespace yol {
 std::vector<float> readField(const OpenCase&, const VariableCatalogue::Entry&, const std::string& where, size_t count,
                              int timestep, trovdi::DIVarRanges* ranges = nullptr);
 
-// Smallest and largest values; of lengths for vectors.
-trovdi::DIVarRanges measureRanges(const std::vector<float>& values, int components);
-
 // One data set with the same rules, whatever holds it.
 std::vector<float> readValues(const OpenCase::Field&, size_t count, int components, const FileUnits::Conversion&);
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
+#include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceTROV/CommandText.h"
-#include "yol/DataInterfaceTROV/FileUnits.h"
-#include "yol/DataInterfaceTROV/NameMap.h"
 #include "yol/DataInterfaceTROV/ResultsFile.h"
 #include "yol/DataInterfaceTROV/RunInfo.h"
 #include "yol/DataInterfaceTROV/Topology.h"

@@ -116,7 +116,7 @@ void TROVDIImp5::describeMesh() {
     regions_ = std::make_unique<RegionRecords>(*open_, withMeshRegions_);
     parts_ = std::make_unique<Parts>(*this);
     regionsMesh_ = open_->meshOf(-1);
-    edgeMaps_.clear();
+    forgetEdges();
 }
 
 int TROVDIImp5::guard(const std::function<void()>& work) const {
@@ -196,11 +196,6 @@ bool TROVDIImp5::mustRereadMesh() const {
 
 bool TROVDIImp5::configurationChangedSince(int timestep) const {
     return open_->step(timestep) && open_->meshOf(timestep) != open_->meshOf(-1);
-}
-
-void TROVDIImp5::notifyMeshChanged(const std::set<std::string>& domains) {
-    for (const std::string& domain : domains)
-        edgeMaps_.erase(domain);
 }
 
 void TROVDIImp5::endDataStep() {
@@ -307,19 +302,6 @@ int TROVDIImp5::readVertexCoordinates(const std::string& domain, std::vector<flo
         if (hasData)
             xyz = readVertices(*open_, place, -1);
     });
-}
-
-const trovdi::EdgeMap* TROVDIImp5::getEdgeMap(const std::string& domain) {
-    std::unique_ptr<trovdi::EdgeMap>& edges = edgeMaps_[domain];
-    if (!edges) {
-        trovdi::DIDomainGeometry mesh;
-        if (getDomainGeometry(domain, mesh, -1) != 0) {
-            edgeMaps_.erase(domain);
-            return nullptr;
-        }
-        edges = std::make_unique<trovdi::EdgeMap>(mesh);
-    }
-    return edges.get();
 }
 
 // --- Variables

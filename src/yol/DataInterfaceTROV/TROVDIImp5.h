@@ -35,7 +35,6 @@ class TROVDIImp5 : public TROVDIImp {
     bool mustRereadMesh() const override;
     bool configurationChangedSince(int timestep) const override;
     bool domainsHaveOwnTimesteps() const override { return hasMultiConfigurations(); }
-    void notifyMeshChanged(const std::set<std::string>& domains) override;
     void endDataStep() override;
     std::string getSetting(const std::string& name) const override;
     trovdi::DIError getErrorMessage(int code) const override;
@@ -53,7 +52,6 @@ class TROVDIImp5 : public TROVDIImp {
     int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                           std::set<int>& elementSets) const override;
     int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
-    const trovdi::EdgeMap* getEdgeMap(const std::string& domain) override;
     void getBoundaryFaceSetTypes(const std::string& boundary, std::vector<std::string>& names) const override;
     bool isTwoDimensional() const override { return getSetting("Two Dimensional") == "true"; }
     bool isAxisymmetric() const override { return getSetting("Axisymmetric") == "true"; }
@@ -155,9 +153,8 @@ class TROVDIImp5 : public TROVDIImp {
     bool withMeshRegions_ = true;
     bool withTracks_ = true;
     std::unique_ptr<RegionRecords> regions_;
-    std::unique_ptr<Parts> parts_; // read when someone asks for them
-    size_t regionsMesh_ = 0;       // the mesh that these describe
-    std::map<std::string, std::unique_ptr<trovdi::EdgeMap>> edgeMaps_;
+    std::unique_ptr<Parts> parts_;        // read when someone asks for them
+    size_t regionsMesh_ = 0;              // the mesh that these describe
     mutable trovdi::DIError lastFailure_; // for getErrorMessage
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
-#include "yol/DataInterfaceTROV/FileUnits.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 #include "yol/DataInterfaceTROV/ResultsFile.h"
 
 #include <array>

@@ -29,7 +29,7 @@ std::vector<std::string> attributesFor(const trovfile::Header& old, const std::v
     for (const std::string& line : old.attributes)
         if (!line.starts_with("MIN=") && !line.starts_with("MAX=") && !line.starts_with("COMPM"))
             attributes.push_back(line);
-    const trovdi::DIVarRanges ranges = measureRanges(values, components);
+    const trovdi::DIVarRanges ranges = trovdi::DIVarRanges::of(values, components);
     if (ranges.isValid) {
         attributes.push_back("MIN=" + numberList(&ranges.min, 1));
         attributes.push_back("MAX=" + numberList(&ranges.max, 1));

@@ -49,11 +49,12 @@ struct SymbolType {
     const char* name;
     int type;
     int resolution; // 0: as the object says
+    bool isOfLines = false;
 };
-constexpr SymbolType symbolTypes[] = {{"Ball", 1, 0},       {"Octahedron", 1, 4},  {"Cube", 2, 0},
-                                      {"Arrow3D", 3, 0},    {"Arrowhead3D", 4, 0}, {"Arrow2D", 19, 0},
-                                      {"Arrowhead", 20, 0}, {"Line Arrow", 33, 0}, {"Fish3D", 50, 0},
-                                      {"Crosshair", 49, 0}, {"Point2D", 52, 0}};
+constexpr SymbolType symbolTypes[] = {
+    {"Ball", 1, 0},        {"Octahedron", 1, 4},       {"Cube", 2, 0},       {"Arrow3D", 3, 0},
+    {"Arrowhead3D", 4, 0}, {"Arrow2D", 19, 0},         {"Arrowhead", 20, 0}, {"Line Arrow", 33, 0, true},
+    {"Fish3D", 50, 0},     {"Crosshair", 49, 0, true}, {"Point2D", 52, 0}};
 
 const SymbolType* findSymbol(const std::string& name) {
     const auto* found = std::ranges::find_if(symbolTypes, [&](const SymbolType& s) { return s.name == name; });
@@ -562,7 +563,8 @@ bool GraphicSender::sendAttributes() {
     const bool onSurface = o.onSurface_ || flatColours || !o.lineValues_.empty();
     const bool faces = !highlight && !o.volume_ && (o.faces_ || o.symbols_);
     const bool swept = o.symbols_ && o.symbols_->mode_ == SymbolInstancing::alongLines;
-    const bool lines = highlight || (!o.volume_ && (o.lines_ || (o.symbols_ && !swept)));
+    const SymbolType* symbol = o.symbols_ && !swept ? findSymbol(o.symbols_->symbol_) : nullptr;
+    const bool lines = highlight || (!o.volume_ && (o.lines_ || (symbol && symbol->isOfLines)));
     const bool overlay =
         o.overlay_ && !o.overlay_->getTexts().empty() && o.overlay_->getTexts().front().getType() == Text::atPoint;
 

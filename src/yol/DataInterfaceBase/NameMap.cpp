@@ -1,4 +1,4 @@
-#include "yol/DataInterfaceTROV/NameMap.h"
+#include "yol/DataInterfaceBase/NameMap.h"
 
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 

@@ -1,4 +1,4 @@
-#include "yol/DataInterfaceTROV/FileUnits.h"
+#include "yol/DataInterfaceBase/FileUnits.h"
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/UnitsConverter.h"

@@ -1,0 +1,143 @@
+#include "ogl/core/GraphicsZeltRaster.h"
+#include "ogl/proto/ViewerIFSocket.h"
+#include "ogl/window/GLWindow.h"
+#include "ogl/window/trovViewer.h"
+
+#include <unistd.h>
+
+#include <cstdlib>
+#include <QApplication>
+#include <QTemporaryDir>
+#include <QWheelEvent>
+
+namespace {
+
+// A viewer on the screen with two boxes, the red one on the left, the green one on the right.
+class WindowTest : public ::testing::Test {
+  protected:
+    void SetUp() override {
+        window.resize(400, 300);
+        window.show();
+        std::FILE* file = std::tmpfile();
+        ViewerIFSocket link;
+        link.SetWriteSocket(::dup(fileno(file)), false);
+        sendBox(link, "red", -1, {1, 0, 0});
+        sendBox(link, "green", 1, {0, 1, 0});
+        link.SendCommand(ViewerCommand::CENTER_VIEW);
+        link.CloseWriteSocket();
+        ::lseek(fileno(file), 0, SEEK_SET);
+        viewer.socket().SetReadSocket(::dup(fileno(file)), false);
+        viewer.CheckForCommand(0);
+        std::fclose(file);
+        waitForPicture();
+    }
+    static void sendBox(ViewerIF& link, const std::string& name, float x, std::array<float, 3> colour) {
+        link.SendCommand(ViewerCommand::NEW_GRAPHIC, name);
+        link.LoadGraphicBracket(true);
+        link.WriteColorMap(std::array{0.f, colour[0], colour[1], colour[2]});
+        std::vector<float> corners;
+        for (int i = 0; i < 8; ++i)
+            corners.insert(corners.end(), {x + (i & 1 ? 0.5f : -0.5f), i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f});
+        link.WriteVertices(corners);
+        link.WriteFaces(
+            6, std::array{4, 0, 2, 3, 1, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4, 4, 2, 6, 7, 3, 4, 0, 4, 6, 2, 4, 1, 3, 7, 5});
+        link.WriteSingleValue(ViewerToken::FACE_COLOR, 0);
+        link.LoadGraphicBracket(false);
+        link.SetParametersBracket(true);
+        link.WriteIntParameter(ViewerToken::OBJECT_FACES, 1);
+        link.SetParametersBracket(false);
+    }
+    static void waitForPicture() {
+        for (int i = 0; i < 10; ++i)
+            QApplication::processEvents(QEventLoop::AllEvents, 20);
+    }
+
+    QImage picture() { return dynamic_cast<GraphicsOGL&>(viewer.graphics()).GetImage(); }
+    void send(QEvent::Type type, QPoint place, Qt::MouseButton button, Qt::MouseButtons held,
+              Qt::KeyboardModifiers keys = {}) {
+        QMouseEvent event(type, place, scene.window3D().mapToGlobal(place), button, held, keys);
+        QApplication::sendEvent(&scene.window3D(), &event);
+    }
+    void drag(QPoint from, QPoint to, Qt::MouseButton button, Qt::KeyboardModifiers keys = {}) {
+        send(QEvent::MouseButtonPress, from, button, button, keys);
+        for (int i = 1; i <= 4; ++i)
+            send(QEvent::MouseMove, from + (to - from) * i / 4, Qt::NoButton, button, keys);
+        send(QEvent::MouseButtonRelease, to, button, {}, keys);
+    }
+    void turnWheel(QPoint place, int notches) {
+        QWheelEvent event(place, scene.window3D().mapToGlobal(place), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        QApplication::sendEvent(&scene.window3D(), &event);
+    }
+    const Transform& view() { return viewer.currentViewport()->view(); }
+
+    QWidget window;
+    trovViewer scene{&window};
+    jeqViewer& viewer = scene.viewer();
+
+  public:
+    WindowTest() { scene.resize(400, 300); }
+};
+
+// Screen and printed picture are made by different hands from the same scene.
+TEST_F(WindowTest, ScreenShowsWhatIsPrinted) {
+    const QImage screen = picture(), printed = viewer.DrawPicture(400, 300);
+    ASSERT_EQ(screen.size(), printed.size());
+    int different = 0;
+    for (int y = 0; y < screen.height(); ++y)
+        for (int x = 0; x < screen.width(); ++x) {
+            const QColor a = screen.pixelColor(x, y), b = printed.pixelColor(x, y);
+            different +=
+                std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 60;
+        }
+    EXPECT_LT(different, screen.width() * screen.height() / 100); // a few at edges
+    EXPECT_EQ(screen.pixelColor(120, 150), QColor(Qt::red));
+    EXPECT_EQ(screen.pixelColor(280, 150), QColor(Qt::green));
+}
+
+TEST_F(WindowTest, MouseTurnsMovesAndZooms) {
+    const Transform before = view();
+    const QImage pictureBefore = picture();
+    drag({200, 150}, {260, 150}, Qt::LeftButton);
+    EXPECT_NE(view().rotation.values(), before.rotation.values());
+    EXPECT_EQ(view().scale, before.scale);
+    waitForPicture();
+    EXPECT_NE(picture(), pictureBefore);
+
+    viewer.ModifyTransform(Transform::undoView, 0, 0, 0, 0);
+    EXPECT_EQ(view().rotation.values(), before.rotation.values());
+    drag({200, 150}, {260, 150}, Qt::RightButton);
+    EXPECT_GT(view().pan[0], before.pan[0]);
+    const float scale = view().scale;
+    turnWheel({200, 150}, 3);
+    EXPECT_GT(view().scale, scale);
+    turnWheel({200, 150}, -3);
+    EXPECT_NEAR(view().scale, scale, 0.01 * scale);
+}
+
+TEST_F(WindowTest, ClickFindsTheObjectUnderIt) {
+    std::vector<std::string> found;
+    scene.window3D().selected = [&](const std::vector<PickHit>& hits, int) {
+        found.push_back(hits.empty() ? "" : viewer.GetObjectById(hits.front().objectId)->name());
+    };
+    scene.window3D().SetSelecting(true);
+    for (const QPoint place : {QPoint(120, 150), QPoint(280, 150), QPoint(200, 20)}) {
+        send(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, place, Qt::LeftButton, {});
+    }
+    EXPECT_EQ(found, (std::vector<std::string>{"red", "green", ""}));
+}
+
+TEST_F(WindowTest, SavedSceneLooksTheSame) {
+    drag({200, 150}, {230, 170}, Qt::LeftButton);
+    const QImage before = viewer.DrawPicture(200, 150);
+    QTemporaryDir folder;
+    const std::string path = folder.filePath("scene.wqs").toStdString();
+    ASSERT_TRUE(viewer.SaveState(path));
+    jeqViewer other;
+    other.SetWindowSize(400, 300);
+    ASSERT_TRUE(other.LoadStateFile(path));
+    EXPECT_EQ(other.DrawPicture(200, 150), before);
+}
+
+} // namespace

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/DataInterfaceCGNS/CgnsBase.h"
+
+namespace yol {
+
+// The elements of one shape in one section of a zone; structured zones have a single set.
+struct CgnsElementSet {
+    int section = -1; // from 0
+    int shape = 0;    // of DIElementSet
+    int count = 0;
+    // Where the set's elements stand among the cells of the zone, for values at cells: one after the other from
+    // firstCell, or one by one in `cells`, both from 0.
+    int64_t firstCell = 0;
+    std::vector<int> cells;
+};
+
+std::vector<CgnsElementSet> findElementSets(const CgnsFile&, const CgnsBase&, int zone);
+
+// The mesh of a zone (from 1) in the solver's node and face order, with one face set for each patch; `coordinates` are
+// its vertices.
+trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsBase&, int zone, const std::vector<CgnsElementSet>&,
+                                      std::vector<float> coordinates);
+
+} // namespace yol

@@ -1,0 +1,93 @@
+#include "yol/DataInterfaceCGNS/FaceFinder.h"
+
+#include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <mutex>
+#include <span>
+#include <tuple>
+
+namespace yol {
+
+void FaceFinder::addVertices(int patch, std::vector<char> isInPatch) {
+    for (size_t v = 0; v < isInPatch.size() && v + 1 < isWanted_.size(); ++v)
+        isWanted_[v + 1] |= isInPatch[v];
+    vertexPatches_.emplace_back(patch, std::move(isInPatch));
+}
+
+// Calls face(number from 1, vertices) for each face of an element.
+template <class F>
+void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F face) {
+    if (!set.elementFaces.empty()) {
+        const auto [count, first] = set.elementFaces[element];
+        for (int f = 0; f < count; ++f) {
+            const auto [size, begin] = set.faceRecords[size_t(set.faceSlots[size_t(first + f)])];
+            face(f + 1, std::span(set.vertexSlots).subspan(size_t(begin), size_t(size)));
+        }
+        return;
+    }
+    const int* nodes = &set.connectivity[element * size_t(set.stride)];
+    for (int f = 1; f <= trovdi::faceCount(set.shapeType); ++f) {
+        const std::span<const int> corners = trovdi::faceNodes(set.shapeType, f);
+        int vertices[4];
+        for (size_t c = 0; c < corners.size(); ++c)
+            vertices[c] = nodes[corners[c]];
+        face(f, std::span<const int>(vertices, corners.size()));
+    }
+}
+
+std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
+    std::vector<Hit> hits;
+    std::mutex mutex;
+    for (const trovdi::DIElementSet& set : sets)
+        parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
+            std::vector<Hit> found;
+            for (size_t element = begin; element < end; ++element)
+                forEachFace(set, element, [&](int face, std::span<const int> vertices) {
+                    uint64_t key = 0;
+                    for (const int vertex : vertices) {
+                        if (!isWanted_[size_t(vertex)])
+                            return;
+                        key += mix(uint64_t(vertex));
+                    }
+                    if (const auto named = patchOfFace_.find(key); named != patchOfFace_.end())
+                        found.push_back({key, named->second, set.number, int(element + 1), face, false});
+                    for (const auto& [patch, isInPatch] : vertexPatches_)
+                        if (std::all_of(vertices.begin(), vertices.end(),
+                                        [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
+                            found.push_back({key, patch, set.number, int(element + 1), face, true});
+                });
+            const std::lock_guard guard(mutex);
+            hits.insert(hits.end(), found.begin(), found.end());
+        });
+
+    // A face between two elements is found twice: it is no outer face, and of a named one the first side counts.
+    std::sort(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
+        return std::tie(a.patch, a.key, a.set, a.element) < std::tie(b.patch, b.key, b.set, b.element);
+    });
+    std::vector<Hit> kept;
+    for (size_t i = 0; i < hits.size();) {
+        size_t next = i + 1;
+        while (next < hits.size() && hits[next].patch == hits[i].patch && hits[next].key == hits[i].key)
+            ++next;
+        if (next == i + 1 || !hits[i].isByVertices)
+            kept.push_back(hits[i]);
+        i = next;
+    }
+    std::sort(kept.begin(), kept.end(), [](const Hit& a, const Hit& b) {
+        return std::tie(a.patch, a.set, a.element, a.face) < std::tie(b.patch, b.set, b.element, b.face);
+    });
+
+    std::vector<trovdi::DIFaceSet> faceSets(patches_);
+    for (size_t p = 0; p < patches_; ++p)
+        faceSets[p].number = int(p + 1);
+    for (const Hit& hit : kept) {
+        trovdi::DIFaceSet& faces = faceSets[size_t(hit.patch)];
+        faces.data.insert(faces.data.end(), {hit.set, hit.element, hit.face});
+        ++faces.count;
+    }
+    return faceSets;
+}
+
+} // namespace yol

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIGeometry.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+namespace yol {
+
+// Finds the element faces that make up parts of a mesh's surface (patches, from 0), which files describe by the
+// vertices of each face, or by all vertices that lie on the patch. Vertices count from 1.
+class FaceFinder {
+  public:
+    FaceFinder(size_t patches, size_t vertices) : patches_(patches), isWanted_(vertices + 1, 0) {}
+
+    template <class Nodes>
+    void addFace(int patch, const Nodes& nodes) {
+        uint64_t key = 0;
+        for (const auto node : nodes) {
+            if (node < 1 || size_t(node) >= isWanted_.size())
+                return;
+            isWanted_[size_t(node)] = 1;
+            key += mix(uint64_t(node));
+        }
+        patchOfFace_[key] = patch;
+    }
+    // The patch is made of the outer faces whose vertices are all marked here (from 0).
+    void addVertices(int patch, std::vector<char> isInPatch);
+
+    // One face set for each patch: element set, element and local face.
+    std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&) const;
+
+  private:
+    // The same for all orders of the vertices; equal for two faces only by an accident of 64 bits.
+    static uint64_t mix(uint64_t node) {
+        node *= 0x9e3779b97f4a7c15u;
+        node = (node ^ (node >> 30)) * 0xbf58476d1ce4e5b9u;
+        node = (node ^ (node >> 27)) * 0x94d049bb133111ebu;
+        return node ^ (node >> 31);
+    }
+
+    struct Hit {
+        uint64_t key;
+        int patch, set, element, face;
+        bool isByVertices;
+    };
+    template <class F>
+    static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
+
+    size_t patches_;
+    std::vector<char> isWanted_; // vertices of any patch
+    std::unordered_map<uint64_t, int> patchOfFace_;
+    std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
+};
+
+} // namespace yol
