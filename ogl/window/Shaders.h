@@ -118,7 +118,7 @@ vec3 seenNormal() {
     return vec3(0.0, 0.0, 1.0);
 #else
 #ifdef FACE_NORMALS
-    vec3 n = normalMatrix * texelFetch(faceNormals, faceNumber()).xyz;
+    vec3 n = normalMatrix * (2.0 * texelFetch(faceNormals, faceNumber()).xyz - 1.0);
 #else
     vec3 n = vNormal;
 #endif
