@@ -159,17 +159,16 @@ void readUnit(const Stream& stream, const Header& header, const Unit& unit, T* t
         readConverted<float>(stream, header, unit, to);
 }
 
-// A list of n elements. Its pages are taken on all cores first, since filling it with zeros would take them one by one.
+// A list of n elements. Fresh memory costs more than filling it: large lists take it in large pages, on all cores.
 template <class T>
 std::vector<T> makeList(size_t n) {
-    constexpr size_t part = 32 << 20;
-    constexpr size_t page = 4096;
+    constexpr size_t largePage = 2 << 20, part = 8 << 20;
     std::vector<T> list;
     list.reserve(n);
-    const size_t bytes = n * sizeof(T);
-    if (bytes >= 2 * part) {
-        const auto address = reinterpret_cast<uintptr_t>(list.data());
-        const uintptr_t begin = (address + page - 1) / page * page, end = (address + bytes) / page * page;
+    const auto address = reinterpret_cast<uintptr_t>(list.data());
+    const uintptr_t begin = (address + largePage - 1) / largePage * largePage;
+    const uintptr_t end = (address + n * sizeof(T)) / largePage * largePage;
+    if (begin < end) {
         madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
         yol::parallelFor(end - begin, part, [&](size_t from, size_t to) {
             madvise(reinterpret_cast<void*>(begin + from), to - from, MADV_POPULATE_WRITE);

@@ -1,11 +1,17 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeomDataAccess/ExpressionServer.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -14,10 +20,12 @@ namespace yol {
 
 void registerObjectTypes() {
     GenericZAQObject::registerBaseType();
-    ExpressionsZAQObject::registerBaseType(nullptr, false, false);
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    PlaneZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -26,6 +34,16 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
+    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
+}
+
+void registerServices() {
+    static GeometryInfo geometry;
+    Geometry::setGeometryInfo(&geometry);
+    static ExpressionServer names;
+    names.registerWithEvaluator();
+    FunctionCalculator::instance();
 }
 
 } // namespace yol

@@ -18,6 +18,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/System/FileChangeManager.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -90,6 +91,7 @@ class DataReader::CaseLoad {
     void openFile();
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
+    void readSurfaceGroups(TROVDIImp& results) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
 
@@ -308,6 +310,11 @@ void DataReader::CaseLoad::loadEverything() {
         reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
     if (!reader_.appendMode_)
         CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+    if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
+        CaseUpdates::deleteUserObjects();
+        if (reader_.makeInitialState_)
+            reader_.makeInitialState_();
+    }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
@@ -319,10 +326,21 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     CaseUpdates::updateDeformation(&results);
+    CaseUpdates::writeTurboComponents(request_.caseName, results);
+    CaseUpdates::moveBesideOthers(request_.caseName, domains);
+    readSurfaceGroups(results);
 
     const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Surface groups that came with the file, as command text.
+void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
+    static const BoolFromEnvironment isWanted("TROVPOST_READ_SURFACE_GROUPS");
+    std::string text;
+    if (isWanted && results.getSurfaceGroupsZAQ(text) == 0 && !text.empty())
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
 }
 
 // Those that the user has added to the case before.
