@@ -1,11 +1,17 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
+#include "Corvane/src/regions/PostDomainNameListParser.h"
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
@@ -25,6 +31,9 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    BoundaryGeometry::registerType();
+    RegionGeometricZAQObject::registerBaseType();
+    BoundaryGeometricZAQObject::registerBaseType();
     PlaneZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
@@ -39,10 +48,18 @@ void registerCalculations() {
 }
 
 void registerServices() {
+    static PostDomainNameListParser domainLists;
+    GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostObjectExpander objects;
+    GenericZAQObject::setObjectFinder(&objects);
+    ObjectDB::instance()->registerSearchIF(&objects);
+
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
     static ExpressionServer names;
     names.registerWithEvaluator();
+    static PostWylLocatorsIF locators;
+    ExpressionEvaluator::setExpressionLocators(&locators);
     FunctionCalculator::instance();
 }
 
