@@ -166,7 +166,7 @@ void main() {
     colour.rgb *= 0.3 + 0.35 * max(n.z, 0.0) + 0.65 * diffuse;
 #ifdef SPECULAR
     if (diffuse > 0.0)
-        colour.rgb += pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
+        colour.rgb += 0.6 * pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
 #endif
 #endif
     colour = clamp(colour, 0.0, 1.0);
