@@ -259,6 +259,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     const bool needsNormals = surface.lit || surface.texture.reflect;
     const bool flatNormals = mesh.normals.empty(), flatColours = mesh.colours.empty();
     const auto step = static_cast<float>(style.polygonOffset);
+    constexpr float steepest = 4;
+    const float pixelDepth = PixelDepth();
 
     const bool frontIsPositive = !projector.isMirrored();
 
@@ -286,14 +288,16 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
                           (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
             return false;
-        if (step > 0) {
-            // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole.
-            const float zb = v[1].z - v[0].z, zc = v[2].z - v[0].z;
-            const float slope = std::max(std::abs(zb * cy - zc * by), std::abs(zc * bx - zb * cx)) / std::abs(area);
-            const float back = step * (std::min(slope, 2e-5f) + 1e-6f);
-            for (Rasteriser::Corner& corner : v)
-                corner.z += back;
-        }
+        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole. The steeper
+        // it is the more; without a limit the edge of a body would fall behind its own far side, which steps back
+        // further.
+        const float slope = std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
+                                     std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
+                            std::abs(area);
+        const float back = step * (std::min(slope, steepest * pixelDepth) + pixelDepth / 2) +
+                           ((area > 0) == frontIsPositive ? 0 : 2 * steepest * pixelDepth);
+        for (Rasteriser::Corner& corner : v)
+            corner.z += back;
         return true;
     };
     rasteriser_->Paint(

@@ -156,6 +156,8 @@ class jeqViewer {
     void MaximizeViewport(bool on);
     // A band above each pane and a gap between panes that the host uses, in pixels.
     void SetMargins(int topBand, int paneGap);
+    // One of the logos 1 to 8, 0 for none. Small ones are taken for several panes, black ones when reversed: on paper.
+    void SetLogo(int state, bool reverse = false);
     // On the given viewport, else on the current one.
     bool SetViewportParameter(unsigned id, int value, bool redraw, Viewport* = nullptr);
     void MarkDirty(); // every viewport
@@ -235,6 +237,7 @@ class jeqViewer {
     void inputEnded();
     void showMessages();
     void layOut();
+    void loadLogos();
     void setPane(int place, float x, float y, float width, float height, int sharedSides);
     bool changeObjects(jeqGraphicObj*, bool redraw, const std::function<bool(jeqGraphicObj&)>& change);
     bool drawFrame();
@@ -254,6 +257,7 @@ class jeqViewer {
     Viewport* currentViewport_ = nullptr;
     std::vector<int> viewportOrder_;
     std::vector<std::unique_ptr<Transform>> savedViews_;
+    std::array<jeqGraphicObj*, 8> logos_{}; // null where the picture is missing
     std::deque<int> simplifyNext_;
     int simplifying_ = -1;
 

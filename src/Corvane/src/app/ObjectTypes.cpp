@@ -1,9 +1,11 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -29,6 +31,9 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    BoundaryGeometry::registerType();
+    RegionGeometricZAQObject::registerBaseType();
+    BoundaryGeometricZAQObject::registerBaseType();
     PlaneZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();

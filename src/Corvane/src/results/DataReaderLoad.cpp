@@ -324,6 +324,7 @@ void DataReader::CaseLoad::loadEverything() {
 
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
+    RegionUtilities::createRegionZAQObjects(results, domains);
     fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
