@@ -57,6 +57,13 @@ std::string unitsParameter(int quantity) {
 
 } // namespace
 
+void writeCaseList() {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        names.push_back(object->getName());
+    set(CaseObjects::getReader(), "Current Case List", StringUtilities::vectorToString(names, ','));
+}
+
 // --- Units
 
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {

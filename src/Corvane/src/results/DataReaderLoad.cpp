@@ -219,7 +219,8 @@ std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& re
 void DataReader::CaseLoad::rememberPrevious(bool allCases) {
     previousActiveCase_ = CaseObjects::getReader().getValue("Active Case Name");
     for (const ZAQObject* object : CaseObjects::getCases())
-        if (allCases || object->getName() == request_.caseName)
+        if (object->getName() == request_.caseName ||
+            (allCases && TROVDI::instance()->isInitialized(object->getName()))) // a state may name others to load yet
             previous_.push_back(
                 {.caseName = object->getName(),
                  .fileName = object->getValue("Current Results File"),
@@ -450,12 +451,10 @@ void DataReader::CaseLoad::finish() {
     results.notifyDataLoaded();
 
     ZAQObject& readerObject = CaseObjects::getReader();
-    Names cases;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        cases.push_back(object->getName());
-    set(readerObject, "Current Case List", StringUtilities::vectorToString(cases, ','));
+    CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
-    const bool mustCentre = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
+    const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);

@@ -168,3 +168,19 @@ TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {
     store.getMassFlow(flow, plane->getInterpolant(), "");
     EXPECT_NEAR(std::fabs(flow.getSum()), 2, 1e-4);
 }
+
+TEST_F(Load, LoadsTheCasesThatAStateNames) {
+    resultswriter::writeDuct(folder + "duct.res", 2);
+    resultswriter::writePump(folder + "pump.res", 8);
+    const auto caseBlock = [&](const std::string& name, const std::string& rest) {
+        return "  CASE:Case " + name + "\n    Current Results File = " + folder + name + ".res\n" + rest + "  END\n";
+    };
+    run("DATA READER:\n  Append Results = true\n  Current Results File = " + folder + "duct.res\n" +
+        caseBlock("duct", "") + caseBlock("gone", "") + caseBlock("pump", "    Current Timestep = 4\n") +
+        "END\n> load\n");
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+    EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(0.8 * M_PI), 1e-4);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_NE(errors.front().find("gone.res"), std::string::npos);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
+}
