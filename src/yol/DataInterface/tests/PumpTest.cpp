@@ -130,6 +130,7 @@ TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
     const std::string duct = path("C", "DOMAIN:Duct"), chamber = path("C", "DOMAIN:Chamber");
     EXPECT_EQ(both->getDomainInfoMap().at(duct).timesteps, std::set{100});
     EXPECT_EQ(both->getDomainInfoMap().at(chamber).timesteps.size(), 11u);
+    EXPECT_EQ(both->getDomainInfoMap().at(duct).ownTimestep, 100);
     trovdi::DIDomainGeometry mesh;
     EXPECT_EQ(both->getDomainGeometry(chamber, mesh, -1), 0);
     EXPECT_NE(both->getDomainGeometry(duct, mesh, -1), 0);
