@@ -10,6 +10,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -326,6 +327,7 @@ void DataReader::CaseLoad::loadEverything() {
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
     fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
@@ -397,8 +399,9 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);
         const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
-        if (std::any_of(own.begin(), own.end(),
-                        [&](const std::string& domain) { return domain.empty() || domains.contains(domain); }))
+        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
+                return domain.empty() || domains.contains(domain);
+            }))
             shown->deleteAllVariables();
     }
 }
