@@ -53,7 +53,7 @@ QImage jeqViewer::DrawPicture(int width, int height) {
     const Hold hold(*this);
     SetMargins(0, 0);
     GraphicsZeltRaster raster(settings, output_.antialias);
-    const bool drawn = DrawWith(raster);
+    const bool drawn = raster.DrawScene(*this);
     SetMargins(topBand, paneGap);
     return drawn ? raster.GetImage() : QImage();
 }

@@ -807,7 +807,13 @@ bool jeqViewer::DrawWith(Graphics& other) {
     const bool wasMoving = std::exchange(moving_, false);
     const int logo = logoState_;
     SetLogo(logo, other.settings.whiteToBlack);
-    const bool drawn = drawFrame();
+    bool drawn = false;
+    try {
+        drawn = drawFrame();
+    } catch (const std::bad_alloc&) {
+        other.Abort();
+        Report(ViewerHost::Message::error, "Viewer Out of Memory\n");
+    }
     moving_ = wasMoving;
     holdDrawing_ = held;
     graphics_ = before;

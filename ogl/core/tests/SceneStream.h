@@ -79,7 +79,7 @@ inline QImage drawScene(jeqViewer& viewer, int width, int height, bool antialias
     settings.width = width;
     settings.height = height;
     GraphicsZeltRaster raster(settings, antialias);
-    EXPECT_TRUE(viewer.DrawWith(raster));
+    EXPECT_TRUE(raster.DrawScene(viewer));
     const QImage picture = raster.GetImage();
     // Lets a developer look at what the tests draw.
     if (const char* folder = std::getenv("LUMORA_KEEP_PICTURES"))

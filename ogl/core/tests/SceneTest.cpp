@@ -326,3 +326,26 @@ TEST(Scene, LayoutsDivideTheWindow) {
     viewer.SetLayout(8);
     EXPECT_EQ(viewer.layout(), 3) << "two eyes need their two panes";
 }
+
+TEST(Scene, APictureDrawnInBandsShowsTheSame) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 200);
+    SceneStream stream;
+    sendSquare(stream.link());
+    ObjectStream(stream, "text")
+        .rectangle(0, 0, 1, 1, -1, 3)
+        .show({{ViewerToken::VIEWER_BACKGROUND_COLOR, "1 0 0 0 1 1 1"}}, {{ViewerToken::VIEWER_LAYOUT, 2}});
+    stream.replayInto(viewer);
+    const QImage whole = drawScene(viewer, 300, 200);
+    GraphicsSettings settings = viewer.graphics().settings;
+    GraphicsZeltRaster raster(settings);
+    ASSERT_TRUE(raster.DrawScene(viewer, 300 * 37));
+    int different = 0;
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 300; ++x) {
+            const QColor a = whole.pixelColor(x, y), b = raster.GetImage().pixelColor(x, y);
+            different +=
+                std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 12;
+        }
+    EXPECT_LT(different, 20) << "but for roundings at edges";
+}

@@ -1,5 +1,4 @@
 #include "Corvane/src/app/Registrations.h"
-#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
@@ -15,10 +14,8 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
-#include "yol/GeomDataAccess/PlaneCalcFunc.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
@@ -26,6 +23,7 @@
 namespace yol {
 
 void registerObjectTypes() {
+    registerPlots();
     GenericZAQObject::registerBaseType();
     static GeometryDependencyUpdater dependencyUpdater;
     ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
@@ -36,7 +34,6 @@ void registerObjectTypes() {
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
-    PlaneZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -45,8 +42,6 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
-    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
-    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
 }
 
 void registerServices() {

@@ -93,6 +93,7 @@ class DataReader::CaseLoad {
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void readSurfaceGroups(TROVDIImp& results) const;
+    Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
 
@@ -327,16 +328,25 @@ void DataReader::CaseLoad::loadEverything() {
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
+    RegionUtilities::setPeriodicBoundaries(results);
     VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
-    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
+    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
+    settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    const std::vector<std::string> expressions = updateDomains(results, domains);
+    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
+                                                        reader_.appendMode_ ? Names() : expressions);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
     readSurfaceGroups(results);
-
-    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
-    settings_.giveBack(replaced, request_.caseName);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Returns lines of expressions that follow from the domains.
+Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+    if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
+        RegionUtilities::calculatePeriodicTransforms();
+    return RegionUtilities::updateDomainsInformation(domains);
 }
 
 // Surface groups that came with the file, as command text.
@@ -415,6 +425,9 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
             domain.rebuildGeometry(onDemand);
         domain.setPending();
     }
+    RegionUtilities::createRegionZAQObjects(results, domains);
+    RegionUtilities::setPeriodicBoundaries(results);
+    updateDomains(results, domains);
 }
 
 void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
