@@ -394,15 +394,15 @@ struct GraphicsOGL::Impl {
                 uploadAttribute(mesh, normal, std::span<const uint32_t>(packed), 4, GL_INT_2_10_10_10_REV, true);
             } else if (!source.faceNormals.empty()) {
                 mesh.features |= faceNormals;
-                std::vector<std::array<int16_t, 4>> packed(source.faceNormals.size());
+                std::vector<std::array<uint16_t, 4>> packed(source.faceNormals.size());
                 yol::parallelFor(packed.size(), blockSize, [&](size_t begin, size_t end) {
                     for (size_t i = begin; i < end; ++i) {
                         const Vec3f n = normalised(source.faceNormals[i]);
-                        const auto part = [](float f) { return static_cast<int16_t>(f * 32767); };
+                        const auto part = [](float f) { return static_cast<uint16_t>((f + 1) * 32767.5f); };
                         packed[i] = {part(n.x), part(n.y), part(n.z), 0};
                     }
                 });
-                uploadPerFace(mesh, 1, std::span<const std::array<int16_t, 4>>(packed), GL_RGBA16_SNORM);
+                uploadPerFace(mesh, 1, std::span<const std::array<uint16_t, 4>>(packed), GL_RGBA16);
             }
             if (mesh.features & (faceNormals | faceColours) && !source.triangleFaces.empty())
                 uploadPerFace(mesh, 0, source.triangleFaces, GL_R32UI);

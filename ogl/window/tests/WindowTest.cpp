@@ -12,6 +12,16 @@
 
 namespace {
 
+int countDifferent(const QImage& one, const QImage& other) {
+    int count = 0;
+    for (int y = 0; y < one.height(); ++y)
+        for (int x = 0; x < one.width(); ++x) {
+            const QColor a = one.pixelColor(x, y), b = other.pixelColor(x, y);
+            count += std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 60;
+        }
+    return count;
+}
+
 // A viewer on the screen with two boxes, the red one on the left, the green one on the right.
 class WindowTest : public ::testing::Test {
   protected:
@@ -83,14 +93,7 @@ class WindowTest : public ::testing::Test {
 TEST_F(WindowTest, ScreenShowsWhatIsPrinted) {
     const QImage screen = picture(), printed = viewer.DrawPicture(400, 300);
     ASSERT_EQ(screen.size(), printed.size());
-    int different = 0;
-    for (int y = 0; y < screen.height(); ++y)
-        for (int x = 0; x < screen.width(); ++x) {
-            const QColor a = screen.pixelColor(x, y), b = printed.pixelColor(x, y);
-            different +=
-                std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 60;
-        }
-    EXPECT_LT(different, screen.width() * screen.height() / 100); // a few at edges
+    EXPECT_LT(countDifferent(screen, printed), 1200); // 1 %, at edges
     EXPECT_EQ(screen.pixelColor(120, 150), QColor(Qt::red));
     EXPECT_EQ(screen.pixelColor(280, 150), QColor(Qt::green));
 }
@@ -137,7 +140,7 @@ TEST_F(WindowTest, SavedSceneLooksTheSame) {
     jeqViewer other;
     other.SetWindowSize(400, 300);
     ASSERT_TRUE(other.LoadStateFile(path));
-    EXPECT_EQ(other.DrawPicture(200, 150), before);
+    EXPECT_LT(countDifferent(other.DrawPicture(200, 150), before), 30); // views are saved with six digits
 }
 
 } // namespace

@@ -392,8 +392,11 @@ void DataReader::CaseLoad::showTimestep() {
 
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
-            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/"))
+            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/")) {
             part->setCurrentTimestep(results.getCurrentTimestep());
+            if (part->isA("res-user-surface"))
+                part->setPending(); // its shape may be another one
+        }
     if (!results.isCurrentTimestepValid())
         return; // the case shows nothing
     if (results.getCurrentMeshFile() != meshBefore)

@@ -95,3 +95,18 @@ TEST_F(Region, ComesBackWithTheUsersColours) {
     EXPECT_EQ(value(inlet, "Visibility"), "On");
     EXPECT_NEAR(area(inlet), 1, 1e-6);
 }
+
+TEST_F(Region, SurfacesOfTheResultsChangeWithTheTimestep) {
+    load("pump.res", resultswriter::writePump, ", timestep=0");
+    const std::string valve = "/DATA READER/CASE:Case pump/RES SURFACE:Valve";
+    EXPECT_NEAR(area(valve), 1, 1e-6);
+    for (const int step : {4, 5}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(area(valve), step < 5 ? 1 : 0.5, 1e-6);
+        Geometry& geometry = *find(valve)->getGeometry().front();
+        const auto* pressure = dynamic_cast<const ScalarVariable*>(geometry.getVariable("Pressure"));
+        ASSERT_NE(pressure, nullptr);
+        EXPECT_FLOAT_EQ(pressure->getFloatValues()[1], static_cast<float>(101 + step)); // at x = 1
+        EXPECT_NE(geometry.getVariable("Velocity"), nullptr);                           // of the chamber around it
+    }
+}
