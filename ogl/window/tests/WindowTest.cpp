@@ -100,7 +100,8 @@ TEST_F(WindowTest, ScreenShowsWhatIsPrinted) {
 
 // The faces around a flow show their backs: a blade's near side is seen from behind, its far side from the front.
 TEST_F(WindowTest, ThinBodyShowsItsNearSide) {
-    viewer.Clear();
+    viewer.DeleteObject("red");
+    viewer.DeleteObject("green");
     viewer.CreateObject("blade");
     viewer.currentObject()->SetText2D(0, 0, 0.1f, ""); // makes room for data
     ObjectGeometry& blade = *viewer.currentObject()->geometry();
