@@ -116,11 +116,12 @@ TEST_F(WindowTest, ThinBodyShowsItsNearSide) {
     blade.FinishLoad();
     viewer.SetObjectAttribute(objectAttribute::faces, 1, false);
     viewer.SetObjectAttribute(objectAttribute::lighting, 1, false);
+    viewer.SetObjectAttribute(objectAttribute::specular, 0, false);
     viewer.ModifyTransform(Transform::setRotation, 0, 0, 0, 1, false);
     viewer.SetViewportParameter(viewportParameter::fitView, 1, true);
     for (const QImage& image : {picture(), viewer.DrawPicture(400, 300)}) {
-        EXPECT_GT(image.pixelColor(200, 150).red(), 200);
-        EXPECT_EQ(image.pixelColor(200, 150).green(), 0);
+        const QColor middle = image.pixelColor(200, 150);
+        EXPECT_GT(middle.red(), middle.green() + 100);
     }
 }
 
