@@ -10,6 +10,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -328,6 +329,7 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
     const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
     const std::vector<std::string> expressions = updateDomains(results, domains);
@@ -410,8 +412,9 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);
         const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
-        if (std::any_of(own.begin(), own.end(),
-                        [&](const std::string& domain) { return domain.empty() || domains.contains(domain); }))
+        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
+                return domain.empty() || domains.contains(domain);
+            }))
             shown->deleteAllVariables();
     }
 }

@@ -152,12 +152,29 @@ void recolourDependents(const std::string& name, const std::string& domain) {
 
 // --- From the results file
 
+// Coordinates and components of vectors are views of lists that are there already.
+std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
+    if (axis < 3) {
+        const Geometry* mesh = getGeometry(domain);
+        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
+    }
+    const GenericZAQObject* object = getVariableObject(name);
+    if (!object || object->getValue("Recipe") != "Vector Component")
+        return nullptr;
+    const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
+    return vector ? std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1) : nullptr;
+}
+
 std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
                                                             bool& isExpression) {
     isExpression = false;
     const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
-    if (!reader_ || !results || !results->hasVariable(name, domain))
+    if (!reader_ || !results)
         return nullptr;
+    if (!results->getVariableInfoMap().contains(name))
+        return makeView(name, domain);
     DIVarRanges ranges;
     ranges.isValid = false;
     bool undefined = false;
