@@ -1,5 +1,6 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
+#include "Corvane/src/regions/SurfaceLayer.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 namespace yol {
@@ -9,7 +10,9 @@ void BoundaryGeometry::registerType() {
 }
 
 std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
-    return std::make_unique<BoundaryGeometry>();
+    auto boundary = std::make_unique<BoundaryGeometry>();
+    boundary->registerVirtualLayer(std::make_unique<SurfaceLayer>(SurfaceLayer::Kind::Boundary));
+    return boundary;
 }
 
 } // namespace yol
