@@ -1,6 +1,7 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
 #include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
@@ -104,6 +105,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish();
+    void prepareHighlights() const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
 
@@ -485,9 +487,21 @@ void DataReader::CaseLoad::finish() {
     }
     if (!timestepChangeInProgress)
         updateObjects();
+    if (isNewCase_ || isOtherFile_)
+        prepareHighlights();
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+}
+
+void DataReader::CaseLoad::prepareHighlights() const {
+    const Preferences& preferences = *Preferences::instance();
+    const bool boundaries = preferences.getBoolValue("Object Highlighting");
+    const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    for (const GeometricZAQObject* region : getAllRegionObjects())
+        if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
+            region->getValue("Case Name") == request_.caseName)
+            pregenerateHighlightOfRegion(region->getPath(), "");
 }
 
 void DataReader::CaseLoad::restorePrevious() {
