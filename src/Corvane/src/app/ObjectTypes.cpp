@@ -8,27 +8,17 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
-#include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
-#include "Corvane/src/variables/GradientGenerator.h"
-#include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
-#include "Corvane/src/variables/MeshVariableGenerator.h"
-#include "Corvane/src/variables/PostDomainVariableProvider.h"
-#include "Corvane/src/variables/PostExpressionServer.h"
-#include "Corvane/src/variables/PostGeometryVariableProvider.h"
-#include "Corvane/src/variables/PostVariableLocationProvider.h"
-#include "Corvane/src/variables/VariableDefStore.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
-#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
+#include "Corvane/src/results/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
@@ -41,8 +31,7 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    VariableZAQObject::registerBaseType();
-    MassFlowCalcOptionZAQObject::registerBaseType();
+    registerVariableTypes();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
@@ -58,24 +47,11 @@ void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
 }
 
-// The store keeps its provider for good, so this happens once in a process.
-static void registerVariableServices() {
-    VariableDefStore::instance();
-    static PostGeometryVariableProvider geometryVariables;
-    static PostVariableLocationProvider variableLocations;
-    GeometryAPI::instance()->registerVariableProvider(&geometryVariables);
-    GeometryAPI::instance()->registerVariableLocationProvider(&variableLocations);
-    static const bool isRegistered = [] {
-        DataStorage::instance()->registerVariableProvider(std::make_unique<PostDomainVariableProvider>());
-        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
-        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());
-        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<VortexCoreVariableGenerator>());
-        return true;
-    }();
-    (void)isRegistered;
-}
-
 void registerServices() {
+    if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
+        static DrelinFaceCenterCalculator faceCentres;
+        GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);
+    }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
     static PostObjectExpander objects;
@@ -84,14 +60,9 @@ void registerServices() {
 
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
-    static PostExpressionServer names;
-    names.registerWithEvaluator();
+    registerVariableServices();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
-    static PostCalcDomainLimiter domains;
-    FunctionCalculator::instance()->setCaseExpressionProvider(&names);
-    FunctionCalculator::instance()->setDomainLimiter(&domains);
-    registerVariableServices();
 }
 
 } // namespace yol

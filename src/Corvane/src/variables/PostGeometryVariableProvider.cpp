@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -212,12 +213,10 @@ Variable* PostGeometryVariableProvider::getHeatFlux(Geometry& geometry, const Va
 // --- Forces
 
 Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const VariableDefinition& wanted) {
-    const std::string flowName = withFluid(wanted.fluid, "momentum flow") + wanted.statistic;
-    if (const auto* flow = dynamic_cast<const VectorVariable*>(findBoundaryFlow(flowName, geometry, wanted.location))) {
-        TripletYOLVector forces = flow->getTripletValues({VarType::Current, wanted.location});
-        for (Triplet& force : forces)
-            force = force.isUndefined() ? force : -force;
-        return geometry.makeSystemVariable(wanted.name, std::move(forces), wanted.location);
+    if (auto* boundary = dynamic_cast<BoundaryGeometry*>(&geometry)) {
+        boundary->addForcesOnBoundary(wanted.statistic);
+        if (Variable* force = geometry.findVariable(wanted.name, wanted.location))
+            return force;
     }
     if (!wanted.statistic.empty())
         throw data::invalid(className, "getVariable",
