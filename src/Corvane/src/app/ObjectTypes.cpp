@@ -5,11 +5,13 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
@@ -20,6 +22,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
@@ -37,6 +40,7 @@ void registerObjectTypes() {
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
     ResultsSurfaceGeometry::registerType();
+    ResGeometry::registerType();
     ResultsSurfaceGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
@@ -49,6 +53,10 @@ void registerCalculations() {
 }
 
 void registerServices() {
+    if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
+        static DrelinFaceCenterCalculator faceCentres;
+        GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);
+    }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
     static PostObjectExpander objects;
