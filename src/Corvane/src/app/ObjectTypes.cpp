@@ -5,6 +5,7 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
@@ -36,6 +37,7 @@ void registerObjectTypes() {
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
     ResultsSurfaceGeometry::registerType();
+    ResGeometry::registerType();
     ResultsSurfaceGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
