@@ -2,6 +2,7 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
@@ -43,6 +44,9 @@ void fillActionRegistry() {
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"calculate"}, new CalculateExecutor);
+    add({"mesh"}, new MeshExecutor);
+    add({"writevariable"}, new WriteVariableExecutor);
     add({"print"}, new PrintExecutor);
     add({"variables"}, new VariablesExecutor);
     add({"autolegend"}, new AutoLegendExecutor);

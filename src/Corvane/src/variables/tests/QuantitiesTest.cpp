@@ -52,6 +52,8 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"force_x()@Inlet", -104, "N"},
            {"force_x()@Outlet", 124, "N"},
            {"force_x()@Walls", 0, "N"}});
+    run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
+    check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }
 
 TEST_F(Quantities, GradientsMatchTheirFormulas) {
