@@ -199,6 +199,9 @@ void ExpressionEvaluator::setExpressionCoordinates(ExpressionCoordinatesInterfac
 void ExpressionEvaluator::setExpressionLocators(ExpressionLocatorsInterface* locators) {
     environment().locators = locators;
 }
+ExpressionLocatorsInterface* ExpressionEvaluator::getExpressionLocators() {
+    return environment().locators;
+}
 void ExpressionEvaluator::setExpressionFluids(ExpressionFluidsInterface* fluids) {
     environment().fluids = fluids;
 }

@@ -77,6 +77,7 @@ class ExpressionEvaluator {
     static void setExpressionVariables(ExpressionVariablesInterface* variables);
     static void setExpressionCoordinates(ExpressionCoordinatesInterface* coordinates);
     static void setExpressionLocators(ExpressionLocatorsInterface* locators);
+    static ExpressionLocatorsInterface* getExpressionLocators();
     static void setExpressionFluids(ExpressionFluidsInterface* fluids);
     static void setLocatorFunctions(LocatorFunctionsIF* functions);
 };

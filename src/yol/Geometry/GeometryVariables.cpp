@@ -3,45 +3,13 @@
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
+#include "PointsOfGeometry.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 namespace {
-
-// The points at which an expression is evaluated, and the variables there.
-class PointsOfGeometry : public ExpressionDataIF {
-  public:
-    PointsOfGeometry(Geometry& geometry, VarLocation location, size_t size)
-        : geometry_(geometry), location_(location), size_(size) {}
-
-    size_t size() const override { return size_; }
-
-    bool fetch(const std::string& name) override { return find(name) != nullptr; }
-
-    bool column(const std::string& name, int component, ExpressionColumn& column) override {
-        const Variable* variable = find(name);
-        if (!variable)
-            return false;
-        const Variable::Description which{VarType::Current, location_};
-        if (const auto* vector = dynamic_cast<const VectorVariable*>(variable)) {
-            const TripletYOLVector& list = vector->getTripletValues(which);
-            column = {reinterpret_cast<const float*>(list.data()) + std::max(component, 0), 3, list.size()};
-        } else {
-            const FloatYOLVector& list = static_cast<const ScalarVariable*>(variable)->getFloatValues(which);
-            column = {list.data(), list.stride(), list.size()};
-        }
-        return column.count == size_;
-    }
-
-  private:
-    const Variable* find(const std::string& name) { return geometry_.getVariable(name, false, location_); }
-
-    Geometry& geometry_;
-    VarLocation location_;
-    size_t size_;
-};
 
 // A word that nobody knows also passes for an expression. It must not be looked up as a variable again.
 bool isNothingButItself(const std::string& name, const ExpressionProgram& program) {
@@ -279,11 +247,7 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
         texts = {name};
     }
 
-    VarLocation location = VarLocation::Vertex;
-    if (VariableLocationProviderIF* provider = GeometryAPI::instance()->getVariableLocationProvider())
-        location = provider->getLocationForExpressions(*this, texts);
-    if (location == VarLocation::Own)
-        location = VarLocation::Vertex;
+    const VarLocation location = PointsOfGeometry::findLocation(*this, texts);
     if (Variable* stored = findVariable(name, location))
         return stored;
 
@@ -298,10 +262,8 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
     if (isNothingButItself(name, *program))
         return nullptr;
 
-    const size_t size = location == VarLocation::Face      ? static_cast<size_t>(getNumFaces())
-                        : location == VarLocation::Element ? getNumElements()
-                                                           : vertices_.size();
-    PointsOfGeometry points(*this, location, size);
+    PointsOfGeometry points(*this, location);
+    const size_t size = points.size();
     if (texts.size() == 3) {
         TripletYOLVector values(size);
         ExpressionEvaluator::evaluate(*program, points, reinterpret_cast<float*>(values.data()));

@@ -5,6 +5,7 @@
 #include "yol/Units/UnitSystemTypes.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace yol {
 

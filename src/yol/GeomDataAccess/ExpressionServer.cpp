@@ -1,0 +1,101 @@
+#include "yol/GeomDataAccess/ExpressionServer.h"
+
+#include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
+
+constexpr std::pair<std::string_view, const char*> coordinates[] = {
+    {"x", "X"}, {"y", "Y"}, {"z", "Z"}, {"r", "Radius"}, {"theta", "Theta"}};
+
+ZAQObject* findVariable(const std::string& name) {
+    std::string path = name;
+    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    return core.toValidatedPath(path) ? core.getObjectByPath(path) : nullptr;
+}
+
+// Units that a results file made up count as none.
+UnitDimensions dimensionsOf(const std::string& units) {
+    try {
+        return UnitsConverter::instance().dimsFromUnits(units);
+    } catch (const data::invalid&) {
+        return {};
+    }
+}
+
+} // namespace
+
+void ExpressionServer::registerWithEvaluator() {
+    ExpressionEvaluator::setExpressionStore(this);
+    ExpressionEvaluator::setExpressionVariables(this);
+    ExpressionEvaluator::setExpressionCoordinates(this);
+    ExpressionEvaluator::setExpressionLocators(this);
+}
+
+std::shared_ptr<const ExpressionDef> ExpressionServer::getExpression(const std::string& name) {
+    const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath);
+    const std::string definition = library && library->hasParam(name) ? library->getValue(name) : "";
+    if (definition.empty())
+        return nullptr;
+    return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
+}
+
+bool ExpressionServer::getVariable(const std::string& name, VariableDescription& description) {
+    const ZAQObject* variable = findVariable(name);
+    if (!variable)
+        return false;
+    description = {variable->getName(), variable->isA("vector-variable") ? 3 : 1,
+                   dimensionsOf(variable->getValue("Base Units"))};
+    return true;
+}
+
+void ExpressionServer::updateVariable(const std::string& name) {
+    if (ZAQObject* variable = findVariable(name))
+        variable->update();
+}
+
+std::set<std::string> ExpressionServer::getNamesWithOperators() {
+    std::set<std::string> names;
+    const auto add = [&](const std::string& name) {
+        if (name.find_first_of("+-*/()^[]@!|&<>=") != std::string::npos)
+            names.insert(name);
+    };
+    for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
+        add(variable->getName());
+    if (const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath))
+        library->visitParameters([&](const ParameterFacets& facets, const std::string&) { add(facets.name); });
+    return names;
+}
+
+bool ExpressionServer::getCoordinateVariable(const std::string& name, std::string& variable) {
+    for (const auto& [shortName, longName] : coordinates)
+        if (name == shortName) {
+            variable = longName;
+            return true;
+        }
+    return false;
+}
+
+bool ExpressionServer::isLocator(const std::string& text) {
+    return !fixDependantLocators({text}).empty();
+}
+
+std::vector<std::string> ExpressionServer::fixDependantLocators(const std::vector<std::string>& locators) {
+    std::vector<std::string> found;
+    for (const std::string& text : locators) {
+        const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+        const ZAQObject* object = text.starts_with('/') ? core.getObjectByPath(text) : core.getOneObjectByName(text);
+        if (object && object->isA("geometry"))
+            found.push_back(object->getPath());
+    }
+    return found;
+}
+
+} // namespace yol

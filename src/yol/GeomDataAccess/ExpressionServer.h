@@ -1,0 +1,32 @@
+#pragma once
+
+#include "yol/Expressions/ExpressionInterfaces.h"
+
+namespace yol {
+
+// Tells the expression language the names of the object model: the user's expressions, the variable objects,
+// coordinates and locations. It looks them up at each question and keeps nothing. The engine's server adds the
+// expressions of results files.
+class ExpressionServer : public ExpressionStoreInterface,
+                         public ExpressionVariablesInterface,
+                         public ExpressionCoordinatesInterface,
+                         public ExpressionLocatorsInterface {
+  public:
+    // Makes this the source of all names; it must outlive all evaluations.
+    void registerWithEvaluator();
+
+    std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) override;
+
+    bool getVariable(const std::string& name, VariableDescription& description) override;
+    void updateVariable(const std::string& name) override;
+    std::set<std::string> getNamesWithOperators() override;
+
+    // "x", "y", "z", "r" and "theta"
+    bool getCoordinateVariable(const std::string& name, std::string& variable) override;
+
+    // Names and paths of objects with geometry.
+    bool isLocator(const std::string& text) override;
+    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
+};
+
+} // namespace yol

@@ -1,0 +1,327 @@
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/LocatorFunctions.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include <optional>
+
+namespace yol {
+
+namespace {
+
+constexpr const char* entireCase = "_Entire_Case_";
+
+// What a function makes of the sums over all points.
+enum class Result { weightSum, weightedSum, weightedMean, sum, mean, count, countTrue, minimum, maximum };
+
+struct FunctionRule {
+    std::string_view name;
+    const char* weight; // an expression; "$" stands for the letter of the axis
+    Result result;
+};
+
+constexpr FunctionRule rules[] = {
+    {"area", "Area", Result::weightSum},
+    {"areaAve", "Area", Result::weightedMean},
+    {"areaInt", "Area", Result::weightedSum},
+    {"ave", "1", Result::mean},
+    {"count", "1", Result::count},
+    {"countTrue", "1", Result::countTrue},
+    {"force", "Force $", Result::weightSum},
+    {"length", "Length", Result::weightSum},
+    {"lengthAve", "Length", Result::weightedMean},
+    {"lengthInt", "Length", Result::weightedSum},
+    {"massFlow", "Mass Flow", Result::weightSum},
+    {"massFlowAve", "Mass Flow", Result::weightedMean},
+    {"massFlowAveAbs", "abs(Mass Flow)", Result::weightedMean},
+    {"massFlowInt", "Mass Flow", Result::weightedSum},
+    {"maxVal", "1", Result::maximum},
+    {"minVal", "1", Result::minimum},
+    {"probe", "1", Result::mean},
+    {"sum", "1", Result::sum},
+    {"volume", "Volume", Result::weightSum},
+    {"volumeAve", "Volume", Result::weightedMean},
+    {"volumeInt", "Volume", Result::weightedSum},
+};
+
+// Torque about an axis through the origin.
+constexpr const char* torques[] = {"Y * Force Z - Z * Force Y", "Z * Force X - X * Force Z",
+                                   "X * Force Y - Y * Force X"};
+
+// The quantities that geometries have by themselves, whatever variables the case knows.
+const std::map<std::string, UnitDimensions>& weightNames() {
+    static const std::map<std::string, UnitDimensions> names = [] {
+        std::map<std::string, UnitDimensions> result;
+        const auto add = [&](const std::string& name, const char* units) {
+            result[name] = UnitsConverter::instance().dimsFromUnits(units);
+        };
+        for (const char* axis : {"X", "Y", "Z"}) {
+            add(axis, "m");
+            add(std::string("Area Vector ") + axis, "m^2");
+            add(std::string("Force ") + axis, "N");
+        }
+        add("Area", "m^2");
+        add("Length", "m");
+        add("Volume", "m^3");
+        add("Mass Flow", "kg s^-1");
+        return result;
+    }();
+    return names;
+}
+
+[[noreturn]] void fail(const UserMsg& message) {
+    throw expressions::error("FunctionCalculator", "evaluate", message);
+}
+
+// A geometry's points with the components of the area vectors, of which the areas in `Area` are the lengths.
+class WeightedPoints : public PointsOfGeometry {
+  public:
+    using PointsOfGeometry::PointsOfGeometry;
+
+    bool fetch(const std::string& name) override { return isAreaVector(name) || PointsOfGeometry::fetch(name); }
+    bool column(const std::string& name, int component, ExpressionColumn& column) override {
+        if (!isAreaVector(name))
+            return PointsOfGeometry::column(name, component, column);
+        const TripletYOLVector& vectors =
+            location_ == VarLocation::Face ? geometry_.getFaceAreaVectors() : geometry_.getVertexAreaVectors();
+        column = {reinterpret_cast<const float*>(vectors.data()) + (name.back() - 'X'), 3, vectors.size()};
+        return column.count == size();
+    }
+
+  private:
+    static bool isAreaVector(const std::string& name) { return name.starts_with("Area Vector "); }
+};
+
+LocatorFunction::Location kindOf(const Geometry& geometry) {
+    using Location = LocatorFunction::Location;
+    return geometry.getNumElements() > 0  ? Location::volume
+           : geometry.getNumFaces() > 0   ? Location::surface
+           : !geometry.getLines().empty() ? Location::line
+                                          : Location::point;
+}
+
+void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFunction& function,
+                   const std::string& location) {
+    using Location = LocatorFunction::Location;
+    size_t points = 0;
+    for (const Geometry* geometry : geometries) {
+        points += geometry->getVertices().size();
+        const bool fits = function.location == Location::any || kindOf(*geometry) == function.location;
+        if (!fits && !geometry->getVertices().empty())
+            fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
+    }
+    if (function.location == Location::point && points > geometries.size())
+        fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
+}
+
+// Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
+std::string ofFluids(const std::string& weight, const std::string& quantity, const std::string& fluid,
+                     Geometry& geometry) {
+    if (weight.find(quantity) == std::string::npos)
+        return weight;
+    std::vector<std::string> fluids = {fluid};
+    if (fluid.empty()) {
+        if (geometry.getVariable(quantity) || !Geometry::getGeometryInfo())
+            return weight;
+        fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
+        if (fluids.empty())
+            return weight;
+    }
+    std::string sum;
+    for (const std::string& name : fluids)
+        sum += (sum.empty() ? "" : " + ") + name + "." + quantity;
+    return StringUtilities::replaceSubstring(weight, quantity, "(" + sum + ")");
+}
+
+std::string weightText(const LocatorCall& call, Geometry& geometry) {
+    const std::string axis = StringUtilities::removeWhitespace(call.axis);
+    if (axis.size() > 1)
+        fail(UserMsg("Axes of the coordinate frame '%1' cannot be used yet.").arg(axis.substr(0, axis.size() - 2)));
+    if (!axis.empty() && (axis[0] < 'X' || axis[0] > 'Z'))
+        fail(UserMsg("'%1' is not an axis.").arg(axis));
+
+    std::string weight;
+    if (call.function == "torque")
+        weight = torques[axis[0] - 'X'];
+    for (const FunctionRule& rule : rules)
+        if (rule.name == call.function)
+            weight = StringUtilities::replaceSubstring(rule.weight, "$", axis);
+    if (weight.empty())
+        fail(UserMsg("Function '%1' cannot be evaluated yet.").arg(call.function));
+    if (weight == "Area" && !axis.empty())
+        return "Area Vector " + axis;
+    for (const char* quantity : {"Mass Flow", "Force X", "Force Y", "Force Z"})
+        weight = ofFluids(weight, quantity, call.fluid, geometry);
+    return weight;
+}
+
+std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Geometry& geometry) {
+    std::map<std::string, UnitDimensions> names = weightNames();
+    std::vector<std::string> fluids = {call.fluid};
+    if (call.fluid.empty() && Geometry::getGeometryInfo())
+        fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
+    for (const std::string& fluid : fluids)
+        for (const char* quantity : {"Mass Flow", "Force X", "Force Y", "Force Z"})
+            names[fluid + "." + quantity] = weightNames().at(quantity);
+    return names;
+}
+
+double resultOf(Result result, const ExpressionTotals& totals) {
+    if (result == Result::count)
+        return static_cast<double>(totals.count);
+    if (result == Result::countTrue)
+        return static_cast<double>(totals.nonZeroCount);
+    if (totals.count == 0)
+        return UNDEFINED;
+    switch (result) {
+    case Result::weightSum:
+        return totals.weightSum;
+    case Result::weightedSum:
+        return totals.weightedSum;
+    case Result::weightedMean:
+        return totals.weightSum == 0 ? UNDEFINED : totals.weightedSum / totals.weightSum;
+    case Result::sum:
+        return totals.sum;
+    case Result::mean:
+        return totals.sum / static_cast<double>(totals.count);
+    case Result::minimum:
+        return totals.minimum;
+    default:
+        return totals.maximum;
+    }
+}
+
+std::string unitsOf(const LocatorFunction& function, const UnitDimensions& valueDimensions) {
+    const UnitsConverter& converter = UnitsConverter::instance();
+    if (std::string_view(function.name) == "torque")
+        return converter.getBaseUnitsFromQuant("Torque");
+    UnitDimensions dimensions = converter.dimsFromUnits(function.units);
+    if (function.argument == LocatorFunction::Argument::value)
+        for (int i = 0; i < UnitDimensions::count; ++i)
+            dimensions.setValue(i, dimensions.getValue(i) + valueDimensions.getValue(i));
+    return converter.getBaseUnitName(dimensions);
+}
+
+// "CASE:C1.wall": the case and the location in it.
+std::pair<std::string, std::string> splitCase(const std::string& location) {
+    constexpr std::string_view prefix = "CASE:";
+    const size_t dot = location.find('.');
+    if (!location.starts_with(prefix) || dot == std::string::npos)
+        return {"", location};
+    return {location.substr(prefix.size(), dot - prefix.size()), location.substr(dot + 1)};
+}
+
+std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    std::vector<ZAQObject*> objects;
+    if (splitCase(location).second == entireCase) {
+        objects = core.getAllObjectsByType("DOMAIN");
+    } else {
+        std::vector<std::string> names = {location};
+        if (ExpressionLocatorsInterface* locators = ExpressionEvaluator::getExpressionLocators())
+            names = locators->fixDependantLocators(names);
+        for (const std::string& name : names) {
+            ZAQObject* object = core.getObjectByPath(name);
+            objects.push_back(object ? object : core.getOneObjectByName(name));
+        }
+    }
+    std::vector<GeometricZAQObject*> found;
+    for (ZAQObject* object : objects)
+        if (auto* geometric = dynamic_cast<GeometricZAQObject*>(object))
+            found.push_back(geometric);
+    return found;
+}
+
+std::unique_ptr<FunctionCalculator> calculator;
+
+} // namespace
+
+FunctionCalculator* FunctionCalculator::instance(bool destroy) {
+    if (destroy)
+        calculator.reset();
+    else if (!calculator)
+        calculator.reset(new FunctionCalculator);
+    return calculator.get();
+}
+
+FunctionCalculator::FunctionCalculator() {
+    ExpressionEvaluator::setLocatorFunctions(this);
+}
+FunctionCalculator::~FunctionCalculator() {
+    ExpressionEvaluator::setLocatorFunctions(nullptr);
+}
+
+Quantity FunctionCalculator::evaluate(const std::string& function, const std::string& location,
+                                      const std::string& variable, const std::string& axis, const std::string& fluid) {
+    LocatorCall call;
+    if (!parseLocatorFunction(function, call))
+        fail(UserMsg("Function '%1' does not exist.").arg(function));
+    call.location = location;
+    call.variable = variable;
+    if (!StringUtilities::trimmed(axis).empty())
+        call.axis = axis;
+    if (!fluid.empty())
+        call.fluid = fluid;
+    return evaluate(call);
+}
+
+Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
+    LocatorCall inCase = call;
+    const std::string caseName = splitCase(call.location).first;
+    if (caseExpressions_ && !caseName.empty())
+        if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
+            inCase.variable = own;
+    return evaluateOn(findGeometries(call.location), inCase);
+}
+
+std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
+    const std::vector<GeometricZAQObject*> objects = findObjects(location);
+    if (objects.empty())
+        fail(UserMsg("Location '%1' does not exist.").arg(location));
+    std::optional<std::vector<std::string>> domains;
+    if (domainLimiter_)
+        domains = domainLimiter_->getValidDomains(location);
+    std::vector<Geometry*> geometries;
+    for (GeometricZAQObject* object : objects)
+        for (Geometry* geometry : object->getGeometry()) {
+            const std::string& domain = geometry->getDomain();
+            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+                geometries.push_back(geometry);
+        }
+    return geometries;
+}
+
+Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call) {
+    const LocatorFunction* function = findLocatorFunction(call.function);
+    if (!function)
+        fail(UserMsg("Function '%1' does not exist.").arg(call.function));
+    if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
+        fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
+    checkLocation(geometries, *function, call.location);
+
+    const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
+    UnitDimensions valueDimensions = ExpressionEvaluator::getDimensions(value, "");
+    ExpressionTotals totals;
+    for (Geometry* geometry : geometries) {
+        const ExpressionProgram program =
+            ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
+        WeightedPoints points(*geometry, PointsOfGeometry::findLocation(*geometry, {value}));
+        // A solid has no velocity: such a domain has no part in the result.
+        const std::vector<std::string> variables = program.variables();
+        if (std::all_of(variables.begin(), variables.end(), [&](const auto& name) { return points.fetch(name); }))
+            totals += ExpressionEvaluator::total(program, points);
+    }
+    const auto rule =
+        std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
+    const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
+    return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
+}
+
+} // namespace yol

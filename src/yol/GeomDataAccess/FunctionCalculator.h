@@ -1,0 +1,55 @@
+#pragma once
+
+#include "yol/Expressions/ExpressionInterfaces.h"
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Geometry;
+
+// The domains that count for a function on a location: those of the case that the location names, else of the case that
+// the calculator works on.
+struct CalcDomainLimiterIF {
+    virtual ~CalcDomainLimiterIF() = default;
+    virtual std::vector<std::string> getValidDomains(const std::string& locator) = 0; // paths
+};
+
+// Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The
+// calculator, expressions, charts, turbo averages and exports all ask here and get equal numbers.
+//
+//     FunctionCalculator::instance()->evaluate("areaAve", "Plane 1", "Pressure", "", "");
+//
+// The functions are listed in Expressions/LocatorFunctions.h. Results are in base units. Points where the value or its
+// weight is undefined do not count; the result is undefined when nothing is left.
+class FunctionCalculator : public LocatorFunctionsIF {
+  public:
+    // Made at the first call, which also makes it the function source of expressions.
+    static FunctionCalculator* instance(bool destroy = false);
+    ~FunctionCalculator() override;
+
+    // `function` may hold the axis and the fluid as in expressions ("Water.force_x"); unused texts are empty. Throws
+    // expressions::error for wrong texts, and when the function cannot be used on the location.
+    Quantity evaluate(const std::string& function, const std::string& location, const std::string& variable,
+                      const std::string& axis, const std::string& fluid);
+    Quantity evaluate(const LocatorCall& call) override;
+    // Over these geometries, whatever location the call names.
+    static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call);
+
+    // Knows the expressions that a case's results define.
+    struct CaseExpressionProviderIF {
+        virtual std::string getCaseExpression(const std::string& expression, const std::string& caseName) = 0;
+    };
+    void setCaseExpressionProvider(CaseExpressionProviderIF* provider) { caseExpressions_ = provider; } // not owned
+    void setDomainLimiter(CalcDomainLimiterIF* limiter) { domainLimiter_ = limiter; }                   // not owned
+
+  private:
+    FunctionCalculator();
+    std::vector<Geometry*> findGeometries(const std::string& location) const;
+
+    CaseExpressionProviderIF* caseExpressions_ = nullptr;
+    CalcDomainLimiterIF* domainLimiter_ = nullptr;
+};
+
+} // namespace yol

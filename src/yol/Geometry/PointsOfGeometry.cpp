@@ -1,0 +1,40 @@
+#include "yol/Geometry/PointsOfGeometry.h"
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/GeometryAPI.h"
+
+namespace yol {
+
+PointsOfGeometry::PointsOfGeometry(Geometry& geometry, VarLocation location)
+    : geometry_(geometry), location_(location),
+      size_(location == VarLocation::Face      ? static_cast<size_t>(geometry.getNumFaces())
+            : location == VarLocation::Element ? geometry.getNumElements()
+                                               : geometry.getVertices().size()) {}
+
+VarLocation PointsOfGeometry::findLocation(const Geometry& geometry, const std::vector<std::string>& expressions) {
+    VariableLocationProviderIF* provider = GeometryAPI::instance()->getVariableLocationProvider();
+    const VarLocation location =
+        provider ? provider->getLocationForExpressions(geometry, expressions) : VarLocation::Vertex;
+    return location == VarLocation::Own ? VarLocation::Vertex : location;
+}
+
+bool PointsOfGeometry::column(const std::string& name, int component, ExpressionColumn& column) {
+    const Variable* variable = find(name);
+    if (!variable)
+        return false;
+    const Variable::Description which{VarType::Current, location_};
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(variable)) {
+        const TripletYOLVector& list = vector->getTripletValues(which);
+        column = {reinterpret_cast<const float*>(list.data()) + std::max(component, 0), 3, list.size()};
+    } else {
+        const FloatYOLVector& list = static_cast<const ScalarVariable*>(variable)->getFloatValues(which);
+        column = {list.data(), list.stride(), list.size()};
+    }
+    return column.count == size_;
+}
+
+const Variable* PointsOfGeometry::find(const std::string& name) {
+    return geometry_.getVariable(name, false, location_);
+}
+
+} // namespace yol

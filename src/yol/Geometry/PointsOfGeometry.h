@@ -1,0 +1,35 @@
+#pragma once
+
+#include "yol/Expressions/ExpressionInterfaces.h"
+#include "yol/Geometry/GeometryTypes.h"
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Geometry;
+class Variable;
+
+// The points at which an expression is evaluated on a geometry (vertices, faces or elements), and the variables there.
+class PointsOfGeometry : public ExpressionDataIF {
+  public:
+    PointsOfGeometry(Geometry& geometry, VarLocation location);
+    // Where the values of these expressions lie.
+    static VarLocation findLocation(const Geometry& geometry, const std::vector<std::string>& expressions);
+
+    size_t size() const override { return size_; }
+    bool fetch(const std::string& name) override { return find(name) != nullptr; }
+    bool column(const std::string& name, int component, ExpressionColumn& column) override;
+
+  protected:
+    Geometry& geometry_;
+    const VarLocation location_;
+
+  private:
+    const Variable* find(const std::string& name);
+
+    const size_t size_;
+};
+
+} // namespace yol
