@@ -11,6 +11,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <QApplication>
 #include <QFileDialog>
@@ -28,6 +29,24 @@ int openStream(const std::string& path) {
     const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file >= 0 && ::pread(file, begin, sizeof begin, 0) == sizeof begin &&
         std::string_view(begin, sizeof begin) == mark)
+        return file;
+    if (file >= 0)
+        ::close(file);
+    return -1;
+}
+
+// A copy of this program may carry a scene: a state file behind a mark at its end. Opened there, or -1.
+int openEmbeddedState() {
+    std::string mark; // made here, so that the program itself doesn't hold it
+    for (char c = 'A'; c <= 'J'; ++c)
+        mark += c;
+    for (char c = 'Z'; c >= 'Q'; --c)
+        mark += c;
+    const int file = ::open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
+    std::ifstream program("/proc/self/exe", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(program), {}};
+    const size_t place = bytes.find(mark);
+    if (file >= 0 && place != std::string::npos && ::lseek(file, static_cast<off_t>(place + mark.size()), SEEK_SET) > 0)
         return file;
     if (file >= 0)
         ::close(file);
@@ -53,10 +72,8 @@ bool loadAll(jeqViewer& viewer, const std::vector<std::string>& files) {
 
 bool convert(jeqViewer& viewer, const Arguments& arguments) {
     const std::string name = std::filesystem::path(arguments.files.front()).filename().string();
-    if (arguments.convert == Arguments::Convert::text) {
-        viewer.DumpState(name + ".txt");
-        return true;
-    }
+    if (arguments.convert == Arguments::Convert::text)
+        return viewer.DumpViewer(name + ".txt");
     viewer.output().type = 9;
     viewer.SetOutputFileName(name);
     return viewer.WriteOutputFile(true, false);
@@ -86,7 +103,8 @@ int runHeadless(int argc, char** argv, const Arguments& arguments) {
 
 int runWindow(int argc, char** argv, Arguments arguments) {
     QApplication application(argc, argv);
-    if (arguments.files.empty() && arguments.enginePort == 0 && !arguments.replay) {
+    const int embedded = openEmbeddedState();
+    if (embedded < 0 && arguments.files.empty() && arguments.enginePort == 0 && !arguments.replay) {
         const QString file =
             QFileDialog::getOpenFileName(nullptr, "Voryn Scopel: Choose a state file", "", "Scopel State (*.wqs)");
         if (file.isEmpty())
@@ -106,6 +124,11 @@ int runWindow(int argc, char** argv, Arguments arguments) {
     scene->viewer().engineGoneCallback = [] { QCoreApplication::exit(1); };
     window.setCentralWidget(scene);
     window.show();
+    if (embedded >= 0) {
+        scene->viewer().StateRestore(embedded);
+        ::close(embedded);
+        return application.exec();
+    }
     if (!loadAll(scene->viewer(), arguments.files))
         return 1;
     if (arguments.enginePort != 0 && !scene->viewer().socket().connectToEngine(arguments.enginePort))

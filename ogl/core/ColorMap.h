@@ -7,19 +7,25 @@
 #include <vector>
 
 // Turns the scalar values of a graphic object into colours (entries of value, red, green, blue) or into
-// transparencies (entries of value, transparency). Entries ascend; values beyond the ends take the end's entry.
+// transparencies (entries of value, transparency). Values beyond the ends take the end's entry.
 template <int Components>
 class ValueMap {
   public:
     using Entry = std::array<float, 1 + Components>; // value first
 
     ValueMap() = default;
-    // Packed entries; without any, the map stays as it was.
+    // Packed entries; without any usable one, the map stays as it was.
     void SetEntries(std::span<const float> packed) {
-        if (packed.size() < 1 + Components)
-            return;
-        entries_.resize(packed.size() / (1 + Components));
-        std::copy_n(packed.data(), entries_.size() * (1 + Components), entries_.front().data());
+        std::vector<Entry> entries;
+        for (; packed.size() >= 1 + Components; packed = packed.subspan(1 + Components)) {
+            Entry entry;
+            std::copy_n(packed.begin(), entry.size(), entry.begin());
+            if (std::ranges::all_of(entry, [](float f) { return std::isfinite(f); }))
+                entries.push_back(entry);
+        }
+        std::ranges::stable_sort(entries, {}, [](const Entry& e) { return e[0]; });
+        if (!entries.empty())
+            entries_ = std::move(entries);
     }
     std::span<const Entry> entries() const { return entries_; }
     bool isEmpty() const { return entries_.empty(); }

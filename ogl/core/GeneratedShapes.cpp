@@ -207,8 +207,9 @@ class StreakLine {
         size_t i = 0;
         while (i + 2 < count_ && time(i + 1) < t)
             ++i;
-        const float step = time(i + 1) - time(i);
-        return static_cast<float>(i) + (step > 0 ? std::clamp((t - time(i)) / step, 0.f, 1.f) : 0);
+        // Times that are no numbers end up at the vertex.
+        const float f = (t - time(i)) / (time(i + 1) - time(i));
+        return static_cast<float>(i) + (f > 0 ? std::min(f, 1.f) : 0);
     }
 
     StreakPoint at(float position) const {

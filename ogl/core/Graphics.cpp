@@ -96,6 +96,14 @@ bool Graphics::UnProject(Vec3f window, Vec3f& model) const {
     return true;
 }
 
+float Graphics::PixelDepth() const {
+    const auto& m = matrices.GetMatrix(MatrixStack::projection).m;
+    const auto depthAt = [&](double z) { return 0.5 * (m[10] * z + m[14]) / (m[11] * z + m[15]); };
+    const double pixel = 2.0 / std::max(1, std::min(viewport_.width, viewport_.height));
+    // The projection holds the eye's distance already.
+    return static_cast<float>(depthAt(-pixel) - depthAt(0));
+}
+
 void Graphics::ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre,
                                     const float* scale) {
     if (angle != 0 && axis) {

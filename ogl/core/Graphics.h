@@ -102,6 +102,9 @@ class Graphics {
     bool Project(Vec3f model, Vec3f& window) const;
     bool UnProject(Vec3f window, Vec3f& model) const;
 
+    // How much the depth grows where the scene goes back by the width of a pixel, at the pivot's distance.
+    float PixelDepth() const;
+
     // Shifts, then scales about a centre, then turns by an angle (degrees) about the line through two points.
     void ApplyObjectTransform(float angle, const float axis[6], const float shift[3], const Vec3f* centre = nullptr,
                               const float* scale = nullptr);

@@ -1,6 +1,7 @@
 #include "ogl/core/GraphicsZeltRaster.h"
 
 #include "ogl/core/BigVector.h"
+#include "ogl/core/jeqViewer.h"
 #include "ogl/core/Rasteriser.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -175,11 +176,23 @@ class GraphicsZeltRaster::Projector {
 };
 
 GraphicsZeltRaster::GraphicsZeltRaster(const GraphicsSettings& settings, bool antialias)
-    : Graphics(settings), antialias_(antialias) {}
+    : Graphics(settings), antialias_(antialias), bandTop_(settings.height) {}
 
 GraphicsZeltRaster::~GraphicsZeltRaster() = default;
 
+bool GraphicsZeltRaster::DrawScene(jeqViewer& viewer, int pixelsAtOnce) {
+    const int rows = std::max(pixelsAtOnce / std::max(settings.width, 1), 16);
+    for (bandBottom_ = 0; bandBottom_ < settings.height; bandBottom_ += rows) {
+        bandTop_ = std::min(bandBottom_ + rows, settings.height);
+        if (!viewer.DrawWith(*this))
+            return false;
+    }
+    return !image_.isNull();
+}
+
 bool GraphicsZeltRaster::BeginFrame() {
+    if (!image_.isNull())
+        return true; // the next band
     image_ = QImage(settings.width, settings.height, QImage::Format_RGBX8888);
     if (image_.isNull())
         return false;
@@ -188,9 +201,15 @@ bool GraphicsZeltRaster::BeginFrame() {
 }
 
 bool GraphicsZeltRaster::BeginPass(bool) {
+    const int top = viewport().y + viewport().height;
     pass_ = viewport();
-    if (image_.isNull() || pass_.width < 1 || pass_.height < 1)
+    pass_.y = std::max(pass_.y, bandBottom_);
+    pass_.height = std::min(top, bandTop_) - pass_.y;
+    rowsAbove_ = top - std::min(top, bandTop_);
+    if (image_.isNull() || viewport().width < 1 || viewport().height < 1)
         return false;
+    if (pass_.height < 1)
+        return true; // all of it belongs to other bands
     rasteriser_ = std::make_unique<Rasteriser>(pass_.width, pass_.height, antialias_);
     const auto byte = [](float f) { return static_cast<uint8_t>(f * 255 + 0.5f); };
     const Vec3f c = settings.background1;
@@ -200,6 +219,8 @@ bool GraphicsZeltRaster::BeginPass(bool) {
 
 void GraphicsZeltRaster::EndPass() {
     finishScene();
+    if (pane_.isNull())
+        return;
     QPainter painter(&image_);
     painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.drawImage(pass_.x, settings.height - pass_.y - pass_.height, pane_);
@@ -219,13 +240,15 @@ void GraphicsZeltRaster::finishScene() {
 }
 
 void GraphicsZeltRaster::DrawBackdrop(const QImage& picture) {
+    if (!rasteriser_)
+        return;
     const QImage image = picture.convertToFormat(QImage::Format_RGBX8888);
     std::vector<Rgba> pixels(static_cast<size_t>(pass_.width) * static_cast<size_t>(pass_.height));
-    for (int y = 0; y < std::min(pass_.height, image.height()); ++y)
-        std::copy_n(reinterpret_cast<const Rgba*>(image.constScanLine(y)), std::min(pass_.width, image.width()),
+    for (int y = 0; y < std::min(pass_.height, image.height() - rowsAbove_); ++y)
+        std::copy_n(reinterpret_cast<const Rgba*>(image.constScanLine(y + rowsAbove_)),
+                    std::min(pass_.width, image.width()),
                     pixels.begin() + static_cast<std::ptrdiff_t>(y) * pass_.width);
-    if (rasteriser_)
-        rasteriser_->Clear(std::move(pixels));
+    rasteriser_->Clear(std::move(pixels));
 }
 
 void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
@@ -259,6 +282,8 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     const bool needsNormals = surface.lit || surface.texture.reflect;
     const bool flatNormals = mesh.normals.empty(), flatColours = mesh.colours.empty();
     const auto step = static_cast<float>(style.polygonOffset);
+    constexpr float steepest = 4;
+    const float pixelDepth = PixelDepth();
 
     const bool frontIsPositive = !projector.isMirrored();
 
@@ -286,14 +311,16 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
                           (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
             return false;
-        if (step > 0) {
-            // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole.
-            const float zb = v[1].z - v[0].z, zc = v[2].z - v[0].z;
-            const float slope = std::max(std::abs(zb * cy - zc * by), std::abs(zc * bx - zb * cx)) / std::abs(area);
-            const float back = step * (std::min(slope, 2e-5f) + 1e-6f);
-            for (Rasteriser::Corner& corner : v)
-                corner.z += back;
-        }
+        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole. The steeper
+        // it is the more; without a limit the edge of a body would fall behind its own far side, which steps back
+        // further.
+        const float slope = std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
+                                     std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
+                            std::abs(area);
+        const float back = step * (std::min(slope, steepest * pixelDepth) + pixelDepth / 2) +
+                           ((area > 0) == frontIsPositive ? 0 : 2 * steepest * pixelDepth);
+        for (Rasteriser::Corner& corner : v)
+            corner.z += back;
         return true;
     };
     rasteriser_->Paint(
@@ -441,6 +468,7 @@ QPainter* GraphicsZeltRaster::BeginOverlays() {
     if (pane_.isNull())
         return nullptr;
     painter_ = std::make_unique<QPainter>(&pane_);
+    painter_->translate(0, -rowsAbove_);
     painter_->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform,
                              antialias_);
     return painter_.get();

@@ -5,17 +5,22 @@
 #include <memory>
 #include <QImage>
 
+class jeqViewer;
 class Rasteriser;
 
 // Draws the scene into a picture in memory: no display, no graphics card and no OpenGL needed.
 //
-//     GraphicsZeltRaster raster(viewer.graphics().settings);   // of the size set there
-//     if (viewer.DrawWith(raster))
+//     GraphicsZeltRaster raster(viewer.graphics().settings); // of the size set there
+//     if (raster.DrawScene(viewer))
 //         raster.GetImage().save("scene.png");
 class GraphicsZeltRaster : public Graphics {
   public:
     explicit GraphicsZeltRaster(const GraphicsSettings&, bool antialias = true);
     ~GraphicsZeltRaster() override;
+
+    // The scene of all viewports. Large pictures are drawn in bands of so many pixels, since each takes up to 100 bytes
+    // meanwhile.
+    bool DrawScene(jeqViewer&, int pixelsAtOnce = 8'000'000);
 
     // Null when the memory didn't suffice.
     const QImage& GetImage() const { return image_; }
@@ -38,8 +43,10 @@ class GraphicsZeltRaster : public Graphics {
 
     bool antialias_;
     QImage image_;
-    PixelRect pass_; // of the image, from its lower left corner
-    QImage pane_;    // the finished viewport
+    int bandBottom_ = 0, bandTop_; // rows of the image that are drawn now, the last one not among them
+    PixelRect pass_;               // the part of the viewport within them
+    int rowsAbove_ = 0;            // of the viewport, that belong to another band
+    QImage pane_;                  // the finished viewport
     std::unique_ptr<Rasteriser> rasteriser_;
     std::unique_ptr<QPainter> painter_;
 };

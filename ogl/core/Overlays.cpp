@@ -230,7 +230,7 @@ void Overlays::drawRuler(float scale) {
     if (!std::isfinite(step))
         return;
     const double length = total * scale * side_ / 2, bar = std::round(6 * b), left = std::floor((width_ - length) / 2);
-    const double top = std::floor(height_ - 22 * b);
+    const double top = std::floor(height_ - 26 * b);
     const QColor colour = toQt(g_.FurnitureColour());
     painter_.setPen(QPen(colour, std::max(1.0, std::round(b))));
     painter_.setBrush(Qt::NoBrush);

@@ -6,6 +6,7 @@
 #include <QFont>
 #include <QFontMetricsF>
 #include <QPainter>
+#include <QPainterPath>
 
 namespace {
 
@@ -134,6 +135,13 @@ void drawText(QPainter& painter, QPointF at, const std::string& text, const Text
         for (const TextPiece& piece : line) {
             const Rgba c = piece.hasColour ? piece.colour : style.colour;
             const QString words = QString::fromStdString(piece.text);
+            if (style.halo) {
+                QPainterPath outline;
+                outline.addText(QPointF(x, y), font, words);
+                const int contrast = c.r * 299 + c.g * 587 + c.b * 114 > 127500 ? 0 : 255;
+                painter.strokePath(outline, QPen(QColor(contrast, contrast, contrast, 110), style.height * 0.12,
+                                                 Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+            }
             painter.setPen(QColor(c.r, c.g, c.b, style.colour.a));
             painter.drawText(QPointF(x, y), words);
             x += metrics.horizontalAdvance(words);

@@ -19,6 +19,7 @@ struct TextStyle {
     float angle = 0;       // degrees, counter-clockwise
     float wrapWidth = 0;   // pixels, 0: no wrapping
     Rgba colour;
+    bool halo = true; // a thin shade around the letters, so that they are read on everything
 };
 
 // The point is where the text begins, is centred or ends, in the middle of the first line's height.

@@ -1,5 +1,6 @@
 // The viewer's output: pictures and other files of the scene.
 
+#include "ogl/core/GraphicsVRML.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
 #include "ogl/core/jeqViewer.h"
@@ -52,7 +53,7 @@ QImage jeqViewer::DrawPicture(int width, int height) {
     const Hold hold(*this);
     SetMargins(0, 0);
     GraphicsZeltRaster raster(settings, output_.antialias);
-    const bool drawn = DrawWith(raster);
+    const bool drawn = raster.DrawScene(*this);
     SetMargins(topBand, paneGap);
     return drawn ? raster.GetImage() : QImage();
 }
@@ -78,7 +79,9 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
     }
     if (host_)
         host_->SetWaitCursor(true);
-    const bool written = output_.type == wqs ? SaveState(output_.fileName) : writePicture(screenCapture, width, height);
+    const bool written = output_.type == wqs    ? SaveState(output_.fileName)
+                         : output_.type == vrml ? writeVRML()
+                                                : writePicture(screenCapture, width, height);
     if (host_)
         host_->SetWaitCursor(false);
     if (options_.socketDriven)
@@ -86,6 +89,11 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
     if (!written && !host_)
         Report(ViewerHost::Message::error, "Could not write picture file '" + output_.fileName + "'.");
     return written;
+}
+
+bool jeqViewer::writeVRML() {
+    GraphicsVRML scene(graphics_->settings, output_.fileName);
+    return DrawWith(scene) && scene.IsComplete();
 }
 
 bool jeqViewer::writePicture(bool screenCapture, int width, int height) {

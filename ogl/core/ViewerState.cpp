@@ -148,6 +148,43 @@ void jeqViewer::DumpState(const std::string& path) {
     target.commit();
 }
 
+bool jeqViewer::DumpViewer(const std::string& path) const {
+    std::FILE* const file = std::fopen(path.c_str(), "w");
+    if (!file)
+        return false;
+    const auto choice = [](std::initializer_list<const char*> names, int i) {
+        return i >= 0 && static_cast<size_t>(i) < names.size() ? names.begin()[i] : "";
+    };
+    const GraphicsSettings& settings = graphics_->settings;
+    const auto objectCount =
+        std::ranges::count_if(objects_, [](const auto& entry) { return !entry.second->IsDecoration(); });
+    std::fprintf(file, " Viewer:\n    Number of Graphic Objects: %d\n", static_cast<int>(objectCount));
+    std::fprintf(file, "    numViewports: %d\n    viewportLayout: %d\n    viewportOrder: ",
+                 static_cast<int>(viewports_.size()), layout_);
+    for (const int place : viewportOrder_)
+        std::fprintf(file, "%d ", place);
+    for (const auto& [name, c] :
+         {std::pair{"backGroundColor", settings.background1}, std::pair{"backGroundColor2", settings.background2}})
+        std::fprintf(file, "\n    %s: %s", name, formatFloats(std::array{c.x, c.y, c.z}).c_str());
+    const int gradient = settings.backgroundGradient;
+    std::fprintf(file, "\n    backGroundType: %d(%s)\n", gradient,
+                 choice({"SOLID", "TOP->BOTTOM", "LEFT->RIGHT", "DIAGONAL"}, gradient));
+    std::fprintf(file, "    outlineMode: %d(%s)\n", outlineMode_, choice({"NEVER", "MOVING", "AUTO"}, outlineMode_));
+    std::fputs("\n\n Viewports:\n", file);
+    for (const auto& viewport : viewports_) {
+        viewport->Dump(file, 4);
+        std::fputc('\n', file);
+    }
+    std::fputs("\n Objects:\n", file);
+    for (const auto& [id, object] : objects_) {
+        if (object->IsDecoration())
+            continue;
+        object->Dump(file, 4);
+        std::fputc('\n', file);
+    }
+    return std::fclose(file) == 0;
+}
+
 // --- Loading
 
 bool jeqViewer::LoadStateFile(const std::string& path) {

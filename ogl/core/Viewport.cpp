@@ -524,7 +524,8 @@ void Viewport::drawShadow(Graphics& g) const {
     const float floor = turned.min.y - 0.05f * turned.largestExtent();
     const Vec3f centre = turned.centre();
     const float drop = (centre.y - floor) / light.y;
-    const Vec3f middle{centre.x - light.x * drop, floor, centre.z - light.z * drop};
+    // Not as far aside as the light would throw it: the spot shows what it belongs to.
+    const Vec3f middle{centre.x - 0.3f * light.x * drop, floor, centre.z - 0.3f * light.z * drop};
     const float rx = 0.75f * (turned.max.x - turned.min.x), rz = 0.75f * (turned.max.z - turned.min.z);
     std::vector<Vec3f> positions{middle};
     std::vector<Rgba> colours{{0, 0, 0, 110}};

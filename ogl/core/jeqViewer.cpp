@@ -46,6 +46,7 @@ void jeqViewer::Clear() {
     objectNames_.clear();
     objects_.clear();
     savedViews_.clear();
+    logos_ = {};
 }
 
 void jeqViewer::Reset() {
@@ -86,6 +87,7 @@ void jeqViewer::Reset() {
         }
         currentViewport_ = viewports_.front().get();
         SetLayout(1);
+        loadLogos();
         ReadViewsFile("SavedCameras");
     }
     MarkDirty();
@@ -207,7 +209,7 @@ bool jeqViewer::SetIntParameter(unsigned id, int value, bool redraw) {
         limitZoom_ = on;
         break;
     case logoState:
-        logoState_ = std::clamp(value, 0, 8);
+        SetLogo(value);
         break;
     case outlineMode:
         outlineMode_ = wrapped(value, 3);
@@ -471,7 +473,7 @@ void jeqViewer::SetLayout(int layout) {
     layout_ = layout < 1 || layout > 8 ? 1 : layout;
     maximized_ = false;
     layOut();
-    MarkDirty();
+    SetLogo(logoState_);
     Redraw();
 }
 
@@ -554,7 +556,7 @@ void jeqViewer::MaximizeViewport(bool on) {
         return;
     maximized_ = on;
     layOut();
-    MarkDirty();
+    SetLogo(logoState_);
     Redraw();
 }
 
@@ -581,6 +583,44 @@ bool jeqViewer::SetViewportParameter(unsigned id, int value, bool redraw, Viewpo
 void jeqViewer::MarkDirty() {
     for (const auto& viewport : viewports_)
         viewport->SetIntParameter(viewportParameter::dirty, 1);
+}
+
+// Pictures in the upper right corner, from a folder that the program's surroundings name.
+void jeqViewer::loadLogos() {
+    static constexpr const char* files[] = {
+        "VORYN_wht_lrg.png", "VORYN_blk_lrg.png", "academic_large_white.png", "academic_large_black.png",
+        "VORYN_wht_sml.png", "VORYN_blk_sml.png", "academic_small_white.png", "academic_small_black.png"};
+    const char* folder = std::getenv("VORYN_COMMON_IMAGES_DIR");
+    if (!folder || std::getenv("TROV_NO_TROVLOGO"))
+        return;
+    for (size_t i = 0; i < logos_.size(); ++i) {
+        const QImage picture(QString::fromLocal8Bit(folder) + '/' + files[i]);
+        const std::string name = std::string("\t") + files[i]; // decorations begin with a TAB
+        if (picture.isNull() || !CreateObject(name))
+            continue;
+        logos_[i] = GetObjectByName(name);
+        logos_[i]->SetImage2D(picture, 10);
+        logos_[i]->SetIntAttribute(objectAttribute::visibility, 0);
+        for (const auto& viewport : viewports_)
+            viewport->AddObject(name);
+    }
+    currentObject_ = nullptr;
+    SetLogo(logos_[0] ? 1 : 0);
+}
+
+void jeqViewer::SetLogo(int state, bool reverse) {
+    state = state > 8 ? 1 : std::max(state, 0);
+    if (state > 0) {
+        const bool small = layout_ > 1 && !maximized_;
+        state = (state - 1) % 4 + 1 + (small ? 4 : 0);
+        if (reverse && state % 2 == 1)
+            ++state;
+    }
+    logoState_ = state;
+    for (size_t i = 0; i < logos_.size(); ++i)
+        if (logos_[i])
+            logos_[i]->SetIntAttribute(objectAttribute::visibility, static_cast<int>(i) + 1 == state);
+    MarkDirty();
 }
 
 // --- Views ---
@@ -765,12 +805,19 @@ bool jeqViewer::DrawWith(Graphics& other) {
     Graphics* before = std::exchange(graphics_, &other);
     const bool held = std::exchange(holdDrawing_, false);
     const bool wasMoving = std::exchange(moving_, false);
-    MarkDirty();
-    const bool drawn = drawFrame();
+    const int logo = logoState_;
+    SetLogo(logo, other.settings.whiteToBlack);
+    bool drawn = false;
+    try {
+        drawn = drawFrame();
+    } catch (const std::bad_alloc&) {
+        other.Abort();
+        Report(ViewerHost::Message::error, "Viewer Out of Memory\n");
+    }
     moving_ = wasMoving;
     holdDrawing_ = held;
     graphics_ = before;
-    MarkDirty();
+    SetLogo(logo);
     return drawn;
 }
 

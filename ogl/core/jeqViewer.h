@@ -156,6 +156,8 @@ class jeqViewer {
     void MaximizeViewport(bool on);
     // A band above each pane and a gap between panes that the host uses, in pixels.
     void SetMargins(int topBand, int paneGap);
+    // One of the logos 1 to 8, 0 for none. Small ones are taken for several panes, black ones when reversed: on paper.
+    void SetLogo(int state, bool reverse = false);
     // On the given viewport, else on the current one.
     bool SetViewportParameter(unsigned id, int value, bool redraw, Viewport* = nullptr);
     void MarkDirty(); // every viewport
@@ -189,6 +191,7 @@ class jeqViewer {
     bool LoadStateFile(const std::string& path);
     bool ReadViewsFile(const std::string& path);
     void DumpState(const std::string& path);
+    bool DumpViewer(const std::string& path) const; // a description to be read, data included
     // The rest of a state file: its objects and settings are added to the scene.
     bool StateRestore(int file);
     // The scene, drawn without display or graphics card. Null when that failed.
@@ -218,6 +221,7 @@ class jeqViewer {
     };
 
     bool isReplaying() const; // commands come from a file, not from an engine
+    bool writeVRML();
     bool writePicture(bool screenCapture, int width, int height);
     void WriteViewerSection(int file) const;
     bool RestoreViewerSection(int file);
@@ -233,6 +237,7 @@ class jeqViewer {
     void inputEnded();
     void showMessages();
     void layOut();
+    void loadLogos();
     void setPane(int place, float x, float y, float width, float height, int sharedSides);
     bool changeObjects(jeqGraphicObj*, bool redraw, const std::function<bool(jeqGraphicObj&)>& change);
     bool drawFrame();
@@ -252,6 +257,7 @@ class jeqViewer {
     Viewport* currentViewport_ = nullptr;
     std::vector<int> viewportOrder_;
     std::vector<std::unique_ptr<Transform>> savedViews_;
+    std::array<jeqGraphicObj*, 8> logos_{}; // null where the picture is missing
     std::deque<int> simplifyNext_;
     int simplifying_ = -1;
 

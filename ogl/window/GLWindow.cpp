@@ -1,5 +1,7 @@
 #include "ogl/window/GLWindow.h"
 
+#include "ogl/window/Editor.h"
+
 #include <QApplication>
 #include <QClipboard>
 #include <QKeyEvent>
@@ -166,6 +168,13 @@ void GLWindow::ShowText(const std::string& text) {
 void GLWindow::CopyImage() {
     if (auto* graphics = dynamic_cast<GraphicsOGL*>(&viewer_.graphics()))
         QApplication::clipboard()->setImage(graphics->GetImage());
+}
+
+void GLWindow::EditObjects() {
+    if (!editor_)
+        editor_ = new Editor(viewer_, this);
+    editor_->ShowObjects();
+    editor_->show();
 }
 
 void GLWindow::Quit() {

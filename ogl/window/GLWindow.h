@@ -5,6 +5,8 @@
 
 #include <QOpenGLWidget>
 
+class Editor;
+
 // The part of the screen that shows the viewer's picture and takes mouse, wheel and keys.
 class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surface {
   public:
@@ -31,6 +33,7 @@ class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surfa
     void ShowText(const std::string&) override;
     void ShowPicture() override { repaint(); }
     void CopyImage() override;
+    void EditObjects() override;
     void Quit() override;
 
   private:
@@ -41,4 +44,5 @@ class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surfa
 
     jeqViewer& viewer_;
     bool painting_ = false;
+    Editor* editor_ = nullptr; // made when first asked for
 };

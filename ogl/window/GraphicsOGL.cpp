@@ -65,6 +65,13 @@ std::array<float, 9> normalMatrixOf(const Matrix4& modelView) {
     return matrix;
 }
 
+bool isMirrored(const Matrix4& matrix) {
+    const auto& m = matrix.m;
+    return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
+               m[8] * (m[1] * m[6] - m[2] * m[5]) <
+           0;
+}
+
 // Ten bits a component.
 uint32_t packNormal(Vec3f n) {
     n = normalised(n);
@@ -551,6 +558,7 @@ struct GraphicsOGL::Impl {
         }
         gl->glActiveTexture(GL_TEXTURE0);
         chooseTarget(style.transparent);
+        gl->glFrontFace(isMirrored(modelView) ? GL_CW : GL_CCW);
         const PixelRect& part = graphics.viewport(); // furniture fills only a part of the viewport
         gl->glViewport(part.x, part.y, part.width, part.height);
         return program;

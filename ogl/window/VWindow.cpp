@@ -132,6 +132,7 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'b', "toggle viewport border visibility", [](VWindow& w) { toggle(w, vp::borderVisible); }},
         {'c', "center graphic object in window",
          [](VWindow& w) { w.change([&] { w.viewer_.SetViewportParameter(vp::fitView, 1, false); }); }},
+        {'e', "edit objects", [](VWindow& w) { w.EditObjects(); }, ownsProcess},
         {'f', "toggle face visibility", [](VWindow& w) { toggleAll(w, oa::faces); }},
         {'F', "toggle face transparency", [](VWindow& w) { toggleAll(w, oa::transparent); }},
         {'g', "toggle ruler visibility", [](VWindow& w) { toggle(w, vp::rulerVisible); }},

@@ -76,7 +76,8 @@ class VWindow {
     virtual void ShowText(const std::string&) {} // the answer to a key
     virtual void ShowPicture() {}                // at once, within a movement
     virtual void CopyImage() {}                  // to the clipboard
-    virtual void Quit() {}                       // Esc
+    virtual void EditObjects() {}
+    virtual void Quit() {} // Esc
 
   private:
     struct Point {

@@ -30,13 +30,56 @@ class SceneStream {
     ViewerIFSocket link_;
 };
 
+// One graphic object: its data, then how it is shown.
+class ObjectStream {
+  public:
+    ObjectStream(SceneStream& stream, const std::string& name) : link_(stream.link()) {
+        link_.SendCommand(ViewerCommand::NEW_GRAPHIC, name);
+        link_.LoadGraphicBracket(true);
+        // Blue, green, red; 2 white, 3 grey.
+        link_.WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, .5f, 0.f, 1.f, 0.f, 1.f, 1.f,
+                                       0.f, 0.f, 2.f, 1.f, 1.f, 1.f, 3.f, .5f, .5f, .5f});
+    }
+    ViewerIFSocket* operator->() { return &link_; }
+    // A rectangle across the z axis in one colour.
+    ObjectStream& rectangle(float x0, float y0, float x1, float y1, float z, float colour) {
+        link_.WriteVertices(std::array{x0, y0, z, x1, y0, z, x1, y1, z, x0, y1, z});
+        link_.WriteFaces(1, std::array{4, 0, 1, 2, 3});
+        link_.WriteSingleValue(ViewerToken::FACE_COLOR, colour);
+        return *this;
+    }
+    void show(std::initializer_list<std::pair<ViewerToken, std::string>> texts = {},
+              std::initializer_list<std::pair<ViewerToken, int>> numbers = {}) {
+        link_.LoadGraphicBracket(false);
+        link_.SetParametersBracket(true);
+        link_.WriteIntParameter(ViewerToken::OBJECT_FACES, 1);
+        for (const auto& [token, text] : texts)
+            link_.WriteTextParameter(token, text);
+        for (const auto& [token, number] : numbers)
+            link_.WriteIntParameter(token, number);
+        link_.SetParametersBracket(false);
+    }
+
+  private:
+    ViewerIFSocket& link_;
+};
+
+// Looks along -z, x to the right, y up.
+inline void lookFromFront(SceneStream& stream) {
+    stream.link().SetParametersBracket(true);
+    stream.link().WriteCamera(
+        std::array<std::string, 7>{"front", "1", "1", "0 0 0", "0 0 0", "0 0 0 1", "not defined"});
+    stream.link().SetParametersBracket(false);
+    stream.link().SendCommand(ViewerCommand::CENTER_VIEW);
+}
+
 // The whole scene of a viewer without a window.
 inline QImage drawScene(jeqViewer& viewer, int width, int height, bool antialias = true) {
     GraphicsSettings settings = viewer.graphics().settings;
     settings.width = width;
     settings.height = height;
     GraphicsZeltRaster raster(settings, antialias);
-    EXPECT_TRUE(viewer.DrawWith(raster));
+    EXPECT_TRUE(raster.DrawScene(viewer));
     const QImage picture = raster.GetImage();
     // Lets a developer look at what the tests draw.
     if (const char* folder = std::getenv("LUMORA_KEEP_PICTURES"))

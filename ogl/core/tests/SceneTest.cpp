@@ -81,3 +81,271 @@ TEST(Scene, AReplayedStreamShowsTheSquaresColours) {
     expectNear(colourAt(viewer, picture, {0.25f, 0.75f, 0}), 0, 255, 0, 5);
     expectNear(colourAt(viewer, picture, {0.5f, 0.5f, 0}), 255, 255, 255, 60); // the diagonal's line
 }
+
+TEST(Scene, NearThingsHideFarOnesAndTransparentOnesMixInOrder) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(400, 400);
+    SceneStream stream;
+    ObjectStream(stream, "far").rectangle(0, 0, 4, 4, 0, 1).show();  // red
+    ObjectStream(stream, "near").rectangle(0, 0, 1, 4, 1, 0).show(); // blue
+    ObjectStream(stream, "glass 2")
+        .rectangle(1, 0, 4, 2, 3, 0.5f)
+        .show({{ViewerToken::OBJECT_FACE_TRANSPARENCY, "0.5"}}); // green
+    ObjectStream(stream, "glass 1")
+        .rectangle(2, 0, 4, 4, 2, 2)
+        .show({{ViewerToken::OBJECT_FACE_TRANSPARENCY, "0.5"}}); // white
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    const QImage picture = drawScene(viewer, 400, 400);
+    expectNear(colourAt(viewer, picture, {0.5f, 3, 0}), 0, 0, 255);
+    expectNear(colourAt(viewer, picture, {1.5f, 3, 0}), 255, 0, 0);
+    expectNear(colourAt(viewer, picture, {1.5f, 1, 0}), 128, 128, 0);
+    expectNear(colourAt(viewer, picture, {3, 3, 0}), 255, 128, 128);
+    expectNear(colourAt(viewer, picture, {3, 1, 0}), 128, 192, 64);
+}
+
+TEST(Scene, ATransparentSurfaceShowsNoTraceOfItsTriangles) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 300);
+    SceneStream stream;
+    ObjectStream fan(stream, "fan");
+    std::vector<float> points{0.37f, 0.41f, 0};
+    std::vector<int32_t> faces;
+    constexpr int n = 48;
+    for (int i = 0; i < n; ++i) {
+        const float angle = static_cast<float>(i) * 6.2831853f / n;
+        points.insert(points.end(), {std::cos(angle), std::sin(angle), 0});
+        faces.insert(faces.end(), {3, 0, 1 + i, 1 + (i + 1) % n});
+    }
+    fan->WriteVertices(points);
+    fan->WriteFaces(n, faces);
+    fan->WriteSingleValue(ViewerToken::FACE_COLOR, 2);
+    fan.show({{ViewerToken::OBJECT_FACE_TRANSPARENCY, "0.5"}});
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    const QImage picture = drawScene(viewer, 300, 300);
+    for (float y = -0.6f; y < 0.6f; y += 0.01f)
+        for (float x = -0.6f; x < 0.6f; x += 0.01f)
+            ASSERT_EQ(colourAt(viewer, picture, {x, y, 0}), QColor(128, 128, 128)) << x << " " << y;
+}
+
+TEST(Scene, MeshLinesAreSeenWholeOnATiltedSurface) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(600, 600);
+    SceneStream stream;
+    ObjectStream slope(stream, "slope");
+    // Rises by 60 degrees towards the eye; the line runs across it.
+    slope->WriteVertices(std::array{0.f, 0.f, 0.f,   1.f, 0.f, 0.f,   1.f, 1.f, -1.7f, 0.f, 1.f, -1.7f,
+                                    0.f, .5f, -.85f, 1.f, .5f, -.85f, .5f, 0.f, 0.f,   .5f, 1.f, -1.7f});
+    slope->WriteFaces(1, std::array{4, 0, 1, 2, 3});
+    slope->WriteSingleValue(ViewerToken::FACE_COLOR, 0);
+    slope->WriteLines(std::array{4, 5, 6, 7});
+    slope->WriteSingleValue(ViewerToken::LINE_COLOR, 2);
+    slope.show({{ViewerToken::OBJECT_LINE_WIDTH, "3"}});
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    const QImage picture = drawScene(viewer, 600, 600);
+    for (float t = 0.03f; t < 0.97f; t += 0.01f) {
+        EXPECT_GT(colourAt(viewer, picture, {t, 0.5f, -.85f}).red(), 200) << t;
+        EXPECT_GT(colourAt(viewer, picture, {0.5f, t, -1.7f * t}).red(), 200) << t;
+    }
+}
+
+TEST(Scene, LightFallsFromTheGivenSideOnBothFacesOfASurface) {
+    for (const bool turned : {false, true}) {
+        jeqViewer viewer;
+        viewer.SetWindowSize(200, 200);
+        SceneStream stream;
+        ObjectStream plate(stream, "plate");
+        plate->WriteVertices(std::array{0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 1.f, 1.f, 0.f, 0.f, 1.f, 0.f});
+        plate->WriteFaces(1, turned ? std::array{4, 3, 2, 1, 0} : std::array{4, 0, 1, 2, 3});
+        plate->WriteSingleValue(ViewerToken::FACE_COLOR, 3);
+        plate.show({{ViewerToken::VIEWPORT_LIGHT, "90 150"}},
+                   {{ViewerToken::OBJECT_LIGHTING, 1}, {ViewerToken::OBJECT_LIGHTING_SPECULAR, 0}});
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        // The light stands 60 degrees above the line of sight: 0.3 + cos 60.
+        const int expected = static_cast<int>(127.5 * 0.8);
+        expectNear(colourAt(viewer, drawScene(viewer, 200, 200), {0.5f, 0.5f, 0}), expected, expected, expected, 2);
+    }
+}
+
+TEST(Scene, CopiesMirrorImagesAndCutsArePlacedAsAsked) {
+    struct Case {
+        std::initializer_list<std::pair<ViewerToken, std::string>> texts;
+        std::initializer_list<std::pair<ViewerToken, int>> numbers;
+        std::vector<std::array<float, 2>> shown, empty;
+    };
+    // The object covers 1..2 by 0..1.
+    const Case cases[] = {
+        {{}, {}, {{1.5f, .5f}}, {{2.5f, .5f}, {-1.5f, .5f}}},
+        {{{ViewerToken::OBJECT_INSTANCE_ANGLE, "90"}},
+         {{ViewerToken::OBJECT_INSTANCES, 4}},
+         {{1.5f, .5f}, {-.5f, 1.5f}, {-1.5f, -.5f}, {.5f, -1.5f}},
+         {{.5f, .5f}}},
+        {{{ViewerToken::OBJECT_MIRROR_PLANE, "0 0 0 0 1 0 0 0 1"}}, {}, {{1.5f, .5f}, {-1.5f, .5f}}, {{0, .5f}}},
+        {{{ViewerToken::OBJECT_MIRROR_PLANE, "0 0 0 0 1 0 0 0 1"}},
+         {{ViewerToken::OBJECT_VISIBILITY_MIRROR_BASE, 0}},
+         {{-1.5f, .5f}},
+         {{1.5f, .5f}}},
+        {{{ViewerToken::OBJECT_TRANSLATION, "-2 0 0"}}, {}, {{-.5f, .5f}}, {{1.5f, .5f}}},
+        {{{ViewerToken::OBJECT_TRANSLATION, "-2 0 0"}},
+         {{ViewerToken::OBJECT_VISIBILITY_TRANSFORM_BASE, 1}},
+         {{-.5f, .5f}, {1.5f, .5f}},
+         {{.5f, .5f}}},
+        {{{ViewerToken::OBJECT_SCALE, "0.5 1 1"}}, {}, {{1.5f, .5f}}, {{1.1f, .5f}, {1.9f, .5f}}},
+        // u x v points to -x, the side that stays.
+        {{{ViewerToken::OBJECT_CLIP_PLANE, "1.5 0 0 1.5 0 1 1.5 1 0"}}, {}, {{1.2f, .5f}}, {{1.8f, .5f}}},
+        {{{ViewerToken::VIEWPORT_CLIP_PLANE, "1.5 0 0 1.5 1 0 1.5 0 1"}}, {}, {{1.8f, .5f}}, {{1.2f, .5f}}},
+        {{}, {{ViewerToken::OBJECT_CULLING_MODE, 1}}, {{1.5f, .5f}}, {}},
+        {{}, {{ViewerToken::OBJECT_CULLING_MODE, 2}}, {}, {{1.5f, .5f}}},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 300);
+        SceneStream stream;
+        ObjectStream(stream, "frame").rectangle(-3, -3, 3, 3, -1, 0).show(); // keeps the view the same
+        ObjectStream(stream, "plate").rectangle(1, 0, 2, 1, 0, 1).show(cases[i].texts, cases[i].numbers);
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        const QImage picture = drawScene(viewer, 300, 300);
+        for (const auto& [x, y] : cases[i].shown)
+            EXPECT_EQ(colourAt(viewer, picture, {x, y, 0}), QColor(255, 0, 0))
+                << "case " << i << " at " << x << " " << y;
+        for (const auto& [x, y] : cases[i].empty)
+            EXPECT_NE(colourAt(viewer, picture, {x, y, 0}), QColor(255, 0, 0))
+                << "case " << i << " at " << x << " " << y;
+    }
+}
+
+TEST(Scene, PickingFindsTheNearestFaceAndItsPoint) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(400, 400);
+    SceneStream stream;
+    ObjectStream(stream, "far").rectangle(0, 0, 4, 4, 0, 1).show();
+    ObjectStream(stream, "near").rectangle(0, 0, 2, 4, 1, 0).show();
+    ObjectStream(stream, "untouchable").rectangle(0, 0, 4, 4, 2, 0).show({}, {{ViewerToken::OBJECT_PICKABLE, 0}});
+    lookFromFront(stream);
+    stream.replayInto(viewer);
+    // The middle of the window is the middle of the scene; 20 pixels to its left lies "near".
+    const auto hits = viewer.Pick(180, 200, 180, 200, true);
+    ASSERT_EQ(hits.size(), 2u);
+    EXPECT_EQ(viewer.GetObjectById(hits[0].objectId)->name(), "near");
+    EXPECT_EQ(hits[0].element, 0);
+    EXPECT_NEAR(hits[0].point.z, 1, 1e-3);
+    EXPECT_NEAR(hits[0].point.y, 2, 0.05);
+    EXPECT_EQ(viewer.GetObjectById(hits[1].objectId)->name(), "far");
+    EXPECT_TRUE(viewer.Pick(1, 1, 2, 2).empty());
+    // The axis triad, whose z axis points at the eye.
+    EXPECT_EQ(viewer.PickTriad(360, 40), 3);
+    EXPECT_EQ(viewer.PickTriad(378, 40), 1);
+    EXPECT_EQ(viewer.PickTriad(360, 22), 5);
+    EXPECT_EQ(viewer.PickTriad(200, 200), 0);
+}
+
+TEST(Scene, TheProjectedAreaIsThatOfTheOutline) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 300);
+    SceneStream stream;
+    ObjectStream(stream, "plate").rectangle(0, 0, 3, 2, 0, 1).show({{ViewerToken::OBJECT_FACE_TRANSPARENCY, "0.5"}});
+    ObjectStream ball(stream, "ball");
+    SymbolInstancesRecord places;
+    places.symbol.type = 1;
+    places.symbol.resolution = 64;
+    places.values = places.lineValues = {0};
+    places.scales = {2};
+    places.positions = {10, 0, 0};
+    places.frames = {0, 0, 1, 0, 1, 0};
+    ball->Write(places);
+    ball.show();
+    stream.replayInto(viewer);
+    const Transform before = viewer.currentViewport()->view();
+    EXPECT_NEAR(viewer.ProjectedArea({0, 0, 1}, {"plate"}), 6, 0.05);
+    EXPECT_NEAR(viewer.ProjectedArea({1, 0, 1}, {"plate"}), 6 * std::sqrt(0.5), 0.05);
+    EXPECT_NEAR(viewer.ProjectedArea({1, 2, 3}, {"ball"}), 3.1416, 0.03);
+    EXPECT_NEAR(viewer.ProjectedArea({0, 0, 1}, {}), 9.1416, 0.08);
+    EXPECT_EQ(viewer.ProjectedArea({0, 0, 1}, {"nothing"}), 0);
+    EXPECT_EQ(viewer.currentViewport()->view().rotation.values(), before.rotation.values());
+    EXPECT_EQ(viewer.GetObjectByName("plate")->attributes().transparencyLevel, 0.5f);
+    EXPECT_TRUE(viewer.GetObjectByName("plate")->attributes().transparent);
+}
+
+TEST(Scene, AFittedViewFillsTheViewportButForAMargin) {
+    for (const bool orthographic : {true, false}) {
+        jeqViewer viewer;
+        viewer.SetWindowSize(500, 250);
+        SceneStream stream;
+        ObjectStream(stream, "plate")
+            .rectangle(100, 200, 108, 201, 5, 1)
+            .show({}, {{ViewerToken::VIEWPORT_ORTHO, orthographic}});
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        const QImage picture = drawScene(viewer, 500, 250);
+        int first = -1, last = -1;
+        for (int x = 0; x < 500; ++x)
+            if (picture.pixelColor(x, 125) == QColor(255, 0, 0)) {
+                first = first < 0 ? x : first;
+                last = x;
+            }
+        EXPECT_NEAR(last - first + 1, 500 / 1.1, 3) << orthographic;
+        EXPECT_NEAR(first, 499 - last, 2);
+    }
+}
+
+TEST(Scene, LayoutsDivideTheWindow) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(1000, 1000);
+    viewer.SetFloatParameter(viewerParameter::xSplit, 0.25f);
+    const std::vector<std::vector<std::array<int, 2>>> paneMiddles{
+        {{500, 500}},
+        {{500, 750}, {500, 250}},
+        {{125, 500}, {625, 500}},
+        {{125, 750}, {625, 500}, {125, 250}},
+        {{125, 750}, {625, 750}, {500, 250}},
+        {{125, 500}, {625, 750}, {625, 250}},
+        {{500, 750}, {625, 250}, {125, 250}},
+        {{125, 750}, {625, 750}, {625, 250}, {125, 250}},
+    };
+    for (size_t layout = 1; layout <= paneMiddles.size(); ++layout) {
+        viewer.SetLayout(static_cast<int>(layout));
+        const auto& middles = paneMiddles[layout - 1];
+        for (size_t pane = 0; pane < 4; ++pane) {
+            Viewport* viewport = viewer.GetViewportByNumber(static_cast<int>(pane) + 1);
+            ASSERT_EQ(viewport->GetIntParameter(viewportParameter::visible), pane < middles.size()) << layout;
+            if (pane >= middles.size())
+                continue;
+            const auto area = viewport->GetPixelRect();
+            EXPECT_NEAR((area.x0 + area.x1) / 2, middles[pane][0], 1) << layout;
+            EXPECT_NEAR((area.y0 + area.y1) / 2, middles[pane][1], 1) << layout;
+            EXPECT_EQ(viewer.ViewportAt(middles[pane][0], middles[pane][1]), viewport);
+        }
+    }
+    viewer.SetLayout(9);
+    EXPECT_EQ(viewer.layout(), 1);
+    viewer.SetIntParameter(viewerParameter::stereoMode, 3);
+    viewer.SetLayout(8);
+    EXPECT_EQ(viewer.layout(), 3) << "two eyes need their two panes";
+}
+
+TEST(Scene, APictureDrawnInBandsShowsTheSame) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 200);
+    SceneStream stream;
+    sendSquare(stream.link());
+    ObjectStream(stream, "text")
+        .rectangle(0, 0, 1, 1, -1, 3)
+        .show({{ViewerToken::VIEWER_BACKGROUND_COLOR, "1 0 0 0 1 1 1"}}, {{ViewerToken::VIEWER_LAYOUT, 2}});
+    stream.replayInto(viewer);
+    const QImage whole = drawScene(viewer, 300, 200);
+    GraphicsSettings settings = viewer.graphics().settings;
+    GraphicsZeltRaster raster(settings);
+    ASSERT_TRUE(raster.DrawScene(viewer, 300 * 37));
+    int different = 0;
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 300; ++x) {
+            const QColor a = whole.pixelColor(x, y), b = raster.GetImage().pixelColor(x, y);
+            different +=
+                std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 12;
+        }
+    EXPECT_LT(different, 20) << "but for roundings at edges";
+}

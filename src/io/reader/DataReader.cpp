@@ -1,10 +1,10 @@
 #include "io/reader/DataReader.h"
 
 #include "io/reader/HeaderReader.h"
+#include "yol/Utilities/largeList.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <libdeflate.h>
-#include <sys/mman.h>
 
 #include <algorithm>
 #include <charconv>
@@ -159,26 +159,6 @@ void readUnit(const Stream& stream, const Header& header, const Unit& unit, T* t
         readConverted<float>(stream, header, unit, to);
 }
 
-// A list of n elements. Its pages are taken on all cores first, since filling it with zeros would take them one by one.
-template <class T>
-std::vector<T> makeList(size_t n) {
-    constexpr size_t part = 32 << 20;
-    constexpr size_t page = 4096;
-    std::vector<T> list;
-    list.reserve(n);
-    const size_t bytes = n * sizeof(T);
-    if (bytes >= 2 * part) {
-        const auto address = reinterpret_cast<uintptr_t>(list.data());
-        const uintptr_t begin = (address + page - 1) / page * page, end = (address + bytes) / page * page;
-        madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
-        yol::parallelFor(end - begin, part, [&](size_t from, size_t to) {
-            madvise(reinterpret_cast<void*>(begin + from), to - from, MADV_POPULATE_WRITE);
-        });
-    }
-    list.resize(n);
-    return list;
-}
-
 // Numbers in text data sets, separated by blanks or a sign.
 template <class T>
 std::vector<T> readNumbers(const Stream& stream, const Header& header) {
@@ -248,7 +228,7 @@ std::vector<T> readData(const Stream& stream, const Header& header, size_t first
     std::vector<Unit> units = locateUnits(stream, header);
     const auto begin = int64_t(first), end = int64_t(first + elements);
     std::erase_if(units, [&](const Unit& u) { return u.firstElement >= end || u.firstElement + u.elements <= begin; });
-    std::vector<T> data = makeList<T>(elements);
+    std::vector<T> data = yol::largeList<T>(elements);
     yol::parallelFor(units.size(), 1, [&](size_t from, size_t to) {
         for (const Unit& unit : std::span(units).subspan(from, to - from)) {
             const int64_t skipped = std::max<int64_t>(0, begin - unit.firstElement);

@@ -1,9 +1,11 @@
 #include "yol/DataInterfaceBase/EdgeMap.h"
 
 #include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/Utilities/largeList.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <span>
 
 namespace trovdi {
@@ -42,38 +44,46 @@ std::span<const NodePair> edgesOfShape(int shapeType) {
     }
 }
 
-// Calls edge(a, b) for every element edge, shared ones several times, with vertices from 1.
+// Calls edge(lower, upper vertex) for every element edge, on all cores; shared ones come several times.
 template <class F>
 void forEachElementEdge(const DIDomainGeometry& mesh, F edge) {
+    constexpr size_t block = 1 << 14;
+    const auto inOrder = [&](int a, int b) {
+        if (a != b)
+            edge(std::min(a, b), std::max(a, b));
+    };
     for (const DIElementSet& set : mesh.elementSets) {
         const std::span<const NodePair> ends = edgesOfShape(set.shapeType);
-        const int* nodes = set.connectivity.data();
-        for (int e = 0; !ends.empty() && e < set.count; ++e, nodes += set.stride)
-            for (const auto& [a, b] : ends)
-                edge(nodes[a], nodes[b]);
-        for (const auto& [count, first] : set.faceRecords)
-            for (int i = 0; i < count; ++i)
-                edge(set.vertexSlots[first + i], set.vertexSlots[first + (i + 1) % count]);
+        yol::parallelFor(ends.empty() ? 0 : size_t(set.count), block, [&](size_t begin, size_t end) {
+            const int* nodes = set.connectivity.data() + begin * size_t(set.stride);
+            for (size_t e = begin; e < end; ++e, nodes += set.stride)
+                for (const auto& [a, b] : ends)
+                    inOrder(nodes[a], nodes[b]);
+        });
+        yol::parallelFor(set.faceRecords.size(), block, [&](size_t begin, size_t end) {
+            for (size_t f = begin; f < end; ++f)
+                for (int i = 0, count = set.faceRecords[f].first, first = set.faceRecords[f].second; i < count; ++i)
+                    inOrder(set.vertexSlots[size_t(first + i)], set.vertexSlots[size_t(first + (i + 1) % count)]);
+        });
     }
 }
 
 } // namespace
 
 EdgeMap::EdgeMap(const DIDomainGeometry& mesh) {
-    // Every edge goes into its lower vertex's bucket; each bucket is then sorted and made unique by itself.
+    // Every edge goes into its lower vertex's bucket, in any order; each bucket is then sorted and made unique.
     const size_t vertices = mesh.coordinates.size() / 3;
-    std::vector<size_t> start(vertices + 2, 0);
-    forEachElementEdge(mesh, [&](int a, int b) { start[std::min(a, b) + 1] += a != b; });
+    const auto takeOne = [](size_t& number) { return std::atomic_ref(number).fetch_add(1, std::memory_order_relaxed); };
+    std::vector<size_t> start = yol::largeList<size_t>(vertices + 2);
+    forEachElementEdge(mesh, [&](int low, int) { takeOne(start[size_t(low) + 1]); });
     for (size_t v = 1; v < start.size(); ++v)
         start[v] += start[v - 1];
-    std::vector<int> high(start.back());
-    std::vector<size_t> next(start.begin(), start.end() - 1);
-    forEachElementEdge(mesh, [&](int a, int b) {
-        if (a != b)
-            high[next[std::min(a, b)]++] = std::max(a, b);
-    });
+    std::vector<int> high = yol::largeList<int>(start.back());
+    std::vector<size_t> next = yol::largeList<size_t>(vertices + 1);
+    std::copy(start.begin(), start.end() - 1, next.begin());
+    forEachElementEdge(mesh, [&](int low, int upper) { high[takeOne(next[size_t(low)])] = upper; });
 
-    std::vector<int> count(vertices + 1, 0);
+    std::vector<int> count = yol::largeList<int>(vertices + 1);
     yol::parallelFor(vertices + 1, 4096, [&](size_t begin, size_t end) {
         for (size_t v = begin; v < end; ++v) {
             const auto from = high.begin() + start[v], to = high.begin() + start[v + 1];
@@ -82,10 +92,10 @@ EdgeMap::EdgeMap(const DIDomainGeometry& mesh) {
         }
     });
 
-    first_.resize(vertices + 2, 0);
+    first_ = yol::largeList<int>(vertices + 2);
     for (size_t v = 0; v <= vertices; ++v)
         first_[v + 1] = first_[v] + count[v];
-    high_.resize(first_.back());
+    high_ = yol::largeList<int>(size_t(first_.back()));
     yol::parallelFor(vertices + 1, 4096, [&](size_t begin, size_t end) {
         for (size_t v = begin; v < end; ++v)
             std::copy_n(high.begin() + start[v], count[v], high_.begin() + first_[v]);

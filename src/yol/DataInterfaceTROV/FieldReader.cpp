@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceTROV/FieldReader.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/Utilities/largeList.h"
 
 namespace yol {
 
@@ -12,7 +13,7 @@ std::vector<float> readValues(const OpenCase::Field& field, size_t count, int co
     if (values.size() == size_t(components) && wanted != values.size()) {
         // A single record stands for the same value everywhere.
         const std::vector<float> record = values;
-        values.resize(wanted);
+        values = largeList<float>(wanted);
         for (size_t i = 0; i < wanted; ++i)
             values[i] = record[i % record.size()];
     }

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/Utilities/largeList.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -118,7 +119,7 @@ trovdi::DIFaceSet readFaces(const ResultsFile& file, const Topology::Zone& zone,
     faces.count = zone.faceSetSizes[set];
     if (elementFaces.size() != size_t(faces.count) * 2)
         inconsistent("G/KELPF", where);
-    faces.data.resize(size_t(faces.count) * 3);
+    faces.data = largeList<int>(size_t(faces.count) * 3);
     std::atomic<bool> isGood = true;
     parallelFor(size_t(faces.count), 1 << 16, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {

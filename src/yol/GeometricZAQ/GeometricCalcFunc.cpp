@@ -15,7 +15,7 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         object->deleteAllGeometry();
     } else if (event == "geometry") {
         object->geometrySchedulerFired();
-        object->postponed_ = !object->demanded_ && !object->isVisible(false);
+        object->postponed_ = !object->demanded_ && !isNeeded(*object);
         if (object->postponed_) {
             object->deleteAllGeometry();
             return;
@@ -39,6 +39,10 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         // What is hidden has left the viewer, so that it must go there as a whole when it is shown again.
         object->setRenderNeed(object->isVisible(true) ? GeometricZAQObject::nothing : GeometricZAQObject::everything);
     }
+}
+
+bool GeometricCalcFunc::isNeeded(const GeometricZAQObject& object) const {
+    return object.isVisible(false);
 }
 
 void GeometricCalcFunc::draw(GeometricZAQObject& object) {

@@ -18,6 +18,8 @@ class GeometricCalcFunc : public CalcBase {
     void operator()(ZAQObject* object, const std::string& event) override;
 
   protected:
+    // Is the geometry worth building now? Otherwise it waits until somebody asks for it.
+    virtual bool isNeeded(const GeometricZAQObject& object) const;
     // Checks the parameters first, then builds what is missing, one geometry for each domain.
     virtual void build(GeometricZAQObject& object) = 0;
     virtual void drawSymbols(GeometricZAQObject&) {}

@@ -432,9 +432,7 @@ bool GeometricZAQObject::isVisible(bool checkViews) const {
     if (!checkViews)
         return true;
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
-    if (!manager)
-        return true;
-    for (int viewport = 1; viewport <= manager->getNumViewports(); ++viewport)
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
             view && view->getObjectVisibilitySet().contains(getPath()))
             return true;

@@ -5,6 +5,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -55,6 +56,10 @@ void ViewerClient::redraw(const std::set<std::string>& objectPaths) {
                 break;
             }
     }
+}
+
+void ViewerClient::finishDrawing() {
+    ZAQCoreAPI::instance()->updateNow();
 }
 
 } // namespace yol

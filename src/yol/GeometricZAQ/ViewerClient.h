@@ -13,6 +13,7 @@ class ViewerClient : public ViewportClientIF, public RedrawClientIF {
     bool shouldDraw(int viewport, const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
     void redrawAll() override;
     void redraw(const std::set<std::string>& objectPaths) override;
+    void finishDrawing() override;
 };
 
 } // namespace yol

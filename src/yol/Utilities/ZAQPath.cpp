@@ -126,7 +126,7 @@ void ZAQPath::makeZAQPathAndEnd(std::string& open, std::string& close, int inden
     close.clear();
     for (int i = 0; i < size(); ++i) {
         const std::string blanks(size_t(std::max(0, indent) + 2 * i), ' ');
-        const std::string text = getComponent(i);
+        const std::string text = StringUtilities::replaceSubstring(getComponent(i), "#", "\\#"); // no comment
         open += blanks + text + (text.find(':') == std::string::npos ? ":\n" : "\n");
         close = blanks + "END\n" + close;
     }

@@ -36,6 +36,8 @@ class RedrawClientIF {
     virtual ~RedrawClientIF() = default;
     virtual void redrawAll() = 0;
     virtual void redraw(const std::set<std::string>& /*objectPaths*/) { redrawAll(); }
+    // A picture is about to be printed: what was asked for must have been drawn on return.
+    virtual void finishDrawing() {}
 };
 
 } // namespace yol

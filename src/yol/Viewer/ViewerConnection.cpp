@@ -77,6 +77,7 @@ void ViewerConnection::startPrintServer(const std::string& program) {
         auto listening = std::make_unique<Socket>(port);
         ExternalProcess::Options options;
         options.output = ExternalProcess::Options::silent;
+        options.environment = {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}; // large scenes arrive much faster
         printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
         acceptViewer(std::move(listening));
     } catch (const socketError& error) {

@@ -645,6 +645,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     const PictureFormat& type = findPictureFormat(format);
     const std::filesystem::path path = makePicturePath(name, type);
     impl_->needViewer();
+    if (impl_->redraw)
+        impl_->redraw->finishDrawing();
     const bool filesAreOurs = !impl_->connection.isRemote();
     std::error_code ignored;
     if (filesAreOurs)

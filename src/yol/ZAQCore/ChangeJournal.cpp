@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
@@ -89,13 +90,15 @@ std::string ChangeJournal::makeUndoText() const {
         if (!entry->isText || entry->isInternal)
             continue;
         if (entry->kind == Kind::created) {
-            text.append("> delete ").append(entry->path) += '\n';
+            ActionBuilder action("delete");
+            action.addParam(entry->path);
+            text += action.getZAQ();
         } else if (entry->kind == Kind::deleted) {
             text += entry->before;
         } else if (entry->kind == Kind::changed) {
             std::string open, close;
             ZAQPath(entry->path).makeZAQPathAndEnd(open, close, 0);
-            text.append(open).append(entry->parameter).append(" = ").append(makeZAQValue(entry->before));
+            text.append(open).append(makeZAQValue(entry->parameter + " = " + entry->before));
             text.append("\n").append(close);
         }
     }

@@ -49,8 +49,10 @@ ParamDefinition& DataZAQObject::getOrAddParameter(const std::string& name) {
         return *known;
     const auto common = TypeDefinitions::instance().findParameter(name);
     const bool isPlain = !common || (getDefinition() && getDefinition()->isOpen);
-    addParameter(isPlain ? new ParamDefinition(name, "", "", "", "", "Other") : new ParamDefinition(common));
-    return *getParam(name);
+    auto* added = isPlain ? new ParamDefinition(name, "", "", "", "", "Other") : new ParamDefinition(common);
+    added->setText(""); // a default is for objects that declare the parameter
+    addParameter(added);
+    return *added;
 }
 
 void DataZAQObject::setValueWithoutPending(const std::string& name, const std::string& value) {

@@ -17,11 +17,12 @@ void DependencyLinks::connect(GenericZAQObject& object) {
     for (const auto& event : object.schedulers_) // expressions are found by the names of their events
         if (!object.getDefinition() || object.getDefinition()->eventIndex(event->getType()) < 0)
             nameAppeared(event->getType());
-    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        refuseCircle(object, facets, value);
-        valueChanged(object, facets, value);
-    });
     linkToParent(object);
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        Links links = find(object, facets, value);
+        refuseCircles(object, links);
+        install(object, facets.name, std::move(links));
+    });
 }
 
 // The object around this one is computed again after it, when its type says so.
@@ -50,10 +51,19 @@ void DependencyLinks::disconnect(SchedulerObject& event) {
     }
 }
 
-void DependencyLinks::refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets,
-                                   const std::string& value) const {
+DependencyLinks::Links DependencyLinks::find(const GenericZAQObject& object, const ParameterFacets& facets,
+                                             const std::string& value) {
     Links links;
     object.findDependencies(facets, value, links.dependencies, links.mentioned);
+    return links;
+}
+
+void DependencyLinks::refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets,
+                                   const std::string& value) const {
+    refuseCircles(object, find(object, facets, value));
+}
+
+void DependencyLinks::refuseCircles(const GenericZAQObject& object, const Links& links) {
     for (const Dependency& link : links.dependencies)
         if (Scheduler::instance().dependsOn(*link.parent, *link.dependent))
             throw zaq::invalid("DependencyLinks", "refuseCircle",
@@ -64,11 +74,7 @@ void DependencyLinks::refuseCircle(const GenericZAQObject& object, const Paramet
 
 void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) {
     drop(object, facets.name);
-    Links links;
-    object.findDependencies(facets, value, links.dependencies, links.mentioned);
-    if (links.dependencies.empty() && links.mentioned.empty())
-        return;
-
+    Links links = find(object, facets, value);
     // A circle can still come about here, when an object appears that others have named before.
     std::erase_if(links.dependencies, [&](const Dependency& link) {
         if (!Scheduler::instance().dependsOn(*link.parent, *link.dependent))
@@ -84,11 +90,13 @@ void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFace
 }
 
 void DependencyLinks::install(GenericZAQObject& object, const std::string& parameter, Links links) {
+    if (links.dependencies.empty() && links.mentioned.empty())
+        return;
     for (const Dependency& link : links.dependencies) {
         auto& parents = link.dependent->parents_;
         if (std::find(parents.begin(), parents.end(), link.parent) == parents.end()) {
             parents.push_back(link.parent);
-            link.parent->dependents_.push_back(link.dependent);
+            link.parent->dependents_.insert(link.dependent);
         }
         if (link.parent->isPending())
             link.dependent->setPending();
@@ -132,7 +140,7 @@ void DependencyLinks::drop(GenericZAQObject& object, const std::string& paramete
     for (const Dependency& link : links.dependencies)
         if (!isStillThere(link)) {
             std::erase(link.dependent->parents_, link.parent);
-            std::erase(link.parent->dependents_, link.dependent);
+            link.parent->dependents_.erase(link.dependent);
         }
     for (const std::string& name : links.mentioned)
         stopWatching(object, name);

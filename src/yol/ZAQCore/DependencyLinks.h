@@ -24,6 +24,8 @@ class DependencyLinks {
     using Links = GenericZAQObject::Links;
     using Dependency = GenericZAQObject::Dependency;
 
+    static Links find(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
+    static void refuseCircles(const GenericZAQObject& object, const Links& links);
     void linkToParent(GenericZAQObject& object);
     void install(GenericZAQObject& object, const std::string& parameter, Links links);
     void drop(GenericZAQObject& object, const std::string& parameter);

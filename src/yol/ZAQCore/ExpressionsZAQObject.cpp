@@ -42,8 +42,11 @@ std::string ExpressionsZAQObject::setValue(const std::string& name, const std::s
         ExpressionEvaluator::checkSyntax(value);
     const std::string before = getValue(name);
     const bool isNew = !findScheduler(name);
-    if (isNew && !value.empty())
+    if (isNew && !value.empty()) {
         addScheduler(name);
+        if (isInDatabase()) // what has waited for it counts when circles are looked for
+            DependencyLinks::instance().nameAppeared(name);
+    }
     std::string result;
     try {
         result = GenericZAQObject::setValue(name, value);
@@ -55,8 +58,6 @@ std::string ExpressionsZAQObject::setValue(const std::string& name, const std::s
         GenericZAQObject::setValue(name, before);
         throw;
     }
-    if (isNew && isInDatabase())
-        DependencyLinks::instance().nameAppeared(name);
     if (settings.updater && settings.notifiesUpdater)
         settings.updater->updateDependentObjects(name);
     if (SchedulerObject* expression = findScheduler(name))

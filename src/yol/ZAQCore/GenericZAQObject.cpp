@@ -42,9 +42,13 @@ void GenericZAQObject::calculate(const std::string& event) {
 // ---- Values
 
 std::string GenericZAQObject::setValue(const std::string& name, const std::string& value) {
-    warnOfUnusualValue(*this, findFacets(name), name, value);
-    const std::string result = setValueInternal(&getOrAddParameter(name), value);
+    const ParameterFacets* facets = findFacets(name);
     const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
+    const bool isRemoved = isEntry && value.empty();
+    if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults
+        return getPath() + "/" + name + " = " + value;
+    warnOfUnusualValue(*this, facets, name, value);
+    const std::string result = setValueInternal(&getOrAddParameter(name), value);
     if (isEntry && getValue(name).empty())
         removeParameter(name);
     return result;
@@ -250,7 +254,8 @@ void GenericZAQObject::findExpressionDependencies(SchedulerObject* dependent, co
 
 void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
                                         std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
-    if (value.empty() || (facets.refersTo.empty() && !facets.isNumeric()))
+    const bool mayHoldExpression = facets.isNumeric() && value != facets.defaultValue;
+    if (value.empty() || (facets.refersTo.empty() && !mayHoldExpression))
         return;
     SchedulerObject* dependent = followingEventOf(facets);
     if (!dependent)

@@ -77,11 +77,23 @@ ZAQObjects ObjectDB::getAllObjectsByName(const std::string& name) const {
 ZAQObjects ObjectDB::getAllObjectsByType(const std::string& type) const {
     return listed(byType_, type);
 }
-ZAQObjects ObjectDB::getAllObjectsByCategory(const std::string& name) const {
-    return listed(byCategory_, name);
-}
 ZAQObjects ObjectDB::getChildren(const std::string& parentPath) const {
     return listed(byParent_, parentPath);
+}
+
+// A category is a set of types: their lists put together in order of creation.
+ZAQObjects ObjectDB::getAllObjectsByCategory(const std::string& category) const {
+    ZAQObjects objects;
+    const auto isOlder = [](const ZAQObject* a, const ZAQObject* b) { return a->getSerial() < b->getSerial(); };
+    for (const auto& [type, listing] : byType_) {
+        if (!listing.begin()->second->isA(category))
+            continue;
+        const auto known = static_cast<std::ptrdiff_t>(objects.size());
+        for (const auto& [serial, object] : listing)
+            objects.push_back(object);
+        std::inplace_merge(objects.begin(), objects.begin() + known, objects.end(), isOlder);
+    }
+    return objects;
 }
 
 ZAQObjects ObjectDB::getObjectsByType(const std::string& parentPath, const std::string& type) const {
@@ -139,9 +151,6 @@ void ObjectDB::file(ZAQObject* object, bool add) {
     list(byName_, object->getName());
     list(byType_, object->getType());
     list(byParent_, object->getParentPath());
-    if (object->getDefinition())
-        for (const std::string& category : object->getDefinition()->categories)
-            list(byCategory_, category);
 }
 
 void ObjectDB::addObject(ZAQObject* object) {

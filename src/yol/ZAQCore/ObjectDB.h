@@ -65,7 +65,7 @@ class ObjectDB {
     void destroyIfCondemned(ZAQObject* object);
 
     std::unordered_map<std::string, std::unique_ptr<ZAQObject>> byPath_;
-    std::unordered_map<std::string, Listing> byName_, byType_, byCategory_, byParent_;
+    std::unordered_map<std::string, Listing> byName_, byType_, byParent_;
     Listing all_;
     std::vector<std::unique_ptr<ZAQObject>> condemned_; // deleted while being calculated
     ObjectSearchIF* search_ = nullptr;

@@ -96,7 +96,15 @@ void Scheduler::runWithParents(std::span<SchedulerObject* const> events) {
     struct Unwind {
         std::vector<Visit>& visits;
         std::size_t length = visits.size();
-        ~Unwind() { visits.resize(length); }
+        ~Unwind() {
+            while (visits.size() > length)
+                leave(visits);
+        }
+        static void leave(std::vector<Visit>& visits) {
+            if (visits.back().isEntered && visits.back().event)
+                visits.back().event->visited_ = false;
+            visits.pop_back();
+        }
     } unwind{visits_};
 
     for (std::size_t i = events.size(); i-- > 0;)
@@ -104,16 +112,20 @@ void Scheduler::runWithParents(std::span<SchedulerObject* const> events) {
     while (visits_.size() > unwind.length) {
         SchedulerObject* event = visits_.back().event;
         if (!event || !isReady(*event)) {
-            visits_.pop_back();
-        } else if (SchedulerObject* parent = nextPendingParent(visits_.back())) {
+            Unwind::leave(visits_);
+            continue;
+        }
+        visits_.back().isEntered = event->visited_ = true;
+        if (SchedulerObject* parent = nextPendingParent(visits_.back())) {
             visits_.push_back({parent});
-        } else if (mustWait(*event)) {
+            continue;
+        }
+        Unwind::leave(visits_);
+        if (mustWait(*event)) {
             dequeue(*event);
             event->waiting_ = true;
             waiting_.push_back(event);
-            visits_.pop_back();
         } else {
-            visits_.pop_back();
             run(*event);
         }
     }
@@ -159,7 +171,7 @@ SchedulerObject* Scheduler::nextPendingParent(Visit& visit) {
         while (visit.nextParent <= event.parents_.size()) {
             const std::size_t index = visit.nextParent++;
             SchedulerObject* parent = index == 0 ? event.previous_ : event.parents_[index - 1];
-            if (parent && isReady(*parent))
+            if (parent && isReady(*parent) && !parent->visited_) // a circle ends here
                 return parent;
         }
         if (std::exchange(visit.lookedTwice, true))
@@ -226,7 +238,10 @@ void Scheduler::skipLaterEvents(SchedulerObject& event) {
 
 // ---- SchedulerObject
 
-SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type) : owner_(owner), type_(std::move(type)) {}
+static std::uint64_t lastNumber = 0;
+
+SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type)
+    : owner_(owner), type_(std::move(type)), number_(++lastNumber) {}
 
 SchedulerObject::~SchedulerObject() {
     Scheduler::instance().forget(*this);

@@ -41,6 +41,7 @@ class Scheduler {
         SchedulerObject* event = nullptr; // null once destroyed
         std::size_t nextParent = 0;
         bool lookedTwice = false;
+        bool isEntered = false;
     };
 
     static SchedulerObject* firstEventToMark(SchedulerObject& event);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,7 +23,7 @@ class SchedulerObject {
     const std::string& getType() const { return type_; } // the event; for an expression its name
     GenericZAQObject* getOwner() const { return owner_; }
     // Links between objects; the order of events within an object is not among them.
-    const std::vector<SchedulerObject*>& getDependents() const { return dependents_; }
+    std::vector<SchedulerObject*> getDependents() const { return {dependents_.begin(), dependents_.end()}; }
     const std::vector<SchedulerObject*>& getParents() const { return parents_; }
 
     void setPending(); // with the later events of the object, and everything that depends on them
@@ -40,16 +42,22 @@ class SchedulerObject {
     friend class DependencyLinks;
     friend class GenericZAQObject;
 
+    struct Older {
+        bool operator()(const SchedulerObject* a, const SchedulerObject* b) const { return a->number_ < b->number_; }
+    };
+
     GenericZAQObject* owner_;
     std::string type_;
     std::vector<SchedulerObject*> parents_;
-    std::vector<SchedulerObject*> dependents_;
-    SchedulerObject* previous_ = nullptr; // events of the same object, in their order
+    std::set<SchedulerObject*, Older> dependents_; // thousands may follow a colour map
+    std::uint64_t number_;                         // in order of creation
+    SchedulerObject* previous_ = nullptr;          // events of the same object, in their order
     SchedulerObject* next_ = nullptr;
     std::size_t queueSlot_ = 0; // place in the queue of pending events, from 1; 0: not in it
     unsigned visit_ = 0;        // the last search that came by
     bool pending_ = false;
     bool waiting_ = false; // held back by a suspended object
+    bool visited_ = false; // it waits for the event that is looked at now
     bool busy_ = false;
 };
 

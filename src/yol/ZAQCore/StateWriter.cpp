@@ -25,8 +25,7 @@ void StateWriter::writeObject(const ZAQObject& object, int depth, std::string& t
         const int kind = facets.internal == ParameterFacets::Internal::yes ? ZAQObject::internalParameters
                                                                            : ZAQObject::externalParameters;
         if ((contents & kind) && !(filter && filter->filterParameter(object, facets.name)))
-            writeLine(depth + 1,
-                      facets.name + " = " + makeZAQValue(changeValue ? changeValue(object, facets, value) : value),
+            writeLine(depth + 1, facets.name + " = " + (changeValue ? changeValue(object, facets, value) : value),
                       text);
     });
     for (const ZAQObject* child : object.getChildObjects())
@@ -34,7 +33,8 @@ void StateWriter::writeObject(const ZAQObject& object, int depth, std::string& t
     writeLine(depth, "END", text);
 }
 
-void StateWriter::writeLine(int depth, const std::string& line, std::string& text) const {
+void StateWriter::writeLine(int depth, const std::string& content, std::string& text) const {
+    const std::string line = makeZAQValue(content);
     const std::size_t indent = 2 * static_cast<std::size_t>(depth);
     if (wrap > 0 && indent + line.size() > static_cast<std::size_t>(wrap))
         text += StringUtilities::splitStringToSize(std::string(indent, ' ') + line, 0, wrap);

@@ -21,7 +21,7 @@ class StateWriter {
 
   private:
     void writeObject(const ZAQObject& object, int depth, std::string& text) const;
-    void writeLine(int depth, const std::string& line, std::string& text) const;
+    void writeLine(int depth, const std::string& content, std::string& text) const;
 };
 
 } // namespace yol

@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/TextRun.h"
 
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -54,13 +55,20 @@ void TextRun::update() {
     Scheduler::instance().updateSince(firstPending_);
 }
 
-// All of the block or nothing of it.
+// All of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
     try {
         const ChangeJournal::TextScope textScope;
         apply(block, "");
+    } catch (const Error& error) {
+        journal.takeBack(before);
+        if (updateMode_ != zaqUpdateWholeState)
+            throw;
+        const MessageText reason(error.getEnglishMessage(), error.getMessage());
+        ErrorReporter::instance().reportError(ErrorMsg(
+            "ZAQCoreAPI", "processZAQ", UserMsg("%1 was left out. %2").arg(block.type + ":" + block.name).arg(reason)));
     } catch (...) {
         journal.takeBack(before);
         throw;

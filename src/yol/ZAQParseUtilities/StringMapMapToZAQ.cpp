@@ -48,7 +48,8 @@ class Writer {
         }
     }
     void line(const std::string& content) {
-        const std::string whole = std::string(open_.size() * static_cast<std::size_t>(format_.indent), ' ') + content;
+        const std::string whole =
+            std::string(open_.size() * static_cast<std::size_t>(format_.indent), ' ') + makeZAQValue(content);
         const bool wraps = format_.wrap > 0 && whole.size() > static_cast<std::size_t>(format_.wrap);
         text_ += wraps ? StringUtilities::splitStringToSize(whole, 0, format_.wrap) : whole;
         text_ += '\n';
@@ -73,7 +74,7 @@ void StringMapMapToZAQ::convert(const ObjectMap& objects, std::string& text, con
     for (const auto* object : ordered) {
         writer.goTo(object->first);
         for (const auto& [name, value] : object->second)
-            writer.line(name + " = " + makeZAQValue(value));
+            writer.line(name + " = " + value);
     }
     writer.close(0);
 }

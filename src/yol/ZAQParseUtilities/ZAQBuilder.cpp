@@ -27,13 +27,13 @@ void checkName(const std::string& name, const char* separators) {
 
 void ZAQBuilder::addLine(const std::string& line) {
     refuseControlCharacters(line);
-    text_.append(2 * depth_, ' ').append(line) += '\n';
+    text_.append(2 * depth_, ' ').append(makeZAQValue(line)) += '\n';
 }
 
 void ZAQBuilder::pushObject(const std::string& type, const std::string& name) {
     const std::string word = type.ends_with(':') ? type.substr(0, type.size() - 1) : type;
-    checkName(word, "=:#");
-    checkName(name, "=#");
+    checkName(word, "=:");
+    checkName(name, "=");
     addLine(word + ":" + name);
     ++depth_;
     hasContent_ = hasContent_ || (!name.empty() && name != word);
@@ -48,9 +48,8 @@ void ZAQBuilder::pushRoot(const std::string& path) {
 }
 
 void ZAQBuilder::addParam(const std::string& name, const std::string& value) {
-    checkName(name, "=#");
-    refuseControlCharacters(value);
-    addLine(name + " = " + makeZAQValue(value));
+    checkName(name, "=");
+    addLine(name + " = " + value);
     hasContent_ = true;
 }
 

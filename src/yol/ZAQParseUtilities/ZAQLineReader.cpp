@@ -10,11 +10,15 @@ bool isBlank(char c) {
     return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
+bool isControl(char c) {
+    return (static_cast<unsigned char>(c) < ' ' && !isBlank(c)) || c == '\x7f';
+}
+
 // True when the text is already as the reader hands it on; most lines are, and then nothing is copied.
 bool isPlain(std::string_view text) {
     char previous = 0;
     for (const char c : text) {
-        if (c == '#' || (isBlank(c) && (c != ' ' || previous == ' ')))
+        if (c == '#' || isControl(c) || (isBlank(c) && (c != ' ' || previous == ' ')))
             return false;
         previous = c;
     }
@@ -60,6 +64,7 @@ bool ZAQLineReader::next() {
     while (!rest_.empty()) {
         text = takeLine();
         line = linesRead_;
+        joined_.clear();
         if (text.ends_with('\\') || !isPlain(text)) {
             joined_ = text;
             while (joined_.ends_with('\\')) {
@@ -70,10 +75,14 @@ bool ZAQLineReader::next() {
             }
             reduce(joined_);
             text = StringUtilities::trimmed(joined_);
+            while (text.ends_with('\\')) // before a comment, or at the end of the text: continues nothing
+                text = StringUtilities::trimmed(text.substr(0, text.size() - 1));
         }
         if (text.empty())
             continue;
         type = MiniZAQParser::determineStatementType(text, name, value);
+        if (std::any_of(joined_.begin(), joined_.end(), isControl)) // plain texts have none
+            type = MiniZAQParser::OTHER;
         return true;
     }
     return false;

@@ -8,7 +8,8 @@
 namespace yol {
 
 // Reads ZAQ text statement by statement: continued lines joined, comments and blank lines dropped, runs of white space
-// outside double quotes reduced to one blank, "\#" turned into "#". The views hold until the next call.
+// outside double quotes reduced to one blank, "\#" turned into "#". Control characters make a line no statement. The
+// views hold until the next call.
 //
 //     ZAQLineReader reader(text);
 //     while (reader.next())
@@ -35,8 +36,8 @@ class ZAQLineReader {
     std::string joined_;
 };
 
-// How a value stands in a text so that reading gives it back: "#" escaped, and without what cannot stand in a line
-// (control characters become blanks, a backslash at the end goes).
+// How a value, or a whole line, stands in a text so that reading gives it back: "#" escaped, and without what cannot
+// stand in a line (control characters become blanks, a backslash at the end goes).
 std::string makeZAQValue(std::string_view value);
 
 // A value as reading would leave it: trimmed, runs of white space outside double quotes reduced to one blank.

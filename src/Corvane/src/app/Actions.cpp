@@ -2,6 +2,8 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
+#include "yol/ActionFunctions/PrintExecutor.h"
+#include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -40,6 +42,8 @@ void fillActionRegistry() {
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"print"}, new PrintExecutor);
+    add({"variables"}, new VariablesExecutor);
     add({"centerview"}, new CenterViewExecutor);
     add({"setcamera"}, new SetCameraExecutor);
 }

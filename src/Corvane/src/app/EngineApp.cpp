@@ -38,6 +38,7 @@ EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
     services_->reader.setInitialState([this] { putToInitialState(); });
     registerObjectTypes();
     registerCalculations();
+    registerServices();
     fillActionRegistry();
 }
 

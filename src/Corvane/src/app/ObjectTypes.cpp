@@ -1,9 +1,18 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/regions/BoundaryGeometry.h"
+#include "Corvane/src/regions/GeometryInfo.h"
+#include "Corvane/src/regions/PostDomainNameListParser.h"
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/ExpressionServer.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -13,11 +22,16 @@
 namespace yol {
 
 void registerObjectTypes() {
+    registerPlots();
     GenericZAQObject::registerBaseType();
-    ExpressionsZAQObject::registerBaseType(nullptr, false, false);
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    BoundaryGeometry::registerType();
+    RegionGeometricZAQObject::registerBaseType();
+    BoundaryGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
@@ -26,6 +40,22 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+}
+
+void registerServices() {
+    static PostDomainNameListParser domainLists;
+    GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostObjectExpander objects;
+    GenericZAQObject::setObjectFinder(&objects);
+    ObjectDB::instance()->registerSearchIF(&objects);
+
+    static GeometryInfo geometry;
+    Geometry::setGeometryInfo(&geometry);
+    static ExpressionServer names;
+    names.registerWithEvaluator();
+    static PostWylLocatorsIF locators;
+    ExpressionEvaluator::setExpressionLocators(&locators);
+    FunctionCalculator::instance();
 }
 
 } // namespace yol

@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 
-#include "Corvane/src/results/ResGeometricZAQObject.h"
-#include "yol/DataInterfaceBase/DIRegionInfo.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -25,11 +25,114 @@ ZAQObject& getOrCreate(const std::string& objectPath) {
     return *made.release();
 }
 
+void set(ZAQObject& object, const char* parameter, bool value) {
+    object.setValue(parameter, value ? "true" : "false");
+}
+
 void setTimesteps(ZAQObject& object, const std::set<int>& timesteps, bool partiallyAvailable) {
     object.setValue("Time Step List",
                     StringUtilities::vectorToString(std::vector<int>(timesteps.begin(), timesteps.end()), ','));
     if (auto* results = dynamic_cast<ResGeometricZAQObject*>(&object))
         results->setAvailableTimesteps(timesteps, partiallyAvailable);
+}
+
+std::string getCaseName(const std::string& path) {
+    return ZAQPath(ZAQPath(path).getParentPath()).getLastName();
+}
+
+// Makes the region objects of one case.
+class RegionCreator {
+  public:
+    RegionCreator(TROVDIImp& results, const std::set<std::string>& loadedDomains)
+        : results_(results), loadedDomains_(loadedDomains) {}
+
+    void createSubdomains();
+    void createBoundaries();
+    void createPrimitives();
+    void createComposites();
+
+  private:
+    // What all regions have. Null when none of the domains is loaded.
+    template <class Info>
+    ZAQObject* create(const Info& info, const std::set<std::string>& domains) {
+        Names loaded;
+        std::set_intersection(domains.begin(), domains.end(), loadedDomains_.begin(), loadedDomains_.end(),
+                              std::back_inserter(loaded));
+        if (loaded.empty())
+            return nullptr;
+        auto* region = dynamic_cast<RegionGeometricZAQObject*>(&getOrCreate(info.path));
+        if (!region)
+            throw internal::error(
+                "RegionUtilities", "createRegionZAQObjects",
+                UserMsg("Bad cast of %1 '%2' to %3.").arg("Region").arg(info.path).arg("RegionGeometricZAQObject"));
+        region->deleteAllGeometry();
+        region->setValue("Case Name", getCaseName(info.path));
+        region->setValue("Domain List", StringUtilities::vectorToString(loaded, ','));
+        set(*region, "Is Immersed Object", std::any_of(loaded.begin(), loaded.end(), [&](const std::string& domain) {
+            return results_.getDomainInfoMap().at(domain).isImmersed;
+        }));
+        setTimesteps(*region, info.timesteps, info.partiallyAvailable);
+        region->setCurrentTimestep(results_.getCurrentTimestep());
+        region->setPending();
+        return region;
+    }
+
+    static std::set<std::string> orOwn(const std::set<std::string>& domains, const std::string& own) {
+        return domains.empty() ? std::set<std::string>{own} : domains;
+    }
+
+    TROVDIImp& results_;
+    const std::set<std::string>& loadedDomains_;
+};
+
+void RegionCreator::createSubdomains() {
+    for (const auto& [path, info] : results_.getSubDomainInfoMap())
+        if (ZAQObject* region = create(info, orOwn(info.domains, info.domain)))
+            region->setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
+}
+
+void RegionCreator::createBoundaries() {
+    const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
+    for (const auto& [path, info] : results_.getBoundaryInfoMap()) {
+        const auto geometry = geometries.find(path);
+        if (geometry == geometries.end())
+            throw internal::error("RegionUtilities", "createRegionZAQObjects",
+                                  UserMsg("Boundary '%1' has no geometry info.").arg(path));
+        std::set<std::string> domains;
+        for (const auto& [domain, faceSets] : geometry->second.faceSets)
+            domains.insert(domain);
+        ZAQObject* boundary = create(info, domains);
+        if (!boundary)
+            continue;
+        boundary->setValue("Boundary Type", info.type);
+        boundary->setValue("Solver Name", info.solverName);
+        boundary->setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
+        set(*boundary, "Is Permeable", info.isPermeable);
+    }
+}
+
+void RegionCreator::createPrimitives() {
+    for (const auto& [path, info] : results_.getPrimitiveInfoMap()) {
+        ZAQObject* region = info.createObject ? create(info, orOwn(info.domains, info.domain)) : nullptr;
+        if (!region)
+            continue;
+        region->setValue("Set Number", StringUtilities::vectorToString(
+                                           std::vector<int>(info.setNumbers.begin(), info.setNumbers.end()), ','));
+        region->setValue("Internal Name", info.internalName);
+    }
+}
+
+void RegionCreator::createComposites() {
+    for (const auto& [path, info] : results_.getCompositeInfoMap()) {
+        ZAQObject* region = create(info, info.domains.empty() ? info.allDomains : info.domains);
+        if (!region)
+            continue;
+        region->setValue("Internal Name", info.internalName);
+        region->setValue("Region List", StringUtilities::vectorToString(info.primitives, ','));
+        set(*region, "Has Primitives", info.hasPrimitives);
+        region->setValue("Dimensions", StringUtilities::vectorToString(
+                                           std::vector<int>(info.dimensions.begin(), info.dimensions.end()), ','));
+    }
 }
 
 } // namespace
@@ -42,12 +145,20 @@ void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domain
             continue;
         const trovdi::DIDomainInfo& info = found->second;
         ZAQObject& domain = getOrCreate(path);
-        domain.setValue("Case Name", ZAQPath(ZAQPath(path).getParentPath()).getLastName());
+        domain.setValue("Case Name", getCaseName(path));
         setTimesteps(domain, info.timesteps, info.partiallyAvailable);
-        domain.setValue("Is Immersed Object", info.isImmersed ? "true" : "false");
+        set(domain, "Is Immersed Object", info.isImmersed);
         domain.setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
         domain.setValue("Results File", info.resultsFile);
     }
+}
+
+void RegionUtilities::createRegionZAQObjects(TROVDIImp& results, const std::set<std::string>& loadedDomains) {
+    RegionCreator creator(results, loadedDomains);
+    creator.createSubdomains();
+    creator.createBoundaries();
+    creator.createPrimitives();
+    creator.createComposites();
 }
 
 } // namespace yol

@@ -57,6 +57,13 @@ std::string unitsParameter(int quantity) {
 
 } // namespace
 
+void writeCaseList() {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        names.push_back(object->getName());
+    set(CaseObjects::getReader(), "Current Case List", StringUtilities::vectorToString(names, ','));
+}
+
 // --- Units
 
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
@@ -213,6 +220,77 @@ void updateWireframe(bool isNewCase) {
         computed->setPending();
 }
 
+void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
+    std::set<std::string> turboDomains;
+    for (const auto& [name, component] : results.getTurboComponentInfoMap())
+        turboDomains.insert(component.locationName);
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        if (ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path))
+            set(*domain, "Is Turbo Config Domain", turboDomains.contains(path));
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject || results.getTurboComponentInfoMap().empty())
+        return;
+    const trovdi::DITurboComponentInfo& first = results.getTurboComponentInfoMap().begin()->second;
+    set(*caseObject, "Machine Type", first.machineType);
+    set(*caseObject, "Flow Type", first.flowType);
+}
+
+namespace {
+
+void widen(Extents& whole, const Extents& part) {
+    for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
+        whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
+        whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
+    }
+}
+
+Extents getExtents(const std::set<std::string>& domains) {
+    Extents whole;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
+            widen(whole, mesh->getExtents());
+    return whole;
+}
+
+} // namespace
+
+void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains) {
+    static constexpr std::array switches = {"Apply X Offset", "Apply Y Offset", "Apply Z Offset"};
+    ZAQObject& reader = CaseObjects::getReader();
+    const Extents own = getExtents(domains), all = getExtents(DataStorage::instance()->getLoadedDomains());
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    Names offsets;
+    bool isMoved = false;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const bool isOn = reader.getBoolValue(switches[axis]) && !own.min.isUndefined();
+        const auto others = static_cast<float>(TROVDI::instance()->getFileCount() - 1);
+        const float offset = isOn ? others * 1.1f * (all.max[axis] - own.min[axis]) : 0;
+        offsets.push_back(StringUtilities::toString(offset) + " [" + units + "]");
+        isMoved |= isOn;
+        set(reader, switches[axis], false);
+    }
+    if (!isMoved)
+        return;
+    ZAQBuilder text(DataReader::getCasePath(caseName) + "/OBJECT VIEW TRANSFORM");
+    text.addParam("Apply Translation", "On");
+    text.addParam("Translation Vector", StringUtilities::vectorToString(offsets, ", "));
+    try {
+        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
+    } catch (const Error& error) {
+        warn("moveBesideOthers", UserMsg("Case '%1' stays where it is:\n%2")
+                                     .arg(caseName)
+                                     .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+    }
+}
+
+void deleteUserObjects() {
+    Names paths;
+    for (const ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable"))
+        if (!object->isA("user-variable") && !object->isA("instance-transformation"))
+            paths.push_back(object->getPath());
+    CaseObjects::deleteObjects(paths);
+}
+
 namespace {
 
 std::string defaultDeformationVariable() {
@@ -221,15 +299,7 @@ std::string defaultDeformationVariable() {
 }
 
 float getModelDiagonal() {
-    Extents whole;
-    for (const std::string& domain : DataStorage::instance()->getLoadedDomains())
-        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain)) {
-            const Extents& part = mesh->getExtents();
-            for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
-                whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
-                whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
-            }
-        }
+    const Extents whole = getExtents(DataStorage::instance()->getLoadedDomains());
     return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
 }
 

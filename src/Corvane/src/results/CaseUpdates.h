@@ -10,6 +10,8 @@ class TROVDIImp;
 // deformation. They only write and mark; the caller updates all objects once at the end.
 namespace CaseUpdates {
 
+void writeCaseList(); // "Current Case List" of the DATA READER
+
 // The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 
@@ -26,6 +28,15 @@ std::set<std::string> updateDomainGroups();
 void removeDomainGroup(const std::string& groupName);
 
 void updateWireframe(bool isNewCase);
+
+// Which domains are parts of a machine, and of what kind.
+void writeTurboComponents(const std::string& caseName, const TROVDIImp& results);
+
+// Moves a case beside the others along the axes for which "Apply X Offset" and its kin are on, and switches them off.
+void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains);
+
+// The user's planes, plots and reports: all that he can delete, but for his variables and instance transforms.
+void deleteUserObjects();
 
 // A scale at which the largest displacement of a moving mesh shows as 6 percent of the model.
 void updateDeformation(const TROVDIImp* results);

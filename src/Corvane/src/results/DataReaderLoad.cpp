@@ -18,6 +18,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/System/FileChangeManager.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -90,6 +91,7 @@ class DataReader::CaseLoad {
     void openFile();
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
+    void readSurfaceGroups(TROVDIImp& results) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
 
@@ -217,7 +219,8 @@ std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& re
 void DataReader::CaseLoad::rememberPrevious(bool allCases) {
     previousActiveCase_ = CaseObjects::getReader().getValue("Active Case Name");
     for (const ZAQObject* object : CaseObjects::getCases())
-        if (allCases || object->getName() == request_.caseName)
+        if (object->getName() == request_.caseName ||
+            (allCases && TROVDI::instance()->isInitialized(object->getName()))) // a state may name others to load yet
             previous_.push_back(
                 {.caseName = object->getName(),
                  .fileName = object->getValue("Current Results File"),
@@ -308,6 +311,11 @@ void DataReader::CaseLoad::loadEverything() {
         reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
     if (!reader_.appendMode_)
         CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+    if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
+        CaseUpdates::deleteUserObjects();
+        if (reader_.makeInitialState_)
+            reader_.makeInitialState_();
+    }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
@@ -317,12 +325,24 @@ void DataReader::CaseLoad::loadEverything() {
 
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
+    RegionUtilities::createRegionZAQObjects(results, domains);
     fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
     CaseUpdates::updateDeformation(&results);
+    CaseUpdates::writeTurboComponents(request_.caseName, results);
+    CaseUpdates::moveBesideOthers(request_.caseName, domains);
+    readSurfaceGroups(results);
 
     const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Surface groups that came with the file, as command text.
+void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
+    static const BoolFromEnvironment isWanted("TROVPOST_READ_SURFACE_GROUPS");
+    std::string text;
+    if (isWanted && results.getSurfaceGroupsZAQ(text) == 0 && !text.empty())
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
 }
 
 // Those that the user has added to the case before.
@@ -431,12 +451,10 @@ void DataReader::CaseLoad::finish() {
     results.notifyDataLoaded();
 
     ZAQObject& readerObject = CaseObjects::getReader();
-    Names cases;
-    for (const ZAQObject* object : CaseObjects::getCases())
-        cases.push_back(object->getName());
-    set(readerObject, "Current Case List", StringUtilities::vectorToString(cases, ','));
+    CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
-    const bool mustCentre = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
+    const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);

@@ -247,7 +247,13 @@ void DataReader::reload(const LoadRequest& request) {
     }
     const ViewerUpdateSentry oneChange;
     for (const LoadRequest& each : loads)
-        load(each);
+        try {
+            load(each);
+        } catch (const Error& error) { // a missing file doesn't keep the others from it
+            ErrorReporter::instance().reportError(error);
+            CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            CaseUpdates::writeCaseList();
+        }
 }
 
 } // namespace yol

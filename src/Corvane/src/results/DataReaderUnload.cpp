@@ -73,16 +73,13 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         CaseObjects::deleteObjects(paths);
         return;
     }
-    Names names;
-    for (const ZAQObject* object : remaining)
-        names.push_back(object->getName());
     ZAQObject& reader = CaseObjects::getReader();
     const ZAQObject& first = *remaining.front();
     for (const char* parameter :
          {"Current Results File", "Current Case Name", "Current Timevalue", "Current File Type", "Timestep List"})
         set(reader, parameter, first.getValue(parameter));
     set(reader, "Active Case Name", first.getName());
-    set(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
+    CaseUpdates::writeCaseList();
     const bool isMasterGone = std::none_of(remaining.begin(), remaining.end(), [&](const ZAQObject* object) {
         return object->getValue("Current Results File") == reader.getValue("Master Results File");
     });

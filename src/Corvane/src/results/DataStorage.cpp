@@ -5,19 +5,12 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "yol/DataInterface/TROVDI.h"
-#include "yol/Error/SystemMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Utilities/BoolFromEnvironment.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-
-#include <random>
 
 namespace yol {
 
 namespace {
-
-const BoolFromEnvironment checksWholeMesh("TROVPOST_CHECK_REMESH");
 
 DomainGeometricZAQObject* findAvailableDomain(const std::string& path) {
     if (path.empty())
@@ -75,58 +68,6 @@ std::vector<Geometry*> DataStorage::getDomainBoundaryGeometries(const std::strin
 
 std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& caseName) const {
     return reader_ ? reader_->getLoadedDomains(caseName) : std::set<std::string>();
-}
-
-// Two meshes of equal size are compared at a few vertices: moved ones all move.
-bool DataStorage::checkDomainMeshChange(const std::string& domain) {
-    if (!reader_ || !reader_->isDomainLoaded(domain) || !ResGeometricZAQObject::findReady(domain))
-        return false;
-    TROVDIImp& results = *DataReader::getDI(domain, "");
-    const auto fail = [&](const char* text) {
-        return internal::error("DataStorage", "checkDomainMeshChange",
-                               SystemMsg(text).arg(StringUtilities::pathBaseName(domain)));
-    };
-    int vertices = 0, elements = 0;
-    std::set<int> elementSets;
-    if (results.getDomainMeshInfo(domain, vertices, elements, elementSets) != 0) {
-        if (!checksWholeMesh)
-            return false;
-        trovdi::DIDomainGeometry record;
-        const bool isRead = results.getDomainGeometry(domain, record, -1) == 0;
-        vertices = isRead ? record.vertexCount : 0;
-        elements = isRead ? record.totalElements : 0;
-    }
-    if (vertices < 1)
-        throw fail("Could not get mesh info for domain '%1'.");
-    const DomainGeometry* stored = getDomainGeometry(domain);
-    if (!stored)
-        throw fail("Failed to get domain geometry for '%1'.");
-    if (vertices != stored->getNumVertices() ||
-        (elements != 0 && stored->getNumElements() != 0 && static_cast<size_t>(elements) != stored->getNumElements()))
-        return true;
-
-    std::vector<float> coordinates;
-    bool hasData = false;
-    if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
-        return false;
-    if (coordinates.size() != 3 * static_cast<size_t>(vertices))
-        return true;
-    constexpr size_t samples = 7;
-    TripletYOLVector before(samples), now(samples);
-    std::minstd_rand random(static_cast<unsigned>(vertices));
-    for (size_t i = 0; i < samples; ++i) {
-        const size_t vertex = random() % static_cast<size_t>(vertices);
-        before[i] = stored->getVertices()[vertex];
-        now[i].set(coordinates[3 * vertex], coordinates[3 * vertex + 1], coordinates[3 * vertex + 2]);
-    }
-    DomainTransformer& transformer = *reader_->getDomainTransformer();
-    transformer.applyStoredTransform(domain, before);
-    for (size_t i = 0; i < samples; ++i) {
-        const double size = (before[i] + now[i]).length(), difference = (before[i] - now[i]).length();
-        if (size > 0 ? difference / size > 0.02 : difference > 0)
-            return true;
-    }
-    return false;
 }
 
 // --- Variables

@@ -1,5 +1,6 @@
 // The data store's meshes follow the timestep: moving vertices, rotors turned to their place.
 
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -28,18 +29,10 @@ bool readVertices(TROVDIImp& results, const std::string& domain, TripletYOLVecto
     return true;
 }
 
-// Regions whose vertices are nodes of the mesh move with it.
 void moveRegions(const Geometry& mesh) {
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("domain-geometry-dependent")) {
-        const auto* region = dynamic_cast<GeometricZAQObject*>(object);
-        Geometry* part = region ? region->getGeometryInStorage(mesh.getName()) : nullptr;
-        const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
-        if (!nodes || nodes->size() != part->getVertices().size())
-            continue;
-        for (size_t i = 0; i < nodes->size(); ++i)
-            part->getVertices()[i] = mesh.getVertices()[static_cast<size_t>(nodes->getInternalData(i))];
-        part->clearCache();
-    }
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("domain-geometry-dependent"))
+        if (auto* region = dynamic_cast<RegionGeometricZAQObject*>(object))
+            region->followMesh(mesh);
 }
 
 } // namespace

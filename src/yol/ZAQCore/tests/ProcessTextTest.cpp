@@ -97,6 +97,23 @@ TEST_F(ProcessText, StateMakesTheSameObjectsAgain) {
               "PLANE:P [1].2\n  CASE:inner\n    Case = a \\# b\n  END\nEND\n");
 }
 
+TEST_F(ProcessText, NamesMayHoldWhatTheLanguageUsesItself) {
+    const std::string name = "Run \\#1 5\" > [a] & b";
+    run("PLANE: " + name + "\nCASE: in\nEND\nEND");
+    const std::string path = "/PLANE:Run #1 5\" > [a] & b";
+    ASSERT_TRUE(core->hasObject(path + "/CASE:in"));
+    const std::string state = core->getObjectByPath(path + "/CASE:in")->getState(1);
+    ZAQInterface& user = *ZAQInterface::instance();
+    user.runUserText("PLANE: " + name + "\nX = 7\nEND\nPLANE: New " + name + "\nEND");
+    user.undo();
+    EXPECT_EQ(value(path, "X"), "0 [m]");
+    EXPECT_EQ(core->getObjectsByType("PLANE").size(), 1u);
+    run("> delete /PLANE:Run \\#1 5\\\" > [a] & b");
+    EXPECT_FALSE(core->hasObject(path));
+    run(state);
+    EXPECT_TRUE(core->hasObject(path + "/CASE:in"));
+}
+
 TEST_F(ProcessText, UndoAndRedo) {
     ZAQInterface& user = *ZAQInterface::instance();
     run("PLANE: A\nX = 1\nEND\nPLANE: B\nLocation List = A\nCASE: child\nCase = c\nEND\nEND");

@@ -52,6 +52,7 @@ TEST_F(SchedulerTest, CirclesAreRefused) {
               "'/PLANE:A' cannot use '/PLANE:D', which depends on it.");
     EXPECT_EQ(value("/PLANE:A", "Location List"), "");
     EXPECT_EQ(value("/PLANE:A", "X"), "0 [m]");
+    EXPECT_NE(errorOf("PLANE: A\nITEM: 1\nLocation List = A\nEND\nEND"), "") << "a child that uses its parent";
     run("PLANE: E\nLocation List = F\nEND");
     EXPECT_NE(errorOf("PLANE: F\nLocation List = E\nEND"), "");
     EXPECT_FALSE(core->hasObject("/PLANE:F"));

@@ -124,6 +124,13 @@ TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
 }
 
+TEST_F(StateFile, OneObjectThatIsRefusedDoesNotCostTheOthers) {
+    const std::string file = write("a.cst", "PLANE: A\nEND\nFUTURE THING: X\nEND\nPLANE: B\nEND\n");
+    run("> readstate filename=" + file);
+    EXPECT_TRUE(core->hasObject("/PLANE:B"));
+    EXPECT_EQ(reported, Names{"FUTURE THING:X was left out. There is no object type 'FUTURE THING'."});
+}
+
 TEST_F(StateFile, ASessionEndsAtItsFirstErrorWithFileAndLine) {
     const std::string inner =
         write("inner.cse", "# comment\nPLANE: A\nEND\n\nPLANE: B\n  X = 1\n  nonsense\nEND\nPLANE: C\nEND\n");
@@ -197,6 +204,8 @@ TEST_F(ExpressionLibrary, WhatUsesAnExpressionFollowsIt) {
 
 TEST_F(ExpressionLibrary, BadDefinitionsAreRefused) {
     define("A = 1\nB = A + 1");
+    run("PLANE: P\nX = Later\nEND");
+    EXPECT_THROW(define("Later = volume()@P"), Error) << "through an object that has waited for it";
     for (const char* bad : {"A = (1", "A = B", "A = A", "New = 1 +"}) {
         EXPECT_THROW(define(bad), Error) << bad;
         EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "A"), "1") << bad;

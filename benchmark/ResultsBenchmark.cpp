@@ -1,0 +1,103 @@
+// What the engine needs to load results of a given number of cells, a variable, and another timestep.
+
+#include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "io/samples/Cases.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+
+using namespace yol;
+
+namespace {
+
+double peakMemory() { // bytes
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return static_cast<double>(usage.ru_maxrss) * 1024;
+}
+
+DataReader& engine() {
+    static DataReader reader;
+    static const bool isReady = [] {
+        registerObjectTypes();
+        registerCalculations();
+        registerServices();
+        fillActionRegistry();
+        ZAQInterface::instance()->getZAQAPI().loadExtensionData();
+        return true;
+    }();
+    (void)isReady;
+    return reader;
+}
+
+// Sample results in a folder that goes with the program.
+class Sample {
+  public:
+    using Writer = std::string (*)(const std::string&, int64_t);
+    Sample(const char* name, Writer write, int64_t cells)
+        : folder_(std::filesystem::temp_directory_path() / ("lumora-benchmark-" + std::to_string(getpid()))),
+          file_(folder_ / name) {
+        std::filesystem::create_directories(folder_);
+        write(file_, cells);
+    }
+    ~Sample() {
+        engine().clearAndReset();
+        std::filesystem::remove_all(folder_);
+    }
+    Sample(const Sample&) = delete;
+    Sample& operator=(const Sample&) = delete;
+    const std::string& file() const { return file_; }
+
+  private:
+    std::filesystem::path folder_;
+    std::string file_;
+};
+
+std::string firstDomain() {
+    return ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").front();
+}
+
+void load(benchmark::State& state) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    const double before = peakMemory();
+    for (auto _ : state)
+        engine().load({.fileName = duct.file(), .timestep = "-1"});
+    const size_t cells = DataStorage::instance()->getGeometry(firstDomain())->getNumElements();
+    state.counters["peak bytes per cell"] = (peakMemory() - before) / static_cast<double>(cells);
+}
+
+void readVariable(benchmark::State& state) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    engine().load({.fileName = duct.file(), .timestep = "-1"});
+    DataStorage& store = *DataStorage::instance();
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(store.getVariable("Pressure", firstDomain()));
+        store.clearVariables();
+    }
+}
+
+void changeTimestep(benchmark::State& state) {
+    engine();
+    const Sample pump("pump.res", resultswriter::writePump, state.range(0));
+    engine().load({.fileName = pump.file(), .timestep = "-1"});
+    int step = 0;
+    for (auto _ : state) {
+        engine().changeTimestepByCase(step = (step + 1) % 10, "Case pump", false);
+        benchmark::DoNotOptimize(DataStorage::instance()->getVariable("Pressure", firstDomain()));
+    }
+}
+
+} // namespace
+
+BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

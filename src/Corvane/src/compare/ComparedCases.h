@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+namespace yol {
+
+// While two cases are compared, "Case:1", "Case:2" and "Difference" can stand where a case name does.
+bool isComparisonModeActive();
+// The case behind such a name ("Difference": the first); "" when nothing is compared. Other names come back unchanged.
+// asPath: "/DATA READER/CASE:a" for "a".
+std::string resolveComparisonCaseName(const std::string& caseName, bool asPath);
+
+} // namespace yol

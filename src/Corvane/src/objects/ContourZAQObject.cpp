@@ -1,0 +1,49 @@
+#include "Corvane/src/objects/ContourZAQObject.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+void ContourZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("ContourZAQObject", new ContourZAQObject);
+}
+
+ZAQObject* ContourZAQObject::clone() const {
+    auto* copy = new ContourZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ContourZAQObject::deleteAllGeometry() {
+    GeometricZAQObject::deleteAllGeometry();
+    contours.clear();
+}
+
+std::vector<float> ContourZAQObject::getLevels() {
+    if (getValue("Contour Range") == "Value List") {
+        std::vector<float> levels = getFloatArray("Value List");
+        std::sort(levels.begin(), levels.end());
+        levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
+        return levels;
+    }
+    const auto [min, max] = getColourVariableRange();
+    const int count = getIntValue("Number of Contours");
+    if (!(max > min) || count < 2)
+        return {min};
+    const bool isLogarithmic = getValue("Colour Scale") == "Logarithmic";
+    if (isLogarithmic && min <= 0)
+        throw data::invalid("ContourZAQObject", "getLevels",
+                            UserMsg("%1: a logarithmic scale needs a range above 0.").arg(getName()));
+    std::vector<float> levels(count);
+    for (int i = 0; i < count; ++i) {
+        const double part = double(i) / (count - 1);
+        levels[i] = static_cast<float>(isLogarithmic ? min * std::pow(double(max) / min, part)
+                                                     : min + part * (double(max) - min));
+    }
+    levels.back() = max;
+    return levels;
+}
+
+} // namespace yol

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
+
+namespace yol {
+
+// Contours: beside the coloured bands, its geometry, it keeps the lines between them.
+class ContourZAQObject : public GeometricZAQObject {
+  public:
+    static void registerBaseType(); // as "ContourZAQObject"
+    ZAQObject* clone() const override;
+
+    // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
+    std::vector<float> getLevels();
+
+    struct Contours {
+        std::vector<int> bandOfFace;
+        GeometryAutoPtr lines;
+        std::vector<int> levelOfSegment;
+    };
+    std::map<std::string, Contours> contours; // by domain; belongs to the geometry there
+
+    void deleteAllGeometry() override;
+    std::string getColourVariableName() const override { return getValue("Colour Variable"); }
+};
+
+} // namespace yol

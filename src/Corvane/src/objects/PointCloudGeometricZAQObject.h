@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+namespace yol {
+
+// An object that stands on points chosen on other objects: POINT CLOUD, VECTOR and STREAMLINE.
+//
+// "Location List" names the locations and "Locator Sampling Method" says how points are chosen on them. A number of
+// points is shared out by area, so that large locations get more.
+class PointCloudGeometricZAQObject : public GeometricZAQObject {
+  public:
+    static void registerBaseType(); // as "PointCloudGeometricZAQObject"
+    ZAQObject* clone() const override;
+
+    // How a method (empty: that of the object) chooses points.
+    bool usePointsAllocation(const std::string& method = "") const; // a given number of them
+    bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
+    bool useOriginalGeometry(const std::string& method = "") const; // the vertices themselves
+
+    std::vector<GeometricZAQObject*> getLocators() const; // throws yol::data::notFound for a name that is none
+
+    using PointAllocation = std::map<std::string, int>; // by locator path, or by domain path
+    PointAllocation getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators, int count) const;
+    PointAllocation getDomainPointAllocationMap(GeometricZAQObject& locator, int count) const;
+
+    // The points on one geometry of a locator; null when there are none.
+    GeometryAutoPtr getLocatorSampleGeometry(const Geometry& location, int count, const std::string& method = "") const;
+
+    // Chooses the points on all locations: one geometry for each domain.
+    void sampleLocations();
+};
+
+} // namespace yol

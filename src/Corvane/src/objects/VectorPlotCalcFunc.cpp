@@ -1,0 +1,112 @@
+#include "Corvane/src/objects/VectorPlotCalcFunc.h"
+
+#include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+// The part of each vector along a direction, or across it.
+void project(TripletYOLVector& vectors, const TripletYOLVector& directions, bool across) {
+    for (size_t i = 0; i < vectors.size(); ++i) {
+        const Triplet vector = vectors[i], direction = directions[i];
+        if (vector.isUndefined() || direction.isUndefined()) {
+            vectors[i] = Triplet::undefined();
+            continue;
+        }
+        const Triplet along = direction * double(vector.dot(direction));
+        vectors[i] = across ? vector - along : along;
+    }
+}
+
+void applyProjection(const GeometricZAQObject& object, Geometry& points, TripletYOLVector& vectors) {
+    const std::string projection = object.getValue("Projection Type");
+    if (projection == "None")
+        return;
+    if (projection == "Normal" || projection == "Tangential") {
+        const VectorVariable* normals = points.getVectorVariable("Normal");
+        if (!normals)
+            throw data::invalid("VectorPlotCalcFunc", "applyProjection",
+                                UserMsg("%1: its locations have no normals.").arg(object.getName()));
+        return project(vectors, normals->getTripletValues(), projection == "Tangential");
+    }
+    if (projection == "Coord Frame" && object.getValue("Coord Frame") == "Global") {
+        const std::string axis = object.getValue("Direction");
+        const Triplet direction(axis == "X", axis == "Y", axis == "Z");
+        return project(vectors, TripletYOLVector(vectors.size(), direction), false);
+    }
+    throw data::invalid("VectorPlotCalcFunc", "applyProjection",
+                        UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection));
+}
+
+float getSymbolFactor() {
+    const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
+    return control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
+}
+
+} // namespace
+
+void VectorPlotCalcFunc::build(GeometricZAQObject& object) {
+    dynamic_cast<PointCloudGeometricZAQObject&>(object).sampleLocations();
+}
+
+void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
+    object.purgeFromViewer();
+    if (!object.isVisible(true))
+        return;
+    const std::string name = object.getValue("Variable");
+    const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
+    const bool normalised = object.getBoolValue("Normalized");
+    object.getGeometry();
+
+    // Arrows of all domains have one scale: the longest is as long as a symbol of this size.
+    float longest = 0;
+    std::map<std::string, TripletYOLVector> vectors;
+    for (const std::string& domain : object.getDomainList()) {
+        Geometry& points = *object.getGeometryInStorage(domain);
+        const VectorVariable* variable = points.getVectorVariable(name);
+        if (!variable)
+            throw data::notFound("VectorPlotCalcFunc", "draw", UserMsg("Cannot find variable '%1'.").arg(name));
+        vectors[domain] = variable->getTripletValues({type});
+        applyProjection(object, points, vectors[domain]);
+        for (const Triplet& vector : vectors[domain])
+            if (!vector.isUndefined())
+                longest = std::max(longest, vector.length());
+    }
+
+    for (const auto& [domain, directions] : vectors) {
+        Geometry& points = *object.getGeometryInStorage(domain);
+        FloatYOLVectorConcrete sizes(directions.size());
+        for (size_t i = 0; i < directions.size(); ++i) {
+            const float size = directions[i].isUndefined() ? 0 : directions[i].length();
+            sizes[i] = size == 0 || longest == 0 ? 0 : normalised ? 1 : size / longest;
+        }
+        SymbolInstancing symbols;
+        symbols.setSymbol(object.getValue("Symbol"));
+        symbols.setLocations(points.getVertices());
+        symbols.setDirections(directions);
+        symbols.setScales(sizes);
+        symbols.setScaleFactor(object.getFloatValue("Symbol Size") * getSymbolFactor());
+
+        GraphicObject graphic;
+        graphic.setPath(object.getPath());
+        graphic.setDomain(domain);
+        object.applyColours(graphic, domain);
+        if (const std::string colour = object.getColourVariableName(); !colour.empty())
+            symbols.addVariable(SymbolInstancing::colour, points.getVariable(colour));
+        object.applyRenderParameters(graphic);
+        graphic.setColourLinesByVar(true);
+        graphic.setSymbolInstancing(symbols);
+        object.draw(&graphic);
+    }
+}
+
+} // namespace yol
+
+yol::CalcBase* getInstance_VectorPlotCalcFunc() {
+    return new yol::VectorPlotCalcFunc;
+}

@@ -1,0 +1,51 @@
+#include "Corvane/src/objects/WireframeCalcFunc.h"
+
+#include "Corvane/src/results/DomainGeometry.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
+    return object.isVisible(true);
+}
+
+void WireframeCalcFunc::build(GeometricZAQObject& object) {
+    const double cosine =
+        object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
+    buildForEachDomain(object, [&](Geometry& result, const std::string& path, Geometry& mesh) {
+        const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByCategory(
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path), "region2d");
+        const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
+        const GeometryAutoPtr edges = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
+        if (!edges)
+            return;
+        result.getVertices() = edges->getVertices();
+        result.getLines() = edges->getLines();
+    });
+}
+
+void WireframeCalcFunc::draw(GeometricZAQObject& object) {
+    object.purgeFromViewer();
+    if (!object.isVisible(true))
+        return;
+    for (const std::string& domain : object.getDomainList()) {
+        GraphicObject graphic;
+        graphic.setPath(object.getPath());
+        graphic.setDomain(domain);
+        graphic.setGeometry(object.getGeometry(domain));
+        const bool isOwnColour = object.getValue("Line Colour Mode") == "User Specified";
+        const Colour colour =
+            isOwnColour ? object.getColour("Colour") : ViewerInterface::instance()->getOutlineColour();
+        graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
+        graphic.setLinesOn(true);
+        graphic.setLineWidth(object.getValue("Line Width"));
+        object.draw(&graphic);
+    }
+}
+
+} // namespace yol

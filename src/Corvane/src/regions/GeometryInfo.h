@@ -1,0 +1,38 @@
+#pragma once
+
+#include "yol/Geometry/GeometryInterfaces.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+
+namespace yol {
+
+// Tells the geometry library what only the engine knows: the variables of domains, and what a variable's name stands
+// for. With it a cut through a domain shows the domain's values.
+class GeometryInfo : public GeometryInfoInterface {
+  public:
+    void getDomainVariables(const std::string& name, std::vector<std::string> domains,
+                            std::vector<Variable*>& variables) const override;
+    bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override;
+    std::vector<std::string> getFluids(const std::string& domain) override;
+    bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
+                         std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
+                         std::string& units) const override;
+    bool variableExists(const std::string& name, const std::string& domain) const override;
+    bool isExpression(const std::string& name) const override;
+    bool getVariableBaseUnits(const std::string& name, std::string& units) const override;
+    void getDomainGeometries(std::vector<Geometry*>& geometries) const override;
+    void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const override;
+    std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
+                                                                 const std::vector<std::string>& domains,
+                                                                 bool projectOutside) override;
+    void calculateTransformVariables(Geometry* geometry, const std::string& suffix) const override;
+    bool isGeometryWallBoundary(Geometry* geometry) override;
+    Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+};
+
+// Throws away what was computed with an expression when its definition changes.
+class GeometryDependencyUpdater : public ExpressionDependencyUpdaterIF {
+  public:
+    void updateDependentObjects(const std::string& name) override;
+};
+
+} // namespace yol

@@ -1,0 +1,345 @@
+#include "Corvane/src/regions/RegionBuilder.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "yol/DataHandling/SetNames.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment usesNodesOnly("LUMORA_NODAL_DATA_ONLY");
+
+// What a region consists of in one domain. Numbers count from 1.
+struct Parts {
+    std::vector<int> faceSets;
+    std::vector<int> elementSets;
+    std::vector<int> faces;                // element set, element, local face
+    std::map<int, std::set<int>> elements; // by element set
+    bool isOnBoundary = false;             // of the domain
+    bool empty() const { return faceSets.empty() && elementSets.empty() && faces.empty() && elements.empty(); }
+};
+
+void append(std::vector<int>& list, const std::set<int>& numbers) {
+    list.insert(list.end(), numbers.begin(), numbers.end());
+}
+
+void appendSets(const trovdi::DIDomainLists& lists, const std::string& domain, std::vector<int>& sets) {
+    for (const auto& [name, numbers] : lists)
+        if (name == domain)
+            sets.insert(sets.end(), numbers.begin(), numbers.end());
+}
+
+void addPrimitive(TROVDIImp& results, const std::string& path, const std::string& domain, Parts& parts) {
+    const auto found = results.getPrimitiveInfoMap().find(path);
+    if (found == results.getPrimitiveInfoMap().end() || found->second.domain != domain)
+        return;
+    const trovdi::DIPrimitiveInfo& info = found->second;
+    append(info.dimension == 3 ? parts.elementSets : parts.faceSets, info.setNumbers);
+    parts.isOnBoundary |= info.dimension == 2 && (info.type & trovdi::DIRegionType::domainBoundary);
+}
+
+void addComposite(TROVDIImp& results, const ZAQObject& region, const std::string& domain, Parts& parts) {
+    if (region.getBoolValue("Has Primitives")) {
+        for (const std::string& path : StringUtilities::stringToVector(region.getValue("Region List"), ','))
+            addPrimitive(results, path, domain, parts);
+        return;
+    }
+    const auto found = results.getCompositeInfoMap().find(region.getPath());
+    if (found == results.getCompositeInfoMap().end())
+        return;
+    const trovdi::DICompositeInfo& info = found->second;
+    const auto list = info.elementLists.find(domain);
+    const std::vector<int> numbers = list == info.elementLists.end() ? std::vector<int>() : list->second;
+    if (info.dimensions.contains(3)) {
+        for (size_t i = 0; i + 1 < numbers.size(); i += 2)
+            parts.elements[numbers[i]].insert(numbers[i + 1]);
+    } else {
+        parts.faces = numbers;
+        appendSets(info.faceLists, domain, parts.faceSets);
+    }
+    parts.isOnBoundary = info.type & trovdi::DIRegionType::domainBoundary;
+}
+
+Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& domain) {
+    Parts parts;
+    const std::string type = region.getType(), path = region.getPath();
+    if (type == "BOUNDARY") {
+        const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
+        if (const auto found = boundaries.find(path); found != boundaries.end())
+            appendSets(found->second.faceSets, domain, parts.faceSets);
+        parts.isOnBoundary = true;
+    } else if (type == "SUBDOMAIN") {
+        const auto& subdomains = results.getSubDomainGeometryInfoMap();
+        if (const auto found = subdomains.find(path); found != subdomains.end() && found->second.domain == domain)
+            parts.elementSets = found->second.elementSets;
+    } else if (type.starts_with("PRIMITIVE")) {
+        addPrimitive(results, path, domain, parts);
+    } else {
+        addComposite(results, region, domain, parts);
+    }
+    return parts;
+}
+
+// Numbers the nodes of a mesh that a region uses, in the order of their first use.
+class NodeNumbers {
+  public:
+    explicit NodeNumbers(size_t meshNodes)
+        : meshNodes_(meshNodes), numbers_(static_cast<int*>(std::calloc(std::max<size_t>(meshNodes, 1), sizeof(int)))) {
+        if (!numbers_)
+            throw std::bad_alloc();
+    }
+    bool has(int node) const { return static_cast<size_t>(node) < meshNodes_; }
+    int number(int node) {
+        int& known = numbers_[static_cast<size_t>(node)]; // counts from 1
+        if (known == 0) {
+            nodes.push_back(node);
+            known = static_cast<int>(nodes.size());
+        }
+        return known - 1;
+    }
+    IntYOLVector nodes; // of the mesh
+
+  private:
+    struct Free {
+        void operator()(int* memory) const { std::free(memory); }
+    };
+    size_t meshNodes_;
+    std::unique_ptr<int[], Free> numbers_; // untouched pages cost nothing, and most regions touch few
+};
+
+// Puts a region together, its faces first.
+class RegionMesh {
+  public:
+    RegionMesh(DomainGeometry& mesh, const std::string& region, bool isOnBoundary)
+        : mesh_(mesh), region_(region), isOnBoundary_(isOnBoundary), nodes_(mesh.getVertices().size()) {}
+
+    void addFaceSets(const std::vector<int>& numbers);
+    void addFaces(const std::vector<int>& triples);
+    void addElementSets(const std::vector<int>& numbers);
+    void addElements(const std::map<int, std::set<int>>& elements);
+    GeometryAutoPtr finish();
+    std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
+
+  private:
+    struct Faces {
+        std::vector<int> nodes; // face after face
+        std::vector<int> sizes; // of polygons
+        std::vector<FaceToFaceInterpolant::Entry> origins;
+        size_t count() const { return origins.size(); }
+    };
+
+    void addVertexFaces(const std::vector<int>& quadruples);
+    Faces& facesOf(size_t nodeCount) { return faces_[nodeCount == 3 ? 0 : nodeCount == 4 ? 1 : 2]; }
+    int number(int node) {
+        if (!nodes_.has(node))
+            failCorrupt();
+        return nodes_.number(node);
+    }
+    void insertElements(std::unique_ptr<ShapeSet> set);
+    [[noreturn]] void failCorrupt() const {
+        throw data::error(
+            "RegionBuilder", "makeRegion",
+            SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()));
+    }
+
+    static constexpr const char* names[] = {"TRI", "QUAD", "POLYGON"};
+    DomainGeometry& mesh_;
+    const std::string& region_;
+    bool isOnBoundary_;
+    NodeNumbers nodes_;
+    std::array<Faces, 3> faces_;
+    std::vector<std::unique_ptr<ShapeSet>> elements_;
+};
+
+void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
+    const std::vector<trovdi::DIFaceSet>& sets = mesh_.getDIFaceSetVec();
+    for (const int number : numbers) {
+        if (number == 0)
+            failCorrupt();
+        if (number < 0 || static_cast<size_t>(number) > sets.size())
+            continue; // the file has no faces there
+        const trovdi::DIFaceSet& set = sets[static_cast<size_t>(number) - 1];
+        set.kind == trovdi::DIFaceSet::vertexNumbered ? addVertexFaces(set.data) : addFaces(set.data);
+    }
+}
+
+void RegionMesh::addVertexFaces(const std::vector<int>& quadruples) {
+    for (size_t i = 0; i + 3 < quadruples.size(); i += 4) {
+        const size_t count = quadruples[i + 3] < 0 ? 3 : 4;
+        Faces& faces = facesOf(count);
+        for (size_t k = 0; k < count; ++k)
+            faces.nodes.push_back(number(quadruples[i + k]));
+        faces.origins.push_back({-1, -1, -1});
+    }
+}
+
+void RegionMesh::addFaces(const std::vector<int>& triples) {
+    const ShapeSet* set = nullptr;
+    int setNumber = 0;
+    for (size_t i = 0; i + 2 < triples.size(); i += 3) {
+        if (triples[i] != setNumber) {
+            setNumber = triples[i];
+            set = mesh_.getElementSet(setNumber - 1);
+        }
+        const int element = triples[i + 1] - 1, face = triples[i + 2] - 1;
+        if (!set || element < 0 || static_cast<size_t>(element) >= set->size() || face < 0)
+            failCorrupt();
+        const Shape shape = std::as_const(*set)[static_cast<size_t>(element)];
+        if (face >= shape.getNumFaces())
+            failCorrupt();
+        const std::span<const LocalNode> corners = shape.getFace(face);
+        const int* vertices = shape.getVertices();
+        Faces& faces = facesOf(corners.size());
+        for (const LocalNode corner : corners)
+            faces.nodes.push_back(number(vertices[corner]));
+        if (&faces == &faces_[2])
+            faces.sizes.push_back(static_cast<int>(corners.size()));
+        faces.origins.push_back({setNumber - 1, element, face});
+        if (isOnBoundary_)
+            mesh_.setBoundaryFlag(setNumber - 1, element, face, region_);
+    }
+}
+
+void RegionMesh::insertElements(std::unique_ptr<ShapeSet> set) {
+    int* vertices = set->vertices();
+    for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
+        vertices[i] = number(vertices[i]);
+    elements_.push_back(std::move(set));
+}
+
+void RegionMesh::addElementSets(const std::vector<int>& numbers) {
+    for (const int number : numbers)
+        if (const ShapeSet* set = mesh_.getElementSet(number - 1))
+            insertElements(set->clone());
+}
+
+void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
+    for (const auto& [number, chosen] : elements)
+        if (!mesh_.getElementSet(number - 1))
+            throw data::error(
+                "RegionBuilder", "makeRegion",
+                SystemMsg("Could not find element set %1 for domain %2.").arg(number).arg(mesh_.getName()));
+    const GeometryAutoPtr part = SurfaceOps::selectElements(mesh_, [&](int set, int element) {
+        const auto chosen = elements.find(set + 1);
+        return chosen != elements.end() && chosen->second.contains(element + 1);
+    });
+    const auto* nodes = part ? dynamic_cast<const VertexInterpolant*>(part->getInterpolant()) : nullptr;
+    if (!nodes)
+        return;
+    for (const ShapeSet* set : part->getElementSets()) {
+        std::unique_ptr<ShapeSet> inMesh = set->clone();
+        for (size_t i = 0; i < inMesh->getNumVertexEntries(); ++i)
+            inMesh->vertices()[i] = nodes->getInternalData(static_cast<size_t>(inMesh->vertices()[i]));
+        insertElements(std::move(inMesh));
+    }
+}
+
+GeometryAutoPtr RegionMesh::finish() {
+    const bool hasFaces = faces_[0].count() + faces_[1].count() + faces_[2].count() > 0;
+    if (!hasFaces && elements_.empty())
+        return nullptr;
+    GeometryAutoPtr region = GeometryAPI::instance()->newGeometry(hasFaces ? "BoundaryGeometry" : "");
+    region->setName(region_);
+    region->setDomain(mesh_.getName());
+    TripletYOLVector& vertices = region->getVertices();
+    vertices.resize(nodes_.nodes.size());
+    for (size_t i = 0; i < vertices.size(); ++i)
+        vertices[i] = mesh_.getVertices()[static_cast<size_t>(nodes_.nodes[i])];
+
+    if (hasFaces) {
+        for (const ShapeType type : {ShapeType::Triangle, ShapeType::Quadrilateral}) {
+            const bool isTriangle = type == ShapeType::Triangle;
+            auto set = std::make_unique<ShapeSet>(type, 0);
+            set->adopt(std::move(faces_[isTriangle ? 0 : 1].nodes), isTriangle ? 3 : 4, 0, vertices.size(), region_);
+            region->addFaceSet(names[isTriangle ? 0 : 1], std::move(set));
+        }
+        const Faces& polygons = faces_[2];
+        ShapeSet& set = *region->addFaceSet(names[2], ShapeType::Polygon, polygons.count());
+        for (size_t i = 0, first = 0; i < polygons.count(); first += static_cast<size_t>(polygons.sizes[i++])) {
+            WritableShape face = set[i];
+            face.setNumVertices(polygons.sizes[i]);
+            for (int k = 0; k < polygons.sizes[i]; ++k)
+                face.setVertex(k, polygons.nodes[first + static_cast<size_t>(k)]);
+        }
+    }
+    for (size_t i = 0; i < elements_.size(); ++i)
+        region->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(elements_[i]));
+    if (!hasFaces)
+        region->calculateFaces();
+
+    auto interpolant = std::make_unique<VertexInterpolant>(mesh_.getName());
+    interpolant->swapInternalData(nodes_.nodes);
+    region->addInterpolant(std::move(interpolant));
+    region->clearCache();
+    return region;
+}
+
+// The way to the values that face-based results have on a boundary.
+std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
+    auto interpolant = std::make_unique<FaceToFaceInterpolant>(mesh_.getName(), region_);
+    for (size_t i = 0; i < faces_.size(); ++i) {
+        const std::string name = faceSetName(region_, names[i]);
+        interpolant->reserve({name}, {static_cast<int>(faces_[i].count())});
+        for (const FaceToFaceInterpolant::Entry& face : faces_[i].origins)
+            interpolant->pushFace(name, face.set, face.element, face.face);
+    }
+    return interpolant;
+}
+
+// A body that stands in other domains shows their values too.
+void addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {
+    const std::set<std::string> own = StringUtilities::stringToSet(region.getValue("Domain List"), ',');
+    std::vector<std::string> around;
+    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
+        if (!own.contains(domain->getPath()) && !domain->getBoolValue("Is Immersed Object"))
+            around.push_back(domain->getPath());
+    if (around.empty())
+        return;
+    if (std::unique_ptr<ExternalInterpolant> interpolant =
+            DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), around, false, true)) {
+        interpolant->setQualityRank(0);
+        geometry.addInterpolant(std::move(interpolant));
+    }
+}
+
+} // namespace
+
+GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::string& domain) {
+    TROVDIImp* results = DataReader::getDI(domain, "");
+    const Parts parts = results ? findParts(*results, region, domain) : Parts();
+    DomainGeometry* mesh = parts.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
+    if (!mesh)
+        return nullptr;
+
+    const std::string path = region.getPath();
+    RegionMesh builder(*mesh, path, parts.isOnBoundary);
+    builder.addFaceSets(parts.faceSets);
+    builder.addFaces(parts.faces);
+    builder.addElementSets(parts.elementSets);
+    builder.addElements(parts.elements);
+    GeometryAutoPtr geometry = builder.finish();
+    if (!geometry)
+        return nullptr;
+
+    if (results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
+        region.getType() == "BOUNDARY") {
+        std::unique_ptr<FaceToFaceInterpolant> faces = builder.makeFaceInterpolant();
+        faces->setBoundaryType(region.getValue("Boundary Type"));
+        geometry->addInterpolant(std::move(faces));
+        geometry->setHasFaceData(true);
+    }
+    if (region.getBoolValue("Is Immersed Object") && geometry->getNumFaces() > 0)
+        addSurroundingDomains(region, *geometry);
+    return geometry;
+}
+
+} // namespace yol

@@ -1,0 +1,123 @@
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
+
+#include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+void RegionGeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("RegionGeometricZAQObject", new RegionGeometricZAQObject);
+}
+
+ZAQObject* RegionGeometricZAQObject::clone() const {
+    auto* copy = new RegionGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void RegionGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "top")
+        topSchedulerFired();
+    else if (event == "geometry")
+        geometrySchedulerFired();
+    else if (event == "colour")
+        colourSchedulerFired();
+    else if (event == "render" || event == "instance")
+        render();
+}
+
+void RegionGeometricZAQObject::render() {
+    if (!isAvailable()) {
+        purgeFromViewer();
+        return;
+    }
+    if (isVisible(true))
+        getGeometry();
+    GeometricZAQObject::render();
+}
+
+// --- Geometry
+
+std::vector<std::string> RegionGeometricZAQObject::getDomainNameList() const {
+    std::vector<std::string> domains = GeometricZAQObject::getDomainNameList();
+    std::erase_if(domains, [](const std::string& path) {
+        const auto* domain = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        return !domain || !domain->isAvailable();
+    });
+    return domains;
+}
+
+std::string RegionGeometricZAQObject::getCurrentDomainName() const {
+    const std::vector<std::string> domains = getDomainNameList();
+    return domains.empty() ? "" : domains.front();
+}
+
+Geometry* RegionGeometricZAQObject::getGeometry(const std::string& domain) {
+    const Geometry* mesh =
+        !domain.empty() && isAvailable(domain) ? DataStorage::instance()->getGeometry(domain) : nullptr;
+    if (!mesh)
+        return nullptr;
+    if (uint64_t& revision = builtFor_[domain]; revision != mesh->getRevision()) {
+        revision = mesh->getRevision();
+        setGeometry(domain, nullptr); // first, so that a failure leaves nothing old
+        setGeometry(domain, buildGeometry(domain));
+    }
+    return getGeometryInStorage(domain);
+}
+
+std::vector<Geometry*> RegionGeometricZAQObject::getGeometry() {
+    std::vector<Geometry*> geometries;
+    for (const std::string& domain : getDomainNameList())
+        if (Geometry* geometry = getGeometry(domain))
+            geometries.push_back(geometry);
+    return geometries;
+}
+
+GeometryAutoPtr RegionGeometricZAQObject::buildGeometry(const std::string& domain) {
+    return RegionBuilder::makeRegion(*this, domain);
+}
+
+void RegionGeometricZAQObject::deleteGeometry(const std::string& domain) {
+    builtFor_.erase(domain);
+    GeometricZAQObject::deleteGeometry(domain);
+}
+
+void RegionGeometricZAQObject::deleteAllGeometry() {
+    builtFor_.clear();
+    GeometricZAQObject::deleteAllGeometry();
+}
+
+void RegionGeometricZAQObject::followMesh(const Geometry& mesh) {
+    Geometry* region = getGeometryInStorage(mesh.getName());
+    const auto* nodes = region ? dynamic_cast<const VertexInterpolant*>(region->getInterpolant()) : nullptr;
+    if (!nodes || nodes->size() != region->getVertices().size())
+        return; // it is built anew when it is asked for
+    for (size_t i = 0; i < nodes->size(); ++i)
+        region->getVertices()[i] = mesh.getVertices()[static_cast<size_t>(nodes->getInternalData(i))];
+    region->clearCache();
+    builtFor_[mesh.getName()] = mesh.getRevision();
+    renderNeed_ = everything;
+}
+
+// --- Boundaries
+
+void BoundaryGeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("BoundaryGeometricZAQObject", new BoundaryGeometricZAQObject);
+}
+
+ZAQObject* BoundaryGeometricZAQObject::clone() const {
+    auto* copy = new BoundaryGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void BoundaryGeometricZAQObject::deleteAllGeometry() {
+    isPeriodicInfoKnown_ = false;
+    RegionGeometricZAQObject::deleteAllGeometry();
+}
+
+} // namespace yol

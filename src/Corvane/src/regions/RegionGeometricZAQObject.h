@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Corvane/src/results/ResGeometricZAQObject.h"
+
+namespace yol {
+
+// A region of a loaded case: boundary, subdomain, part of the mesh or group of parts. Its geometry in a domain is made
+// when somebody first asks for it, and again after the domain's mesh has changed.
+class RegionGeometricZAQObject : public ResGeometricZAQObject {
+  public:
+    static void registerBaseType();
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
+    void render() override;
+
+    std::vector<std::string> getDomainNameList() const override; // those that the case shows now
+    std::string getCurrentDomainName() const;                    // the first of them, or ""
+    Geometry* getGeometry(const std::string& domain) override;   // null when it has no part there
+    std::vector<Geometry*> getGeometry() override;
+    bool hasGeometry() const override { return GeometricZAQObject::hasGeometry(); }
+    void deleteGeometry(const std::string& domain) override;
+    void deleteAllGeometry() override;
+    void followMesh(const Geometry& mesh); // whose vertices have moved
+
+  protected:
+    virtual GeometryAutoPtr buildGeometry(const std::string& domain);
+
+  private:
+    std::map<std::string, uint64_t> builtFor_; // revisions of the meshes; a failure isn't repeated
+};
+
+// A boundary (type BOUNDARY).
+class BoundaryGeometricZAQObject : public RegionGeometricZAQObject {
+  public:
+    static void registerBaseType();
+    ZAQObject* clone() const override;
+
+    // Whether the way to the opposite periodic boundary was looked for.
+    bool getPeriodicInfoFlag() const { return isPeriodicInfoKnown_; }
+    void setPeriodicInfoFlag(bool isKnown) { isPeriodicInfoKnown_ = isKnown; }
+    void deleteAllGeometry() override;
+
+  private:
+    bool isPeriodicInfoKnown_ = false;
+};
+
+} // namespace yol

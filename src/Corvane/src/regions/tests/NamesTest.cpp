@@ -1,0 +1,70 @@
+#include "Corvane/src/regions/PostDomainNameListParser.h"
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+using namespace yol;
+
+namespace {
+
+// Two cases of one file: every region has its name twice.
+class TwoCases : public EngineFixture {
+  protected:
+    TwoCases() {
+        load("duct.res", resultswriter::writeDuct);
+        run("> load filename=" + folder + "duct.res, multifile=append\n");
+    }
+    inline static const std::string first = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    inline static const std::string second = "/DATA READER/CASE:Case duct 1/DOMAIN:Duct";
+};
+
+} // namespace
+
+TEST_F(TwoCases, DomainListsBecomePaths) {
+    struct {
+        std::vector<std::string> written, paths;
+    } const lists[] = {{{" All Domains "}, {second, first}},
+                       {{"/DOMAIN GROUP:All duct Domains"}, {first}},
+                       {{"Duct", "Duct"}, {second, first}},
+                       {{second}, {second}},
+                       {{"Nozzle"}, {"Nozzle"}}};
+    for (const auto& list : lists) {
+        std::vector<std::string> names = list.written;
+        PostDomainNameListParser().expandDomainNameList(names, "Domain List");
+        EXPECT_EQ(names, list.paths) << list.written.front();
+    }
+
+    std::vector<std::string> unknownGroup = {"All Rotor Domains"};
+    EXPECT_TRUE(PostDomainNameListParser().expandDomainNameList(unknownGroup, "Domain List"));
+    EXPECT_EQ(unknownGroup, (std::vector<std::string>{second, first}));
+    ASSERT_FALSE(warnings.empty());
+    EXPECT_NE(warnings.back().find("'All Rotor Domains'"), std::string::npos);
+}
+
+TEST_F(TwoCases, NamesMeanTheActiveCase) {
+    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Duct")->getPath(), second);
+    run("DATA READER:\n  Active Case Name = Case duct\nEND\n");
+    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Duct")->getPath(), first);
+    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Nozzle"), nullptr);
+}
+
+TEST_F(TwoCases, LocatorsLeadToTheObjectsOfTheirCase) {
+    run("PLANE:Plane 1\nEND\n");
+    struct {
+        std::string locator, path;
+    } const locators[] = {{"CASE:duct.Duct", first},
+                          {"CASE:Case duct 1.Duct", second},
+                          {"CASE:duct 1." + second, second},
+                          {"CASE:duct.Plane 1", "/PLANE:Plane 1"},
+                          {"Duct", second}};
+    PostWylLocatorsIF names;
+    for (const auto& [locator, path] : locators) {
+        EXPECT_TRUE(names.isLocator(locator)) << locator;
+        EXPECT_EQ(names.fixDependantLocators({locator}), std::vector<std::string>{path}) << locator;
+    }
+    EXPECT_TRUE(names.isLocator("CASE:duct."));
+    EXPECT_TRUE(names.fixDependantLocators({"CASE:duct._Entire_Case_"}).empty());
+    for (const char* wrong : {"CASE:pump.Duct", "Nozzle", "REGION:Duct", "All Domains"})
+        EXPECT_FALSE(names.isLocator(wrong)) << wrong;
+    EXPECT_FALSE(names.isLocator("CASE:duct." + second));
+}

@@ -1,0 +1,97 @@
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+#include <numbers>
+
+using namespace yol;
+
+namespace {
+
+class Region : public EngineFixture {
+  protected:
+    static RegionGeometricZAQObject* find(const std::string& path) {
+        return dynamic_cast<RegionGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+    }
+    static double sum(const FloatYOLVector& values) {
+        double result = 0;
+        for (size_t i = 0; i < values.size(); ++i)
+            result += values[i];
+        return result;
+    }
+    static double area(const std::string& path) {
+        double result = 0;
+        for (const Geometry* geometry : find(path)->getGeometry())
+            result += sum(geometry->getFaceAreas());
+        return result;
+    }
+};
+
+} // namespace
+
+TEST_F(Region, HasItsFacesAndElementsInTheMesh) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 500);
+    ASSERT_TRUE(errors.empty()) << errors.front();
+    struct {
+        const char* name;
+        const char* domain;
+        double area, volume; // in millimetres, as the file has it
+    } const regions[] = {
+        {"BOUNDARY:Tube Side", "Tube", 2000, 0},          {"BOUNDARY:Wall Outside", "Wall", 3200, 0}, // of two parts
+        {"BOUNDARY:Probe Skin", "Probe", 192, 0},         {"PRIMITIVE2D:box outlet", "Outlet Box", 400, 0},
+        {"PRIMITIVE3D:heated part", "Tube", 4800, 20000}, {"SUBDOMAIN:Heater", "Tube", 4800, 20000},
+        {"COMPOSITE:Hot Parts", "Tube", 2000, 20000}};
+    const std::string inCase = "/DATA READER/CASE:Case exchanger/";
+    for (const auto& expected : regions) {
+        RegionGeometricZAQObject* region = find(inCase + expected.name);
+        ASSERT_NE(region, nullptr) << expected.name;
+        ASSERT_EQ(region->getGeometry().size(), 1u) << expected.name;
+        Geometry& geometry = *region->getGeometry().front();
+        EXPECT_EQ(geometry.getDomain(), inCase + "DOMAIN:" + expected.domain);
+        EXPECT_NEAR(sum(geometry.getFaceAreas()), expected.area, 1e-5 * expected.area) << expected.name;
+        EXPECT_NEAR(sum(geometry.getElementVolumes()), expected.volume, 1e-5 * expected.volume) << expected.name;
+
+        const auto* temperature = dynamic_cast<const ScalarVariable*>(geometry.getVariable("Temperature"));
+        ASSERT_NE(temperature, nullptr) << expected.name;
+        double error = 0;
+        for (size_t i = 0; i < geometry.getVertices().size(); ++i)
+            error = std::max(error,
+                             std::abs(temperature->getFloatValues()[i] - 300.0 - geometry.getVertices()[i].x() / 10));
+        EXPECT_LT(error, 1e-3) << expected.name;
+    }
+}
+
+TEST_F(Region, TellsTheMeshItsBoundaryFaces) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string inCase = "/DATA READER/CASE:Case duct/";
+    find(inCase + "BOUNDARY:Inlet")->getGeometry();
+    find(inCase + "BOUNDARY:Walls")->getGeometry();
+    const DomainGeometry& mesh = *store.getDomainGeometry(inCase + "DOMAIN:Duct");
+    std::map<std::string, int> faces;
+    for (int element = 0; element < 2; ++element)
+        for (const int face : mesh.getBoundaryFacesInElement(0, element))
+            ++faces[mesh.getBoundaryName(0, element, face)];
+    EXPECT_EQ(faces, (std::map<std::string, int>{{inCase + "BOUNDARY:Inlet", 1}, {inCase + "BOUNDARY:Walls", 8}}));
+}
+
+TEST_F(Region, FollowsTheMeshOfTheTimestep) {
+    load("pump.res", resultswriter::writePump, ", timestep=0");
+    const std::string inlet = "/DATA READER/CASE:Case pump/BOUNDARY:Inlet";
+    EXPECT_NEAR(area(inlet), 1, 1e-5);
+    for (const int step : {2, 8, 5}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(area(inlet), 1 + 0.2 * std::sin(0.2 * std::numbers::pi * step), 1e-5) << step;
+    }
+}
+
+TEST_F(Region, ComesBackWithTheUsersColours) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string inlet = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
+    EXPECT_EQ(value(inlet, "Visibility"), "Off");
+    run("DATA READER:\n  CASE:Case duct\n    BOUNDARY:Inlet\n      Colour = 1, 0, 0\n      Visibility = On\n"
+        "    END\n  END\nEND\n");
+    run("> load filename=" + folder + "duct.res, force_reload=true\n");
+    EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0");
+    EXPECT_EQ(value(inlet, "Visibility"), "On");
+    EXPECT_NEAR(area(inlet), 1, 1e-6);
+}

@@ -1,0 +1,186 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Units/Quantity.h"
+
+#include <fstream>
+
+using namespace yol;
+
+namespace {
+
+class Load : public EngineFixture {
+  protected:
+    static constexpr const char* duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    static constexpr const char* chamber = "/DATA READER/CASE:Case pump/DOMAIN:Chamber";
+
+    static std::string expression(const std::string& name) { return value("/LIBRARY/WYL/EXPRESSIONS", name); }
+    void copyDamaged(const std::string& name, size_t size) {
+        std::filesystem::copy_file(folder + "duct.res", folder + name);
+        std::filesystem::resize_file(folder + name, size);
+    }
+};
+
+} // namespace
+
+TEST_F(Load, GivesTheMeshAndValuesOnDemand) {
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+    EXPECT_EQ(value("/DOMAIN GROUP:All Domains", "Member List"), duct);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Timestep List"), "100");
+    EXPECT_EQ(expression("Current Time Step"), "100");
+
+    EXPECT_EQ(store.getNumVars(), 0u);
+    const std::vector<float> pressure = scalar("Pressure", duct);
+    ASSERT_EQ(pressure.size(), 12u);
+    const Geometry* mesh = store.getGeometry(duct);
+    for (size_t i = 0; i < pressure.size(); ++i)
+        EXPECT_FLOAT_EQ(pressure[i], 100 + 10 * mesh->getVertices()[i].x());
+    EXPECT_EQ(store.getNumVars(), 1u);
+    EXPECT_EQ(store.getVariable("No Such Variable", duct), nullptr);
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+}
+
+TEST_F(Load, LeavesTheMeshInTheFileUntilItIsNeeded) {
+    load("duct.res", resultswriter::writeDuct, ", delay_volume=true");
+    EXPECT_FALSE(store.isGeometryStored(duct));
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+}
+
+TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
+        "ISOSURFACE:Surface\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n");
+    std::filesystem::rename(folder + "duct.res", folder + "next.res");
+    run("> load filename=" + folder + "next.res, multifile=new\n");
+
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case duct"));
+    EXPECT_EQ(value("/ISOSURFACE:Surface", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
+    EXPECT_EQ(expression("Head"), "Pressure / 9.81 [m s^-2]");
+    EXPECT_EQ(store.getGeometry(duct), nullptr);
+}
+
+TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
+    load("duct.res", resultswriter::writeDuct);
+    std::ofstream(folder + "notes.txt") << "no results";
+    copyDamaged("cut.res", 9000);
+    for (const std::string name : {"notes.txt", "cut.res", "model.cdb"}) {
+        if (name == "model.cdb")
+            std::ofstream(folder + name) << "mesh";
+        errors.clear();
+        run("> load filename=" + folder + name + "\n");
+        ASSERT_FALSE(errors.empty()) << name;
+        EXPECT_NE(errors.front().find(name), std::string::npos) << errors.front();
+        EXPECT_EQ(scalar("Pressure", duct).size(), 12u) << name;
+        EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
+    }
+    EXPECT_THROW(run("> load filename=" + folder + "missing.res\n"), data::error);
+}
+
+TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
+    load("pump.res", resultswriter::writePump, "", 27);
+    for (const int step : {3, 10, 0, 7}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        const float time = 0.1f * static_cast<float>(step);
+        EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(2 * M_PI * time), 1e-4) << step;
+        const std::vector<float> pressure = scalar("Pressure", chamber);
+        ASSERT_FALSE(pressure.empty());
+        EXPECT_NEAR(pressure.front() - store.getGeometry(chamber)->getVertices()[0].x(), 100 + 10 * time, 1e-4);
+        EXPECT_EQ(expression("Sequence Step"), std::to_string(step));
+        EXPECT_NEAR(Quantity(expression("Time")).getVal(), time, 1e-5);
+    }
+    EXPECT_TRUE(scalar("Total Mesh Displacement", chamber).empty()); // a vector, and undefined at this timestep
+    EXPECT_TRUE(errors.empty()) << errors.front();
+
+    warnings.clear();
+    run("> load timestep=99\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "7");
+}
+
+TEST_F(Load, TurnsTheRotorOnly) {
+    load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
+    const std::string rotor = "/DATA READER/CASE:Case annulus/DOMAIN:Rotor";
+    const std::string stator = "/DATA READER/CASE:Case annulus/DOMAIN:Stator";
+    run("> load timestep=0\n");
+    const Triplet before = store.getGeometry(rotor)->getVertices()[5],
+                  still = store.getGeometry(stator)->getVertices()[5];
+    for (const int step : {1, 4, 2}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        const Triplet after = store.getGeometry(rotor)->getVertices()[5];
+        const double turned = std::atan2(after.y(), after.x()) - std::atan2(before.y(), before.x());
+        EXPECT_NEAR(std::cos(turned), std::cos(step), 1e-4) << step;
+        EXPECT_NEAR(std::sin(turned), std::sin(step), 1e-4) << step;
+        EXPECT_EQ(store.getGeometry(stator)->getVertices()[5], still);
+    }
+}
+
+TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
+    load("duct.res", resultswriter::writeDuct);
+    const auto countObjects = [] { return ObjectDB::instance()->getAllObjects().size(); };
+    run("> forceupdate\n");
+    const size_t before = countObjects();
+    load("pump.res", resultswriter::writePump, ", multifile=append", 27);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+    EXPECT_EQ(value("/DOMAIN GROUP:All Domains", "Member List"), std::string(duct) + "," + chamber);
+    scalar("Pressure", chamber);
+
+    run("> unload case=Case pump\n");
+    EXPECT_EQ(countObjects(), before);
+    EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+    EXPECT_TRUE(store.getVariablesInDomain(chamber).empty());
+    EXPECT_FALSE(store.isGeometryStored(chamber));
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+
+    run("> unload file=" + folder + "duct.res\n");
+    EXPECT_FALSE(exists("/DATA READER"));
+    EXPECT_EQ(DataReader::getDI(), nullptr);
+}
+
+TEST_F(Load, KeepsSeveralCasesInStep) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n");
+    const auto steps = [] {
+        return value("/DATA READER/CASE:Case pump", "Current Timestep") + " " +
+               value("/DATA READER/CASE:Case second", "Current Timestep");
+    };
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
+    reader.changeTimestep(4, folder + "pump.res", true, false);
+    EXPECT_EQ(steps(), "4 4");
+    run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
+    reader.changeTimestepByCase(6, "Case pump", false);
+    EXPECT_EQ(steps(), "6 4");
+}
+
+TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {
+    load("duct.res", resultswriter::writeDuct);
+    const GeometryAutoPtr plane = GeometryAPI::instance()->newGeometry();
+    GeometryIntersector::intersectWithGeometry(plane.get(), duct, store.getGeometry(duct), {1, 0, 0}, 0.7f);
+    const auto* pressure = dynamic_cast<ScalarVariable*>(plane->getVariable("Pressure"));
+    ASSERT_TRUE(pressure);
+    EXPECT_NEAR(pressure->getMin(), 107, 1e-4);
+    EXPECT_NEAR(pressure->getMax(), 107, 1e-4);
+
+    FloatYOLVectorConcrete flow;
+    store.getMassFlow(flow, plane->getInterpolant(), "");
+    EXPECT_NEAR(std::fabs(flow.getSum()), 2, 1e-4);
+}
+
+TEST_F(Load, LoadsTheCasesThatAStateNames) {
+    resultswriter::writeDuct(folder + "duct.res", 2);
+    resultswriter::writePump(folder + "pump.res", 8);
+    const auto caseBlock = [&](const std::string& name, const std::string& rest) {
+        return "  CASE:Case " + name + "\n    Current Results File = " + folder + name + ".res\n" + rest + "  END\n";
+    };
+    run("DATA READER:\n  Append Results = true\n  Current Results File = " + folder + "duct.res\n" +
+        caseBlock("duct", "") + caseBlock("gone", "") + caseBlock("pump", "    Current Timestep = 4\n") +
+        "END\n> load\n");
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+    EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(0.8 * M_PI), 1e-4);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_NE(errors.front().find("gone.res"), std::string::npos);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
+}

@@ -1,0 +1,32 @@
+#include "yol/GeomDataAccess/DomainCutter.h"
+
+#include "yol/Error/ProgressTracker.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+
+namespace yol {
+
+void buildForEachDomain(GeometricZAQObject& object,
+                        const std::function<void(Geometry&, const std::string&, Geometry&)>& cut) {
+    object.deleteRedundantGeometries();
+    const std::vector<std::string> paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+        object.getAvailableDomainNameList(), false);
+    ProgressTracker progress(object.getName(), false);
+    progress.add("Domains", 1, static_cast<int>(paths.size()));
+    progress.start("Domains");
+    for (const std::string& path : paths) {
+        Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
+        if (mesh) {
+            GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
+            cut(*result, path, *mesh);
+            result->setName(object.getPath());
+            result->setDomain(path);
+            if (result->getNumVertices() > 0)
+                object.setGeometry(path, std::move(result));
+        }
+        progress.increment();
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,78 @@
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+Triplet readTriplet(const ZAQObject& object, const char* parameter) {
+    const std::vector<float> values = object.getFloatArray(parameter);
+    if (values.size() != 3)
+        throw data::invalid("PlaneZAQObject", "readTriplet",
+                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(object.getName()));
+    return {values[0], values[1], values[2]};
+}
+
+struct AxisPlane {
+    const char* option;
+    const char* parameter;
+    Triplet normal, direction1, direction2;
+};
+const AxisPlane axisPlanes[] = {
+    {"YZ Plane", "X", {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+    {"ZX Plane", "Y", {0, 1, 0}, {0, 0, 1}, {1, 0, 0}},
+    {"XY Plane", "Z", {0, 0, 1}, {1, 0, 0}, {0, 1, 0}},
+};
+
+} // namespace
+
+void PlaneZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("PlaneZAQObject", new PlaneZAQObject);
+}
+
+ZAQObject* PlaneZAQObject::clone() const {
+    auto* copy = new PlaneZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
+    const std::string option = getValue("Option");
+    for (const AxisPlane& plane : axisPlanes)
+        if (option == plane.option) {
+            a = plane.normal * getFloatValue(plane.parameter);
+            b = a + plane.direction1;
+            c = a + plane.direction2;
+            return;
+        }
+
+    Triplet normal;
+    if (option == "Point and Normal") {
+        a = readTriplet(*this, "Point");
+        normal = readTriplet(*this, "Normal");
+    } else if (option == "Three Points") {
+        a = readTriplet(*this, "Point 1");
+        normal = (readTriplet(*this, "Point 2") - a).cross(readTriplet(*this, "Point 3") - a);
+    } else
+        throw data::invalid("PlaneZAQObject", "processParameters",
+                            UserMsg("%1: a plane cannot be defined by '%2'.").arg(getName()).arg(option));
+
+    const float size = normal.length();
+    if (!(size > 0))
+        throw data::invalid("PlaneZAQObject", "processParameters",
+                            UserMsg(option == "Three Points" ? "%1: the three points lie on one line."
+                                                             : "%1: the normal has no direction.")
+                                .arg(getName()));
+    normal = normal * (1 / size);
+    // Direction 1 is the global x axis laid into the plane, or y where x stands on it.
+    const Triplet axis = std::abs(normal.x()) > 0.99985f ? Triplet{0, 1, 0} : Triplet{1, 0, 0};
+    const Triplet inPlane = axis - normal * axis.dot(normal);
+    const Triplet direction1 = inPlane * (1 / inPlane.length());
+    b = a + direction1;
+    c = a + normal.cross(direction1);
+}
+
+} // namespace yol

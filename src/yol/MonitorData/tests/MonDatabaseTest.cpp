@@ -1,0 +1,88 @@
+#include "yol/MonitorData/MonDatabase.h"
+
+#include "io/samples/Cases.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace yol {
+namespace {
+
+class MonitorFiles : public testing::Test {
+  protected:
+    MonitorFiles() {
+        folder = testing::TempDir() + "monitorXXXXXX";
+        folder = std::string(mkdtemp(folder.data())) + "/";
+    }
+    ~MonitorFiles() override { std::filesystem::remove_all(folder); }
+
+    std::string folder;
+};
+
+// A steady run of 100 iterations.
+TEST_F(MonitorFiles, ComeWithResults) {
+    resultswriter::writeDuct(folder + "duct.res", 300);
+    MonDatabase run(folder + "duct.res", false);
+    ASSERT_TRUE(run.updateFrom(MonDatabase::resultsFile, folder + "duct.res", true));
+    ASSERT_TRUE(run.updateData());
+    const TimestepData* steps = run.getVariable("ACCUMULATED TIMESTEP");
+    ASSERT_TRUE(steps);
+    EXPECT_EQ(steps->getLastTimestep(), 100);
+    for (int step = steps->getFirstTimestep(); step <= 100; ++step)
+        EXPECT_EQ(steps->getValue(step, -1), float(step));
+    EXPECT_EQ(steps->getValue(101, -1), FLT_MAX);
+    EXPECT_EQ(run.getVariable("NONE"), nullptr);
+
+    const MonVariableRule flows("GROUP = Momentum and Mass ; CATEGORY = FLOW ; SUBCATEGORY = list:BOUNDARY/ ; "
+                                "EQN_TYPE = list:P-Vol/P-Mass/U-Mom");
+    int found = 0;
+    for (const MonVariable& variable : run.getVariableList())
+        found += flows.match(variable);
+    EXPECT_GT(found, 0);
+
+    MonDatabase nothing("", false);
+    EXPECT_FALSE(nothing.updateFrom(MonDatabase::resultsFile, folder + "missing.res", true));
+    EXPECT_FALSE(nothing.updateData());
+    EXPECT_TRUE(nothing.getVariableList().empty());
+}
+
+TEST_F(MonitorFiles, GrowWhileTheSolverRuns) {
+    const std::string path = folder + "run.mon";
+    std::ofstream file(path);
+    file << "NAME\tACCUMULATED TIMESTEP\tRESIDUAL,RMS,P-Mass,Duct\nLABEL\t\tMass residual\nTIMEVAR\t\tTRANSFORMED "
+            "TIME,,,Rotor\n5\t0.5\n6\tun"
+         << std::flush;
+    MonDatabase run(path, false);
+    run.updateFrom(MonDatabase::monitorFile, path, true);
+    ASSERT_TRUE(run.updateData());
+    const TimestepData* residual = run.getVariable("RESIDUAL,RMS,P-Mass,Duct");
+    EXPECT_EQ(residual->getFirstTimestep(), 5);
+    EXPECT_EQ(residual->getLastTimestep(), 5);
+    file << "def\n7\t0.25\n" << std::flush;
+    ASSERT_TRUE(run.updateData());
+    EXPECT_EQ(residual->getValue(5, -1), 0.5f);
+    EXPECT_EQ(residual->getValue(6, -1), FLT_MAX);
+    EXPECT_EQ(residual->getValue(7, -1), 0.25f);
+    EXPECT_EQ(run.getMonVariable("RESIDUAL,RMS,P-Mass,Duct")->getPreferredLabel(), "Mass residual");
+    EXPECT_EQ(run.getAssociatedTimeTransformedVariable("RESIDUAL,RMS,P-Mass,Duct"), "TRANSFORMED TIME,,,Rotor");
+    EXPECT_EQ(run.getAssociatedTimeTransformedVariable("ACCUMULATED TIMESTEP"), "TIME");
+}
+
+TEST(MonVariable, ExplainsItselfByItsName) {
+    const MonVariable flow("FLOW,BOUNDARY,P-Mass,Inlet,Water,,Momentum and Mass");
+    EXPECT_EQ(flow.get(4) + "$" + flow.get(13) + "$" + flow.get(3) + "$" + flow.get(10), "P-Mass$Water$BOUNDARY$Inlet");
+    EXPECT_EQ(flow.get(14), "");
+    EXPECT_EQ(flow.getTreePath(true), (std::vector<std::string>{"FLOW", "BOUNDARY"}));
+
+    const MonVariable point("USER POINT,,,Point 1,,,,Pressure");
+    EXPECT_EQ(point.getTreePath(true), (std::vector<std::string>{"USER POINT", "Pressure"}));
+    EXPECT_EQ(point.getTreeName(true), "Point 1");
+    EXPECT_EQ(point.getTreePath(false), (std::vector<std::string>{"USER POINT", "Point 1"}));
+    EXPECT_EQ(point.getTreeName(false), "Pressure");
+    EXPECT_EQ(MonVariable("ACCUMULATED TIMESTEP").getPreferredLabel(), "Accumulated Timestep");
+    EXPECT_EQ(MonVariable("TIME").getPreferredLabel(), "Time");
+}
+
+} // namespace
+} // namespace yol
