@@ -118,7 +118,7 @@ vec3 seenNormal() {
     return vec3(0.0, 0.0, 1.0);
 #else
 #ifdef FACE_NORMALS
-    vec3 n = normalMatrix * texelFetch(faceNormals, faceNumber()).xyz;
+    vec3 n = normalMatrix * (2.0 * texelFetch(faceNormals, faceNumber()).xyz - 1.0);
 #else
     vec3 n = vNormal;
 #endif
@@ -163,10 +163,10 @@ void main() {
 #endif
 #ifdef LIT
     float diffuse = max(dot(n, light), 0.0);
-    colour.rgb *= 0.3 + diffuse;
+    colour.rgb *= 0.45 + 0.3 * max(n.z, 0.0) + 0.45 * diffuse;
 #ifdef SPECULAR
     if (diffuse > 0.0)
-        colour.rgb += pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
+        colour.rgb += 0.6 * pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);
 #endif
 #endif
     colour = clamp(colour, 0.0, 1.0);

@@ -433,8 +433,8 @@ int write_dataset(Format format, IO_header& header, IO_data& data, IifHandle& fi
         return code;
     }
     file.index.insert({header.what, header.where, *header.when, length, file.endOfData});
-    const int64_t lengthFields = 2 * (format.isText() ? file.offsetWidth + 1 : format.hasWideLengths() ? 8 : 4);
-    file.endOfData += 3 + lengthFields + length;
+    const int64_t lengthField = format.isText() ? file.offsetWidth + 1 : format.hasWideLengths() ? 8 : 4;
+    file.endOfData += 3 + 2 * lengthField + length;
     return seekTo(file.stream, file.endOfData)
                ? static_cast<int>(IO_OK)
                : trovsystemErr(file.callback, IO_SEEK_ERR,

@@ -33,6 +33,10 @@ int readLockLevel(const IifHandle& file, std::optional<int32_t>& level) {
     const FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "rbe"));
     if (!lockFile)
         return IO_OK;
+    if (const int c = std::getc(lockFile.get()); c == EOF) // a program died while it made the file
+        return IO_OK;
+    else
+        std::ungetc(c, lockFile.get());
     int32_t value = 0;
     if (const int code = trovreadIntr({file.callback, 'F', lockFile.get()}, {&value, 1}))
         return trovsystemErr(file.callback, code, "iif_set_lock: error reading lock file %s", lockFileOf(file));
@@ -41,7 +45,9 @@ int readLockLevel(const IifHandle& file, std::optional<int32_t>& level) {
 }
 
 int writeLockLevel(IifHandle& file, int32_t level) {
-    FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "wbe"));
+    FilePointer lockFile(std::fopen(lockFileOf(file).c_str(), "r+be")); // in place, so that it is never empty
+    if (!lockFile)
+        lockFile.reset(std::fopen(lockFileOf(file).c_str(), "wbe"));
     if (!lockFile)
         return IO_LOCKED;
     const int code = trovwriteIntr({file.callback, 'F', lockFile.get()}, {&level, 1});
@@ -55,9 +61,8 @@ int writeLockLevel(IifHandle& file, int32_t level) {
 }
 
 int unlock(IifHandle& file, std::optional<int32_t> level) {
-    const int32_t ownLevel = std::exchange(file.lockLevel, 0);
-    const bool isOthers = ownLevel == 0 || (ownLevel > 0 && level.value_or(0) < 0);
-    if (!level || isOthers) {
+    const bool isWriter = std::exchange(file.lockLevel, 0) < 0;
+    if (!level || (*level < 0 && !isWriter)) { // somebody removed the lock file; perhaps a writer came then
         trace("iif_set_lock: not unlocking already-unlocked file");
         return IO_OK;
     }

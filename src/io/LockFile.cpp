@@ -1,6 +1,7 @@
 #include "io/LockFile.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -17,20 +18,26 @@ using namespace std::chrono_literals;
 constexpr auto pause = 50ms;
 constexpr int attempts = 60s / pause;
 
-// A guard stands for a moment only; one that is a minute old was left by a program that died.
+// Whether the program that made the guard died. It holds a lock on the open file as long as it lives; without such
+// locks, as on some network drives, age tells.
 bool isAbandoned(const std::string& guardFile) {
+    const int file = open(guardFile.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat status;
-    return stat(guardFile.c_str(), &status) == 0 && std::time(nullptr) - status.st_mtime > 60;
+    if (file < 0 || fstat(file, &status) != 0)
+        return false;
+    const auto age = std::time(nullptr) - status.st_mtime;
+    const bool isFree = flock(file, LOCK_EX | LOCK_NB) == 0;
+    close(file);
+    return age > 60 || (age > 1 && isFree);
 }
 
 } // namespace
 
 LockFileGuard::LockFileGuard(const std::string& lockFile) : guardFile_(lockFile + ".lck") {
     for (int attempt = 0; attempt < attempts; ++attempt) {
-        const int file = open(guardFile_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-        if (file >= 0) {
-            close(file);
-            isHeld_ = true;
+        file_ = open(guardFile_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (file_ >= 0) {
+            flock(file_, LOCK_EX | LOCK_NB);
             return;
         }
         if (errno != EEXIST) // the folder denies new files
@@ -43,8 +50,10 @@ LockFileGuard::LockFileGuard(const std::string& lockFile) : guardFile_(lockFile 
 }
 
 LockFileGuard::~LockFileGuard() {
-    if (isHeld_)
-        unlink(guardFile_.c_str());
+    if (file_ < 0)
+        return;
+    unlink(guardFile_.c_str());
+    close(file_);
 }
 
 } // namespace solverfile

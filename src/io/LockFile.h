@@ -5,7 +5,8 @@
 namespace solverfile {
 
 // Keeps other programs away while this one changes a lock file: a second, empty file beside it. Best effort: after a
-// minute, or in a folder that denies new files, the change goes on without it.
+// minute, or in a folder that denies new files, the change goes on without it. One left by a program that died is
+// taken over after a moment.
 class LockFileGuard {
   public:
     explicit LockFileGuard(const std::string& lockFile);
@@ -15,7 +16,7 @@ class LockFileGuard {
 
   private:
     std::string guardFile_;
-    bool isHeld_ = false;
+    int file_ = -1;
 };
 
 } // namespace solverfile

@@ -79,6 +79,9 @@ struct IocntState {
     Slot text;
     Slot* current = nullptr;
     std::string explicitFormat;
+
+    // Files still open are closed; the callers' callbacks may be gone by then.
+    ~IocntState() { primary.file.callback = secondary.file.callback = text.file.callback = defaultErrorCallback; }
 };
 
 std::unique_ptr<IocntState> IocntState_new();

@@ -10,6 +10,13 @@ using namespace solverfile;
 namespace {
 
 constexpr size_t longestLine = 78;
+constexpr int currentFile = 2; // what messages call it
+
+// For whoever looks into a file that doesn't work.
+void debug(std::string_view format, std::initializer_list<MessageArgument> arguments) {
+    if (std::getenv("TROV_DEBUG"))
+        std::fputs(formatMessage(format, arguments).c_str(), stdout);
+}
 
 int request(int code, IO_header* header, IO_data& data) {
     return iocntc(code, reportError, header, &data);
@@ -49,20 +56,26 @@ int DefinitionFile::read(const std::string& what, const std::string& where, Text
     found.intrarray = &when;
     *found.numoffset = *found.numstring = 2;
     *found.numintr = 1;
-    if (const int code = request(IO_LOCATE_DS, &header, found))
+    if (const int code = request(IO_LOCATE_DS, &header, found)) {
+        debug("First pass failed (fileno = %d) with return code: %d\n", {currentFile, code});
         return code;
+    }
 
     // The first pass tells how many lines there are.
     IO_data data;
     data.offsetarray = location;
     *data.numoffset = 2;
     int code = request(IO_READ_DS, &header, data);
+    debug("Memory required: numstring %d; numchar %d; numintr %d; numreal %d; numdble %d; numlogl %d\n",
+          {*data.numstring, *data.numchar, *data.numintr, *data.numreal, *data.numdble, *data.numlogl});
     std::vector<std::array<char, slotLength>> slots(*data.numstring);
     if (code == IO_MEMORY_ERR && !slots.empty()) {
         data.stringarray = reinterpret_cast<TextSlot*>(slots.data());
         code = request(IO_READ_DS, &header, data);
     }
-    if (!code)
+    if (code)
+        debug("Could not read located dataset (fileno = %d): Return code: %d\n", {currentFile, code});
+    else
         std::transform(slots.begin(), slots.end(), std::back_inserter(text.lines),
                        [](const auto& slot) { return std::string(slot.data()); });
     return code;

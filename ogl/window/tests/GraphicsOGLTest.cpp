@@ -99,7 +99,32 @@ TEST(GraphicsOGL, LitBallWithLinesAndOverlay) {
     EXPECT_NEAR(image.pixelColor(290, 100).blue(), 77, 1);
     EXPECT_EQ(image.pixelColor(150, 190), QColor(Qt::white));
     const QColor middle = image.pixelColor(150, 100);
-    EXPECT_NEAR(middle.red(), 200 * (0.3 + graphics.LightDirection().z), 3);
+    EXPECT_NEAR(middle.red(), 200 * (0.75 + 0.45 * graphics.LightDirection().z), 3);
+}
+
+// Each face is lit by its own normal.
+TEST(GraphicsOGL, FlatFaces) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    const std::vector<Vec3f> corners = {{-1, -1, 0}, {0, -1, 0}, {0, 1, 0}, {-1, 1, 0}, {1, -1, 0}, {1, 1, 0}};
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3, 1, 4, 5, 1, 5, 2}, faces = {0, 0, 1, 1};
+    const Vec3f light = graphics.LightDirection();
+    const std::vector<Vec3f> normals = {{0, 0, 1}, light};
+    const std::vector<Rgba> colours = {{100, 0, 0, 255}, {0, 100, 0, 255}};
+    FaceMesh mesh;
+    mesh.positions = corners;
+    mesh.triangles = triangles;
+    mesh.triangleFaces = faces;
+    mesh.faceNormals = normals;
+    mesh.faceColours = colours;
+    drawFrame(graphics, [&] {
+        SurfaceStyle style;
+        style.lit = true;
+        graphics.DrawFaces(mesh, style);
+    });
+    const QImage image = graphics.GetImage();
+    EXPECT_NEAR(image.pixelColor(100, 100).red(), 100 * (0.75 + 0.45 * light.z), 2);
+    EXPECT_NEAR(image.pixelColor(200, 100).green(), 100 * (0.9 + 0.3 * light.z), 2);
 }
 
 // One layer mixes with what is behind it by its transparency; what is hidden stays hidden.

@@ -12,6 +12,16 @@
 
 namespace {
 
+int countDifferent(const QImage& one, const QImage& other) {
+    int count = 0;
+    for (int y = 0; y < one.height(); ++y)
+        for (int x = 0; x < one.width(); ++x) {
+            const QColor a = one.pixelColor(x, y), b = other.pixelColor(x, y);
+            count += std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 60;
+        }
+    return count;
+}
+
 // A viewer on the screen with two boxes, the red one on the left, the green one on the right.
 class WindowTest : public ::testing::Test {
   protected:
@@ -83,16 +93,36 @@ class WindowTest : public ::testing::Test {
 TEST_F(WindowTest, ScreenShowsWhatIsPrinted) {
     const QImage screen = picture(), printed = viewer.DrawPicture(400, 300);
     ASSERT_EQ(screen.size(), printed.size());
-    int different = 0;
-    for (int y = 0; y < screen.height(); ++y)
-        for (int x = 0; x < screen.width(); ++x) {
-            const QColor a = screen.pixelColor(x, y), b = printed.pixelColor(x, y);
-            different +=
-                std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 60;
-        }
-    EXPECT_LT(different, screen.width() * screen.height() / 100); // a few at edges
+    EXPECT_LT(countDifferent(screen, printed), 1200); // 1 %, at edges
     EXPECT_EQ(screen.pixelColor(120, 150), QColor(Qt::red));
     EXPECT_EQ(screen.pixelColor(280, 150), QColor(Qt::green));
+}
+
+// The faces around a flow show their backs: a blade's near side is seen from behind, its far side from the front.
+TEST_F(WindowTest, ThinBodyShowsItsNearSide) {
+    viewer.DeleteObject("red");
+    viewer.DeleteObject("green");
+    viewer.CreateObject("blade");
+    viewer.currentObject()->SetText2D(0, 0, 0.1f, ""); // makes room for data
+    ObjectGeometry& blade = *viewer.currentObject()->geometry();
+    blade.texts.reset();
+    for (const float z : {0.f, -0.01f})
+        for (const auto& [x, y] : {std::pair{-1.f, -1.f}, {1.f, -1.f}, {1.f, 1.f}, {-1.f, 1.f}})
+            blade.vertices.insert(blade.vertices.end(), {x, y, z});
+    blade.faces = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7};
+    blade.numFaces = 2;
+    blade.faceValues = {0, 1};
+    blade.colorMap.SetEntries(std::array{0.f, 1.f, 0.f, 0.f, 1.f, 0.f, 1.f, 0.f});
+    blade.FinishLoad();
+    viewer.SetObjectAttribute(objectAttribute::faces, 1, false);
+    viewer.SetObjectAttribute(objectAttribute::lighting, 1, false);
+    viewer.SetObjectAttribute(objectAttribute::specular, 0, false);
+    viewer.ModifyTransform(Transform::setRotation, 0, 0, 0, 1, false);
+    viewer.SetViewportParameter(viewportParameter::fitView, 1, true);
+    for (const QImage& image : {picture(), viewer.DrawPicture(400, 300)}) {
+        const QColor middle = image.pixelColor(200, 150);
+        EXPECT_GT(middle.red(), middle.green() + 100);
+    }
 }
 
 TEST_F(WindowTest, MouseTurnsMovesAndZooms) {
@@ -137,7 +167,7 @@ TEST_F(WindowTest, SavedSceneLooksTheSame) {
     jeqViewer other;
     other.SetWindowSize(400, 300);
     ASSERT_TRUE(other.LoadStateFile(path));
-    EXPECT_EQ(other.DrawPicture(200, 150), before);
+    EXPECT_LT(countDifferent(other.DrawPicture(200, 150), before), 30); // views are saved with six digits
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "io/DataSetWriter.h"
+#include "io/LocatedRead.h"
 #include "io/samples/Cases.h"
 #include "io/samples/ResultsWriter.h"
 #include "yol/Exception/Exceptions.h"
@@ -41,6 +42,17 @@ size_t positionBehind(const std::string& contents, const std::string& header, co
     return found + text.size();
 }
 
+std::vector<int32_t> readIntegers(const std::string& fileName, const solverfile::DataSetName& name) {
+    std::unique_ptr<solverfile::IifHandle> file;
+    solverfile::IO_data data;
+    if (ii_open_file(file, fileName, "r") ||
+        ii_read_single_dataset(*file, name.what, name.where, name.when, nullptr, data))
+        throw yol::file::error("CombinedCases", "readIntegers", name.what + " in " + fileName + " could not be read.");
+    std::vector<int32_t> values(data.intrarray, data.intrarray + *data.numintr);
+    iodata_free_arrays(data);
+    return values;
+}
+
 } // namespace
 
 std::string writeConfigurations(const std::string& fileName, int64_t cells) {
@@ -76,17 +88,19 @@ std::string writeDamaged(const std::string& fileName, int64_t cells) {
     writeContents(siblingOf(fileName, "-unclosed"), good.substr(0, index) + "*CRASH");
 
     // A name written again counts in place of the first one.
-    const auto writeAgain = [&](const char* suffix, const solverfile::DataSetName& name, std::vector<int32_t> values,
-                                int recordLength) {
-        const fs::path path = siblingOf(fileName, suffix);
+    const auto changeLast = [&](const char* suffix, const solverfile::DataSetName& name, int recordLength,
+                                int32_t newValue) {
+        const std::string path = siblingOf(fileName, suffix).string();
         fs::copy_file(fileName, path, fs::copy_options::overwrite_existing);
-        solverfile::DataSetWriter file(path.string());
+        std::vector<int32_t> values = readIntegers(path, name);
+        values.back() = newValue;
+        solverfile::DataSetWriter file(path);
         file.write(name, values, recordLength);
         file.close();
     };
-    const int32_t beyond = 1 << 30;
-    writeAgain("-vertex", {"G/KVXPE", "ZN1/ES1"}, {1, 2, 3, 4, beyond}, 5);
-    writeAgain("-pointers", {"G/IPSFBCP"}, {1, 3, 2, 4}, 0);
+    const int32_t vertexCount = readIntegers(fileName, {"G/NVX", "ZN1"}).at(0);
+    changeLast("-vertex", {"G/KVXPE", "ZN1/ES1"}, 4, vertexCount + 1); // a tetrahedron
+    changeLast("-pointers", {"G/IPSFBCP"}, 0, 2);
 
     // A compressed array whose length is beyond the end of the file.
     const fs::path unit = siblingOf(fileName, "-unit");

@@ -2,10 +2,13 @@
 #include "io/samples/Cases.h"
 #include "io/samples/ElementFaces.h"
 #include "io/samples/Flows.h"
+#include "io/samples/PhysicsText.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 #include <set>
 
 namespace resultswriter {
@@ -27,11 +30,12 @@ BlockMesh::Cut cutAt(int column, int columns) {
     return columns < 4 ? hexahedra : quarters[column * 4 / columns];
 }
 
-Model makeDuct(int64_t cells) {
+Model makeDuct(int64_t cells, bool isCut = true) {
     BlockMesh mesh;
     mesh.cells = cellsAlong({2, 1, 1}, cells);
     mesh.position = [](double i, double j, double k) { return Position{2 * i, j, k}; };
-    mesh.cut = [&](int i) { return cutAt(i, mesh.cells[0]); };
+    if (isCut)
+        mesh.cut = [&](int i) { return cutAt(i, mesh.cells[0]); };
     mesh.surface = [](BlockMesh::Side side, int, int, int) {
         return side == BlockMesh::iLow ? "inlet" : side == BlockMesh::iHigh ? "outlet" : "walls";
     };
@@ -69,7 +73,7 @@ void writeFlows(ResultsWriter& results) {
 }
 
 // How the run came to its solution: residuals fall by a tenth every 20 iterations, flows and forces settle.
-void writeMonitorData(ResultsWriter& results) {
+void writeMonitorData(ResultsWriter& results, const std::string& fileName) {
     const std::vector<std::string> names = {
         "ACCUMULATED TIMESTEP",
         "TIME",
@@ -89,10 +93,34 @@ void writeMonitorData(ResultsWriter& results) {
         for (const float value : {float(iteration), 0.0f, residual, 2.0f, -2 + residual, 0.0f, 0.0f, 0.0f})
             records.push_back(value);
     }
+    const std::vector<std::string> timeVariables(names.size(), "TIME");
     results.file().writeStrings({"R/MON/NAME"}, names);
     results.file().writeStrings({"R/MON/LABEL"}, labels);
-    results.file().writeStrings({"R/MON/TIMEVAR"}, std::vector<std::string>(names.size(), "TIME"));
+    results.file().writeStrings({"R/MON/TIMEVAR"}, timeVariables);
     results.file().write({"R/MON/DATA", "EVERY", 1}, records, static_cast<int>(names.size()));
+
+    // The same as text, which a running solver extends line by line.
+    std::ofstream text(std::filesystem::path(fileName).replace_extension(".mon"));
+    const auto writeLine = [&](const char* kind, const std::vector<std::string>& texts) {
+        text << kind;
+        for (const std::string& item : texts)
+            text << '\t' << item;
+        text << '\n';
+    };
+    writeLine("NAME", names);
+    writeLine("LABEL", labels);
+    writeLine("TIMEVAR", timeVariables);
+    for (size_t i = 0; i < records.size(); ++i)
+        text << formatNumber(records[i]) << ((i + 1) % names.size() ? '\t' : '\n');
+}
+
+// The average position of some vertices.
+Position centre(const Zone& zone, std::span<const int32_t> vertices) {
+    Position sum{};
+    for (const int32_t vertex : vertices)
+        for (int c = 0; c < 3; ++c)
+            sum[c] += zone.vertices[vertex - 1][c] / static_cast<double>(vertices.size());
+    return sum;
 }
 
 } // namespace
@@ -112,7 +140,7 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
     results.writeConstant(variables::density, 0, lastIteration, {1});
     if (cells > smallest) {
         writeWallVelocity(results);
-        writeMonitorData(results);
+        writeMonitorData(results, fileName);
     }
     if (cells <= mostWithFlows)
         writeFlows(results);
@@ -126,8 +154,33 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
         "Force on Inlet: -104 N, on Outlet: 124 N along x; none on Walls.\n";
     if (cells > smallest)
         answers += "Hybrid velocity on Walls: 0. Two expressions; \"Outlet\" is also the name of a boundary.\n"
-                   "Monitor data of 100 iterations: the residual falls to 1e-5.\n";
+                   "Monitor data of 100 iterations, also as text beside the file (.mon): the residual falls to 1e-5.\n";
     return answers;
+}
+
+std::string writeElementDuct(const std::string& fileName, int64_t cells) {
+    ResultsWriter results(fileName, makeDuct(cells, false));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({lastIteration, 0, lastIteration});
+    const Zone& zone = results.model().zones[0];
+    const ElementFinder finder(zone);
+    const auto write = [&](const std::string& place, const std::vector<float>& pressures) {
+        results.writeValues(variables::pressure, 0, place, lastIteration, pressures);
+        results.writeValues(variables::velocity, 0, place, lastIteration, std::vector<float>{speed, 0, 0});
+    };
+    std::vector<float> pressures;
+    for (int32_t element = 1; element <= zone.elementSets[0].size(); ++element)
+        pressures.push_back(static_cast<float>(pressure(centre(zone, finder.element(element).vertices))));
+    write("ES1", pressures);
+    for (size_t i = 0; i < zone.surfaces.size(); ++i) {
+        pressures.clear();
+        for (const Surface::Face& face : zone.surfaces[i].faces)
+            pressures.push_back(static_cast<float>(pressure(centre(zone, finder.faceVertices(face)))));
+        write("FS" + std::to_string(i + 1), pressures);
+    }
+    results.close();
+    return "The duct of 2 m x 1 m x 1 m with values in elements and on faces instead of vertices.\n"
+           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n";
 }
 
 } // namespace resultswriter

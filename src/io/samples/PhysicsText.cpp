@@ -8,6 +8,12 @@ namespace {
 
 constexpr size_t longestLine = 78;
 
+template <class T>
+std::string shortestText(T value) {
+    std::array<char, 32> buffer;
+    return {buffer.data(), std::to_chars(buffer.data(), buffer.data() + buffer.size(), value).ptr};
+}
+
 // Writes nested objects; what doesn't fit on a line goes on behind a backslash.
 class TextWriter {
   public:
@@ -100,8 +106,11 @@ void writeInterface(TextWriter& text, const Interface& interface, const std::str
 } // namespace
 
 std::string formatNumber(double value) {
-    std::array<char, 32> buffer;
-    return {buffer.data(), std::to_chars(buffer.data(), buffer.data() + buffer.size(), value).ptr};
+    return shortestText(value);
+}
+
+std::string formatNumber(float value) {
+    return shortestText(value);
 }
 
 std::vector<std::string> physicsText(const Model& model) {

@@ -12,5 +12,6 @@ std::vector<std::string> regionMapText(const Model& model);
 
 // The shortest text that gives the number back.
 std::string formatNumber(double value);
+std::string formatNumber(float value);
 
 } // namespace resultswriter

@@ -5,9 +5,15 @@
 #include "io/tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 using namespace solverfile;
 
@@ -155,6 +161,72 @@ TEST_F(FileIndexTest, everythingWrittenBeforeACrashIsReadable) {
     }
 }
 
+// The same with a real program that is killed while it writes, again and again into one file.
+TEST_F(FileIndexTest, killedWriterLosesNothing) {
+    constexpr int32_t values = 20000;
+    const char* const rounds = std::getenv("LUMORA_KILLS"); // more for a long trial
+    auto* const written = static_cast<std::atomic<int32_t>*>(
+        mmap(nullptr, sizeof(std::atomic<int32_t>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    ASSERT_NE(written, MAP_FAILED);
+    std::mt19937 random(1);
+    std::uniform_int_distribution<int> moment(0, 20000);
+    for (int kill = 0; kill < (rounds ? std::atoi(rounds) : 20); ++kill) {
+        const pid_t writer = fork();
+        if (writer == 0) {
+            std::vector<int32_t> data(values);
+            auto file = open();
+            for (int32_t number = *written; file; ++number) {
+                std::fill(data.begin(), data.end(), number);
+                IO_header header("N", "EVERY", number);
+                copyText("INTR", header.istrct, typeTextLength);
+                *header.nstrct = values;
+                IO_data set;
+                set.intrarray = data.data();
+                *set.numintr = values;
+                constexpr Format formats[] = {{'u'}, {'l', '1'}, {'F'}};
+                if (write_dataset(formats[number % 3], header, set, *file))
+                    break;
+                *written = number + 1;
+                if (number % 10 == 9) {
+                    ii_close_file(file);
+                    file = open();
+                }
+            }
+            _exit(1);
+        }
+        usleep(moment(random));
+        ::kill(writer, SIGKILL);
+        int status = 0;
+        waitpid(writer, &status, 0);
+        ASSERT_TRUE(WIFSIGNALED(status));
+
+        std::error_code none;
+        const auto lockSize = std::filesystem::file_size(name_ + ".lck", none);
+        const bool isLocked = !none && lockSize > 0; // else it died before it had the lock
+        if (isLocked) {
+            EXPECT_FALSE(open());
+            EXPECT_EQ(code_, IO_LOCKED);
+            EXPECT_NE(messages_.find(name_ + ".lck is bad"), std::string::npos) << messages_;
+        }
+        std::filesystem::remove(name_ + ".lck"); // as the message says
+        std::filesystem::remove(name_ + ".lck.lck");
+        auto file = open();
+        ASSERT_TRUE(file) << "kill " << kill << ": " << messages_;
+        std::vector<int32_t> data(values);
+        for (int32_t number = std::max(0, *written - 5); number < *written; ++number) {
+            int32_t* array = data.data();
+            int32_t count = values;
+            ASSERT_EQ(ii_read_single_intr(*file, "N", "EVERY", number, &array, count), IO_OK) << messages_;
+            ASSERT_EQ(std::count(data.begin(), data.end(), number), values);
+        }
+        IiLocationList all;
+        ii_locate_dataset(*file, all, "N", "EVERY", everyTimeLevel);
+        ASSERT_GE(all.size(), static_cast<size_t>(*written));
+        *written = static_cast<int32_t>(all.size()); // one may have been complete already
+    }
+    munmap(written, sizeof(std::atomic<int32_t>));
+}
+
 TEST_F(FileIndexTest, filesThatAreNotDataFilesAreRefused) {
     auto file = open();
     writeOne(*file, "A", "EVERY", 0, 1);
@@ -180,6 +252,57 @@ TEST_F(FileIndexTest, filesThatAreNotDataFilesAreRefused) {
         EXPECT_EQ(code_, expected.code) << expected.message;
         EXPECT_NE(messages_.find(expected.message), std::string::npos) << messages_;
         EXPECT_FALSE(std::filesystem::exists(name_ + ".lck"));
+    }
+}
+
+// Single numbers of a good file replaced by others: an error with its message, never a crash or a huge allocation.
+TEST_F(FileIndexTest, hostileNumbersAreRefused) {
+    auto file = open();
+    for (const Format format : {Format('F'), Format('l', '5')}) {
+        IO_header header("V", format.isText() ? "TEXT" : "BINARY", 0);
+        copyText("STRC{REAL:3}", header.istrct, typeTextLength);
+        *header.nstrct = 1000;
+        std::vector<float> values(3000, 1);
+        IO_data data;
+        data.realarray = values.data();
+        *data.numreal = 3000;
+        ASSERT_EQ(write_dataset(format, header, data, *file), IO_OK);
+    }
+    ii_close_file(file);
+    const std::string good = contentsOf(name_);
+    const struct {
+        const char* where;
+        std::string original;
+        std::string replacement;
+        int code;
+    } cases[] = {
+        {"TEXT", "NUMBER\x1b\x31\x30\x30\x30      ", "NUMBER\x1b\x32\x30\x30\x30\x30\x30\x30\x30\x30\x30", IO_BAD_FILE},
+        {"TEXT", "NUMBER\x1b\x31\x30\x30\x30", "NUMBER\x1b\x31\x30\x31\x30", IO_READ_ERR},
+        {"TEXT", "NUMATTRB\x1b\x30  ", "NUMATTRB\x1b\x39\x39\x39", IO_READ_ERR},
+        {"TEXT", "REAL:3}   ", "STRI:3000}", IO_PARSE_ERR},
+        {"TEXT", "REAL:3}          ", "REAL:2147483647} ", IO_BAD_FILE},
+        {"BINARY", "NUMBER\x1b\x31\x30\x30\x30", "NUMBER\x1b\x39\x39\x39\x39", IO_COMPRESSION_ERR},
+        {"BINARY", "REAL:3}", "REAL:0}", IO_PARSE_ERR},
+        {"BINARY", "BLOCKFACTOR\x1b\x31\x30\x30\x30\x30\x30", "BLOCKFACTOR\x1b\x30\x30\x30\x30\x30\x30", IO_READ_ERR},
+        {"BINARY", "BLOCKFACTOR\x1b\x31", "BLOCKFACTOR\x1b-", IO_READ_ERR},
+    };
+    for (const auto& damage : cases) {
+        std::string contents = good;
+        const size_t set = contents.find(std::string("WHERE\x1b") + damage.where);
+        const size_t place = contents.find(damage.original, set);
+        ASSERT_NE(place, std::string::npos) << damage.original;
+        ASSERT_EQ(damage.original.size(), damage.replacement.size());
+        std::ofstream(name_, std::ios::binary) << contents.replace(place, damage.original.size(), damage.replacement);
+        file = open("r");
+        ASSERT_TRUE(file) << messages_;
+        IO_data data;
+        EXPECT_EQ(ii_read_single_dataset(*file, "V", damage.where, 0, nullptr, data), damage.code)
+            << damage.replacement << "\n"
+            << messages_;
+        EXPECT_FALSE(messages_.empty());
+        EXPECT_LT(iodata_size(data), 10'000'000);
+        iodata_free_arrays(data);
+        ii_close_file(file);
     }
 }
 

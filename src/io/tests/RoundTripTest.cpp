@@ -159,12 +159,13 @@ void appendNumber(std::string& bytes, int64_t value, int size, bool bigEndian) {
         bytes += static_cast<char>(value >> 8 * (bigEndian ? size - 1 - i : i));
 }
 
-std::string offsetLine(size_t value) {
+std::string offsetLine(size_t value, size_t width) {
     const std::string digits = std::to_string(value);
-    return std::string(20 - digits.size(), ' ') + digits + "\n";
+    return std::string(width - digits.size(), ' ') + digits + "\n";
 }
 
-std::string handmadeFile(char letter, bool compressed, const std::vector<int32_t>& values) {
+std::string handmadeFile(char letter, bool compressed, size_t offsetWidth, const std::vector<int32_t>& values) {
+    const auto offset = [&](size_t value) { return offsetLine(value, offsetWidth); };
     const bool bigEndian = letter == 'U' || letter == 'L';
     const int wordSize = letter == 'L' || letter == 'l' ? 8 : 4;
     std::string body = "*DATASET";
@@ -209,13 +210,13 @@ std::string handmadeFile(char letter, bool compressed, const std::vector<int32_t
     set += body;
     appendNumber(set, static_cast<int64_t>(body.size()), wordSize, bigEndian);
 
-    const size_t informationSize = 36;
+    const size_t informationSize = 16 + offsetWidth;
     const std::string entry = "Y\x1bG/VALUES\x1bZN1\x1b\x37\x1b" + std::to_string(body.size()) + "\x1b" +
                               std::to_string(informationSize) + "\n";
-    const std::string index = "*INDEX\n" + offsetLine(1) + entry + "*ENDINDEX\n";
-    const std::string tail = std::string("F\0\n", 3) + offsetLine(index.size()) + index + offsetLine(index.size()) +
-                             offsetLine(informationSize + set.size());
-    return "*INFO\n" + offsetLine(informationSize + set.size() + tail.size()) + "*ENDINFO\n" + set + tail;
+    const std::string index = "*INDEX\n" + offset(1) + entry + "*ENDINDEX\n";
+    const std::string tail = std::string("F\0\n", 3) + offset(index.size()) + index + offset(index.size()) +
+                             offset(informationSize + set.size());
+    return "*INFO\n" + offset(informationSize + set.size() + tail.size()) + "*ENDINFO\n" + set + tail;
 }
 
 TEST(RoundTripTest, filesOfEveryByteOrderAreRead) {
@@ -226,7 +227,8 @@ TEST(RoundTripTest, filesOfEveryByteOrderAreRead) {
             SCOPED_TRACE((std::string{letter, compressed ? '5' : ' '}));
             const TemporaryFolder folder;
             const std::string name = folder.file("handmade.res");
-            std::ofstream(name, std::ios::binary) << handmadeFile(letter, compressed, values);
+            const size_t offsetWidth = letter == 'u' ? 10 : 20; // older files have the narrow one
+            std::ofstream(name, std::ios::binary) << handmadeFile(letter, compressed, offsetWidth, values);
 
             auto file = open(name, "r");
             ASSERT_TRUE(file);

@@ -67,6 +67,8 @@ class GeometricZAQObject : public GenericZAQObject {
     virtual std::string getColourVariableName() const; // "" for a constant colour
     virtual VarType getColourVariableType() const;
     virtual std::pair<float, float> getColourVariableRange(); // in base units
+    // The values at which colours change in steps; none when they run into each other.
+    virtual std::vector<float> getLevels() { return {}; }
     // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);

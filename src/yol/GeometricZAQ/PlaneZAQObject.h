@@ -12,8 +12,8 @@ class PlaneZAQObject : public GeometricZAQObject {
     static void registerBaseType(); // as "PlaneZAQObject"
     ZAQObject* clone() const override;
 
-    // A point a of the plane and two further ones, with (b - a) x (c - a) along its normal. b - a and c - a are the unit
-    // vectors of the plane's directions 1 and 2. Throws yol::data::invalid when the parameters give no plane.
+    // A point a of the plane and two further ones, with (b - a) x (c - a) along its normal. b - a and c - a are the
+    // unit vectors of the plane's directions 1 and 2. Throws yol::data::invalid when the parameters give no plane.
     void processParameters(Triplet& a, Triplet& b, Triplet& c) const;
 };
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/results/DataReader.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
+#include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -44,6 +45,7 @@ void fillActionRegistry() {
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
     add({"print"}, new PrintExecutor);
     add({"variables"}, new VariablesExecutor);
+    add({"autolegend"}, new AutoLegendExecutor);
     add({"centerview"}, new CenterViewExecutor);
     add({"setcamera"}, new SetCameraExecutor);
 }

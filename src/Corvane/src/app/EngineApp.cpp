@@ -118,6 +118,10 @@ void EngineApp::putToInitialState() {
     for (const InitialObject& object : objects)
         if (!ZAQCoreAPI::instance()->hasObject(object.path))
             text += object.text;
+    for (const std::string number : {"1", "2", "3", "4"})
+        if (const std::string name = "Default Legend View " + number;
+            !ZAQCoreAPI::instance()->hasObject("/DEFAULT LEGEND:" + name))
+            text += "DEFAULT LEGEND:" + name + "\n  Related Object = View " + number + "\nEND\n";
     if (!ZAQCoreAPI::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
         text += ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
     interface_->runEngineText(text);

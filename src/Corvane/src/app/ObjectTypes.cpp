@@ -5,9 +5,12 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
+#include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -29,9 +32,12 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    VariableZAQObject::registerBaseType();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
+    ResultsSurfaceGeometry::registerType();
+    ResultsSurfaceGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();

@@ -12,7 +12,7 @@ class ContourZAQObject : public GeometricZAQObject {
     ZAQObject* clone() const override;
 
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
-    std::vector<float> getLevels();
+    std::vector<float> getLevels() override;
 
     struct Contours {
         std::vector<int> bandOfFace;

@@ -5,18 +5,20 @@
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
 #include "Corvane/src/objects/WireframeCalcFunc.h"
+#include "yol/CalcFunctions/CalcRegister.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
-#include "yol/GeomDataAccess/PlaneCalcFunc.h"
+#include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 
 namespace yol {
 
 void registerPlots() {
     PlaneZAQObject::registerBaseType();
+    OverlayZAQObject::registerBaseType();
     PointCloudGeometricZAQObject::registerBaseType();
     ContourZAQObject::registerBaseType();
 
-    SharedLibrary::registerModule("PlaneCalcFunc", new PlaneCalcFunc);
+    CalcRegister::registerCalcFunctions();
     SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
     SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
     SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);

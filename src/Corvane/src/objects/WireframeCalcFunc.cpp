@@ -3,7 +3,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -18,8 +18,8 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
     buildForEachDomain(object, [&](Geometry& result, const std::string& path, Geometry& mesh) {
-        const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByCategory(
-            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path), "region2d");
+        const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByType(
+            StringUtilities::splitPathName(path).first, "BOUNDARY"); // those of other domains have nothing here
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
         const GeometryAutoPtr edges = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
         if (!edges)
@@ -33,6 +33,7 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
     object.purgeFromViewer();
     if (!object.isVisible(true))
         return;
+    object.getGeometry();
     for (const std::string& domain : object.getDomainList()) {
         GraphicObject graphic;
         graphic.setPath(object.getPath());

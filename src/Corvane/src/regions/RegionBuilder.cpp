@@ -1,5 +1,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 
+#include "Corvane/src/regions/FaceLists.h"
+#include "Corvane/src/regions/NodeNumbers.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -89,33 +91,6 @@ Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& 
     return parts;
 }
 
-// Numbers the nodes of a mesh that a region uses, in the order of their first use.
-class NodeNumbers {
-  public:
-    explicit NodeNumbers(size_t meshNodes)
-        : meshNodes_(meshNodes), numbers_(static_cast<int*>(std::calloc(std::max<size_t>(meshNodes, 1), sizeof(int)))) {
-        if (!numbers_)
-            throw std::bad_alloc();
-    }
-    bool has(int node) const { return static_cast<size_t>(node) < meshNodes_; }
-    int number(int node) {
-        int& known = numbers_[static_cast<size_t>(node)]; // counts from 1
-        if (known == 0) {
-            nodes.push_back(node);
-            known = static_cast<int>(nodes.size());
-        }
-        return known - 1;
-    }
-    IntYOLVector nodes; // of the mesh
-
-  private:
-    struct Free {
-        void operator()(int* memory) const { std::free(memory); }
-    };
-    size_t meshNodes_;
-    std::unique_ptr<int[], Free> numbers_; // untouched pages cost nothing, and most regions touch few
-};
-
 // Puts a region together, its faces first.
 class RegionMesh {
   public:
@@ -130,15 +105,7 @@ class RegionMesh {
     std::unique_ptr<FaceToFaceInterpolant> makeFaceInterpolant() const;
 
   private:
-    struct Faces {
-        std::vector<int> nodes; // face after face
-        std::vector<int> sizes; // of polygons
-        std::vector<FaceToFaceInterpolant::Entry> origins;
-        size_t count() const { return origins.size(); }
-    };
-
     void addVertexFaces(const std::vector<int>& quadruples);
-    Faces& facesOf(size_t nodeCount) { return faces_[nodeCount == 3 ? 0 : nodeCount == 4 ? 1 : 2]; }
     int number(int node) {
         if (!nodes_.has(node))
             failCorrupt();
@@ -151,12 +118,13 @@ class RegionMesh {
             SystemMsg("Corrupt region face list for region '%1' in domain '%2'").arg(region_).arg(mesh_.getName()));
     }
 
-    static constexpr const char* names[] = {"TRI", "QUAD", "POLYGON"};
     DomainGeometry& mesh_;
     const std::string& region_;
     bool isOnBoundary_;
     NodeNumbers nodes_;
-    std::array<Faces, 3> faces_;
+    std::vector<int> face_; // the one being read
+    FaceLists faces_;
+    std::array<std::vector<FaceToFaceInterpolant::Entry>, 3> origins_; // of the faces of each face set
     std::vector<std::unique_ptr<ShapeSet>> elements_;
 };
 
@@ -174,11 +142,10 @@ void RegionMesh::addFaceSets(const std::vector<int>& numbers) {
 
 void RegionMesh::addVertexFaces(const std::vector<int>& quadruples) {
     for (size_t i = 0; i + 3 < quadruples.size(); i += 4) {
-        const size_t count = quadruples[i + 3] < 0 ? 3 : 4;
-        Faces& faces = facesOf(count);
-        for (size_t k = 0; k < count; ++k)
-            faces.nodes.push_back(number(quadruples[i + k]));
-        faces.origins.push_back({-1, -1, -1});
+        face_.clear();
+        for (size_t k = 0; k < (quadruples[i + 3] < 0 ? 3u : 4u); ++k)
+            face_.push_back(number(quadruples[i + k]));
+        faces_.add(face_);
     }
 }
 
@@ -196,14 +163,12 @@ void RegionMesh::addFaces(const std::vector<int>& triples) {
         const Shape shape = std::as_const(*set)[static_cast<size_t>(element)];
         if (face >= shape.getNumFaces())
             failCorrupt();
-        const std::span<const LocalNode> corners = shape.getFace(face);
         const int* vertices = shape.getVertices();
-        Faces& faces = facesOf(corners.size());
-        for (const LocalNode corner : corners)
-            faces.nodes.push_back(number(vertices[corner]));
-        if (&faces == &faces_[2])
-            faces.sizes.push_back(static_cast<int>(corners.size()));
-        faces.origins.push_back({setNumber - 1, element, face});
+        face_.clear();
+        for (const LocalNode corner : shape.getFace(face))
+            face_.push_back(number(vertices[corner]));
+        if (const int faceSet = faces_.add(face_); faceSet >= 0)
+            origins_[static_cast<size_t>(faceSet)].push_back({setNumber - 1, element, face});
         if (isOnBoundary_)
             mesh_.setBoundaryFlag(setNumber - 1, element, face, region_);
     }
@@ -244,7 +209,7 @@ void RegionMesh::addElements(const std::map<int, std::set<int>>& elements) {
 }
 
 GeometryAutoPtr RegionMesh::finish() {
-    const bool hasFaces = faces_[0].count() + faces_[1].count() + faces_[2].count() > 0;
+    const bool hasFaces = !faces_.empty();
     if (!hasFaces && elements_.empty())
         return nullptr;
     GeometryAutoPtr region = GeometryAPI::instance()->newGeometry(hasFaces ? "BoundaryGeometry" : "");
@@ -255,22 +220,8 @@ GeometryAutoPtr RegionMesh::finish() {
     for (size_t i = 0; i < vertices.size(); ++i)
         vertices[i] = mesh_.getVertices()[static_cast<size_t>(nodes_.nodes[i])];
 
-    if (hasFaces) {
-        for (const ShapeType type : {ShapeType::Triangle, ShapeType::Quadrilateral}) {
-            const bool isTriangle = type == ShapeType::Triangle;
-            auto set = std::make_unique<ShapeSet>(type, 0);
-            set->adopt(std::move(faces_[isTriangle ? 0 : 1].nodes), isTriangle ? 3 : 4, 0, vertices.size(), region_);
-            region->addFaceSet(names[isTriangle ? 0 : 1], std::move(set));
-        }
-        const Faces& polygons = faces_[2];
-        ShapeSet& set = *region->addFaceSet(names[2], ShapeType::Polygon, polygons.count());
-        for (size_t i = 0, first = 0; i < polygons.count(); first += static_cast<size_t>(polygons.sizes[i++])) {
-            WritableShape face = set[i];
-            face.setNumVertices(polygons.sizes[i]);
-            for (int k = 0; k < polygons.sizes[i]; ++k)
-                face.setVertex(k, polygons.nodes[first + static_cast<size_t>(k)]);
-        }
-    }
+    if (hasFaces)
+        faces_.moveTo(*region);
     for (size_t i = 0; i < elements_.size(); ++i)
         region->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(elements_[i]));
     if (!hasFaces)
@@ -286,11 +237,11 @@ GeometryAutoPtr RegionMesh::finish() {
 // The way to the values that face-based results have on a boundary.
 std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
     auto interpolant = std::make_unique<FaceToFaceInterpolant>(mesh_.getName(), region_);
-    for (size_t i = 0; i < faces_.size(); ++i) {
-        const std::string name = faceSetName(region_, names[i]);
-        interpolant->reserve({name}, {static_cast<int>(faces_[i].count())});
-        for (const FaceToFaceInterpolant::Entry& face : faces_[i].origins)
-            interpolant->pushFace(name, face.set, face.element, face.face);
+    for (size_t i = 0; i < origins_.size(); ++i) {
+        const std::string name = faceSetName(region_, FaceLists::names[i]);
+        interpolant->reserve({name}, {static_cast<int>(origins_[i].size())});
+        for (const auto& [set, element, face] : origins_[i])
+            interpolant->pushFace(name, set, element, face);
     }
     return interpolant;
 }

@@ -55,13 +55,17 @@ std::string RegionGeometricZAQObject::getCurrentDomainName() const {
     return domains.empty() ? "" : domains.front();
 }
 
+uint64_t RegionGeometricZAQObject::getSourceRevision(const std::string& domain) const {
+    const Geometry* mesh = DataStorage::instance()->getGeometry(domain);
+    return mesh ? mesh->getRevision() : 0;
+}
+
 Geometry* RegionGeometricZAQObject::getGeometry(const std::string& domain) {
-    const Geometry* mesh =
-        !domain.empty() && isAvailable(domain) ? DataStorage::instance()->getGeometry(domain) : nullptr;
-    if (!mesh)
+    const uint64_t source = !domain.empty() && isAvailable(domain) ? getSourceRevision(domain) : 0;
+    if (source == 0)
         return nullptr;
-    if (uint64_t& revision = builtFor_[domain]; revision != mesh->getRevision()) {
-        revision = mesh->getRevision();
+    if (uint64_t& builtFor = builtFor_[domain]; builtFor != source) {
+        builtFor = source;
         setGeometry(domain, nullptr); // first, so that a failure leaves nothing old
         setGeometry(domain, buildGeometry(domain));
     }

@@ -24,9 +24,11 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
 
   protected:
     virtual GeometryAutoPtr buildGeometry(const std::string& domain);
+    // Another number than before: the geometry must be built anew. 0: there is nothing to build it from.
+    virtual uint64_t getSourceRevision(const std::string& domain) const; // of the domain's mesh
 
   private:
-    std::map<std::string, uint64_t> builtFor_; // revisions of the meshes; a failure isn't repeated
+    std::map<std::string, uint64_t> builtFor_; // source revisions by domain; a failure isn't repeated
 };
 
 // A boundary (type BOUNDARY).

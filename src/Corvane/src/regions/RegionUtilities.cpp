@@ -50,6 +50,7 @@ class RegionCreator {
     void createBoundaries();
     void createPrimitives();
     void createComposites();
+    void createSurfaces();
 
   private:
     // What all regions have. Null when none of the domains is loaded.
@@ -135,6 +136,17 @@ void RegionCreator::createComposites() {
     }
 }
 
+void RegionCreator::createSurfaces() {
+    for (const auto& [path, info] : results_.getSurfaceInfoMap()) {
+        ZAQObject* surface = create(info, info.domains.empty() ? info.allDomains : info.domains);
+        if (!surface)
+            continue;
+        surface->setValue("Internal Name", info.internalName);
+        set(*surface, "Is Cross Domain Surface", info.allDomains.size() > 1);
+        set(*surface, "Update Variable Global Range", info.updatesGlobalRange);
+    }
+}
+
 } // namespace
 
 void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domains,
@@ -159,6 +171,7 @@ void RegionUtilities::createRegionZAQObjects(TROVDIImp& results, const std::set<
     creator.createBoundaries();
     creator.createPrimitives();
     creator.createComposites();
+    creator.createSurfaces();
 }
 
 } // namespace yol

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
+
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace trovdi {
 struct DIDomainInfo;
@@ -10,6 +13,7 @@ struct DIDomainInfo;
 
 namespace yol {
 
+class Geometry;
 class TROVDIImp;
 
 // Makes the objects that stand for the domains and regions of a loaded case.
@@ -20,6 +24,20 @@ class RegionUtilities {
                                        const std::map<std::string, trovdi::DIDomainInfo>& infos);
     // Objects for the boundaries, subdomains and parts of the mesh that lie in loaded domains.
     static void createRegionZAQObjects(TROVDIImp& results, const std::set<std::string>& loadedDomains);
+
+    // Tells the boundaries of a case which ones lie opposite, and how they are periodic.
+    static void setPeriodicBoundaries(TROVDIImp& results);
+    // Finds "Translation Vector" or "Rotation Angle", which lead from a periodic boundary to the opposite one. No name:
+    // for all boundaries that don't have it yet.
+    static void calculatePeriodicTransforms(const std::string& boundary = "");
+    // The angle in radian by which a point of one surface turns about the axis to reach the other.
+    static bool findRotationAngle(const Geometry& from, const Geometry& to, const Triplet& axisFrom,
+                                  const Triplet& axisTo, double& angle);
+
+    // Writes into domains what the file says about them: mesh statistics, blade rows, components of machines with their
+    // regions, rotation and instances. What the user may have set stays. Returns "name = value" lines for expressions
+    // that follow from it.
+    static std::vector<std::string> updateDomainsInformation(const std::set<std::string>& domains);
 };
 
 } // namespace yol

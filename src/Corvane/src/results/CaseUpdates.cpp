@@ -94,17 +94,21 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
 
 // --- Expressions
 
-std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append) {
+std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+                                          const std::vector<std::string>& others) {
     ZAQObject& reader = CaseObjects::getReader();
     const std::string before = reader.getValue("Expression List");
     if (!append)
         removeExpressions(StringUtilities::stringToVector(before, ','));
 
     std::set<std::string> names, clashes;
-    std::vector<std::string> inOrder;
-    for (const std::string& line : results.getExpressions()) {
+    std::vector<std::string> inOrder, lines = results.getExpressions();
+    const size_t ownLines = lines.size();
+    lines.insert(lines.end(), others.begin(), others.end());
+    for (size_t i = 0; i < lines.size(); ++i) {
         std::string name, definition;
-        if (MiniZAQParser::determineLineType(line, name, definition) != MiniZAQParser::PARAMETER)
+        if (MiniZAQParser::determineLineType(lines[i], name, definition) != MiniZAQParser::PARAMETER ||
+            (i >= ownLines && names.contains(name)))
             continue;
         if (TROVDI::instance()->isResObject(name, "")) {
             clashes.insert(name);

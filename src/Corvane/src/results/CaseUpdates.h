@@ -16,8 +16,10 @@ void writeCaseList(); // "Current Case List" of the DATA READER
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 
 // The expressions that came with results files. One that is named like an object of the results is renamed, and the
-// user is told. Returns the names taken.
-std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append);
+// user is told. Returns the names taken. `others`: lines that follow from the results and count where the file has none
+// of the name.
+std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+                                          const std::vector<std::string>& others);
 void removeExpressions(const Names& names);
 // "Time", "Current Time Step" and their kin for the timestep that a case shows.
 void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>& fileExpressions);

@@ -1,6 +1,7 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
 #include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
@@ -10,6 +11,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -92,6 +94,7 @@ class DataReader::CaseLoad {
     void writeCase(TROVDIImp& results);
     void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
     void readSurfaceGroups(TROVDIImp& results) const;
+    Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
     void reportMissingTimestep() const;
 
@@ -102,6 +105,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish();
+    void prepareHighlights() const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
 
@@ -326,15 +330,25 @@ void DataReader::CaseLoad::loadEverything() {
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
-    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_);
+    RegionUtilities::setPeriodicBoundaries(results);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
+    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
+    settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    const std::vector<std::string> expressions = updateDomains(results, domains);
+    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
+                                                        reader_.appendMode_ ? Names() : expressions);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
     readSurfaceGroups(results);
-
-    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
-    settings_.giveBack(replaced, request_.caseName);
     CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Returns lines of expressions that follow from the domains.
+Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+    if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
+        RegionUtilities::calculatePeriodicTransforms();
+    return RegionUtilities::updateDomainsInformation(domains);
 }
 
 // Surface groups that came with the file, as command text.
@@ -380,8 +394,11 @@ void DataReader::CaseLoad::showTimestep() {
 
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
         if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
-            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/"))
+            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/")) {
             part->setCurrentTimestep(results.getCurrentTimestep());
+            if (part->isA("res-user-surface"))
+                part->setPending(); // its shape may be another one
+        }
     if (!results.isCurrentTimestepValid())
         return; // the case shows nothing
     if (results.getCurrentMeshFile() != meshBefore)
@@ -397,8 +414,9 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);
         const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
-        if (std::any_of(own.begin(), own.end(),
-                        [&](const std::string& domain) { return domain.empty() || domains.contains(domain); }))
+        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
+                return domain.empty() || domains.contains(domain);
+            }))
             shown->deleteAllVariables();
     }
 }
@@ -412,6 +430,9 @@ void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std:
             domain.rebuildGeometry(onDemand);
         domain.setPending();
     }
+    RegionUtilities::createRegionZAQObjects(results, domains);
+    RegionUtilities::setPeriodicBoundaries(results);
+    updateDomains(results, domains);
 }
 
 void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
@@ -466,9 +487,21 @@ void DataReader::CaseLoad::finish() {
     }
     if (!timestepChangeInProgress)
         updateObjects();
+    if (isNewCase_ || isOtherFile_)
+        prepareHighlights();
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+}
+
+void DataReader::CaseLoad::prepareHighlights() const {
+    const Preferences& preferences = *Preferences::instance();
+    const bool boundaries = preferences.getBoolValue("Object Highlighting");
+    const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    for (const GeometricZAQObject* region : getAllRegionObjects())
+        if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
+            region->getValue("Case Name") == request_.caseName)
+            pregenerateHighlightOfRegion(region->getPath(), "");
 }
 
 void DataReader::CaseLoad::restorePrevious() {

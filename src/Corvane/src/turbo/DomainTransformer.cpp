@@ -76,6 +76,10 @@ void readRotationAxis(const ZAQObject& domain, DITransformInfo& info) {
 
 } // namespace
 
+GeomTransformer DomainTransformer::makeTransformer(const DITransformInfo& info) {
+    return yol::makeTransformer(info, info.angle);
+}
+
 const DomainTransformData* DomainTransformer::findCurrent(const std::string& domain) {
     if (ignoresTransforms || domain.empty() || SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain))
         return nullptr;
@@ -103,7 +107,7 @@ void DomainTransformer::readCurrent(const std::string& domain, TROVDIImp& result
     if (info.flags == 0)
         return;
     const float angle = angleFollowsTime ? results.getStateRotationAngle(domain) : info.angle;
-    const GeomTransformer transformer = makeTransformer(info, angle);
+    const GeomTransformer transformer = yol::makeTransformer(info, angle);
     if (transformer.hasRotation() || transformer.hasTranslation() || angleFollowsTime)
         pending_[domain] = {transformer, true, info};
 }

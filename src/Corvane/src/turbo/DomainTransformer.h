@@ -23,6 +23,9 @@ struct DomainTransformData {
 // that the stored mesh has (its stored placement).
 class DomainTransformer {
   public:
+    // The movement that a record describes, for parts of the results other than domains.
+    static GeomTransformer makeTransformer(const trovdi::DITransformInfo& info);
+
     // --- The placement that the current timestep asks for. False: there is none, and nothing changes
     bool hasTransformation(const std::string& domain);
     DomainTransformData getCurrentTransformer(const std::string& domain);

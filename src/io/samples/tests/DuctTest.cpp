@@ -1,19 +1,12 @@
 #include "io/reader/File.h"
 #include "io/samples/Cases.h"
+#include "io/tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
-
-#include <filesystem>
 
 namespace {
 
 using trovfile::File;
-
-std::string temporaryFile(const std::string& name) {
-    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / name;
-    std::filesystem::remove(file);
-    return file.string();
-}
 
 const trovfile::DataSet& find(const File& file, const std::string& what, const std::string& where, int when = 0) {
     const trovfile::DataSet* const set = file.find(what, where, when);
@@ -24,7 +17,8 @@ const trovfile::DataSet& find(const File& file, const std::string& what, const s
 
 // The smallest results file, data set by data set.
 TEST(DuctTest, twoCubesAreDescribedCompletely) {
-    const std::string name = temporaryFile("two-cubes.res");
+    const TemporaryFolder folder;
+    const std::string name = folder.file("two-cubes.res");
     resultswriter::writeDuct(name, 2);
     const File file(name);
 

@@ -1,3 +1,4 @@
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
@@ -94,4 +95,46 @@ TEST_F(Region, ComesBackWithTheUsersColours) {
     EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0");
     EXPECT_EQ(value(inlet, "Visibility"), "On");
     EXPECT_NEAR(area(inlet), 1, 1e-6);
+}
+
+TEST_F(Region, SurfacesOfTheResultsChangeWithTheTimestep) {
+    load("pump.res", resultswriter::writePump, ", timestep=0");
+    const std::string valve = "/DATA READER/CASE:Case pump/RES SURFACE:Valve";
+    EXPECT_NEAR(area(valve), 1, 1e-6);
+    for (const int step : {4, 5}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(area(valve), step < 5 ? 1 : 0.5, 1e-6);
+        Geometry& geometry = *find(valve)->getGeometry().front();
+        const auto* pressure = dynamic_cast<const ScalarVariable*>(geometry.getVariable("Pressure"));
+        ASSERT_NE(pressure, nullptr);
+        EXPECT_FLOAT_EQ(pressure->getFloatValues()[1], static_cast<float>(101 + step)); // at x = 1
+        EXPECT_NE(geometry.getVariable("Velocity"), nullptr);                           // of the chamber around it
+    }
+}
+
+TEST_F(Region, KnowsTheForceOnABoundary) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const auto& [name, force] : {std::pair{"Inlet", -104.f}, {"Outlet", 124.f}, {"Walls", 0.f}}) {
+        Geometry& boundary = *find(std::string("/DATA READER/CASE:Case duct/BOUNDARY:") + name)->getGeometry().front();
+        dynamic_cast<BoundaryGeometry&>(boundary).addForcesOnBoundary("");
+        const auto* forces = dynamic_cast<const VectorVariable*>(boundary.findVariable("Force"));
+        ASSERT_NE(forces, nullptr) << name;
+        float sum = 0;
+        for (const Triplet& part : forces->getTripletValues())
+            sum += part.x();
+        EXPECT_NEAR(sum, force, 1e-3) << name;
+    }
+}
+
+// Results with values in elements and on faces.
+TEST_F(Region, ShowsTheValuesOfItsFaces) {
+    load("elements.res", resultswriter::writeElementDuct, "", 500);
+    ASSERT_TRUE(errors.empty()) << errors.front();
+    Geometry& walls = *find("/DATA READER/CASE:Case elements/BOUNDARY:Walls")->getGeometry().front();
+    const auto* pressure = dynamic_cast<const ScalarVariable*>(walls.getVariable("Pressure", false, VarLocation::Face));
+    ASSERT_NE(pressure, nullptr);
+    const FloatYOLVector& values = pressure->getFloatValues({VarType::Current, VarLocation::Face, "All"});
+    ASSERT_EQ(values.size(), static_cast<size_t>(walls.getNumFaces()));
+    for (size_t i = 0; i < values.size(); ++i)
+        EXPECT_NEAR(values[i], 100 + 10 * walls.getFaceCenters()[i].x(), 1e-3);
 }

@@ -1,0 +1,262 @@
+// What a results file says about its domains.
+
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+#include <sstream>
+
+namespace yol {
+
+namespace {
+
+using Component = trovdi::DITurboComponentInfo;
+
+void set(ZAQObject& object, const char* parameter, bool value) {
+    object.setValue(parameter, value ? "true" : "false");
+}
+
+template <class T>
+std::string joined(const std::vector<T>& values) {
+    Names texts;
+    for (const T& value : values)
+        texts.push_back(StringUtilities::toString(value));
+    return StringUtilities::vectorToString(texts, ',');
+}
+
+std::string toText(const trovdi::DIQuantity& quantity) {
+    std::ostringstream text;
+    if (quantity.isQuantityDefined())
+        text << quantity;
+    return text.str();
+}
+
+void writeMeshStatistics(ZAQObject& domain) {
+    const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain.getPath());
+    if (!mesh)
+        return; // it is read when it is needed
+    std::map<ShapeType, size_t> counts;
+    for (const ShapeSet* set : mesh->getElementSets())
+        counts[set->getType()] += set->size();
+    domain.setValue("Number of Nodes", std::to_string(mesh->getVertices().size()));
+    domain.setValue("Number of Elements", std::to_string(mesh->getNumElements()));
+    for (const auto& [type, parameter] : {std::pair{ShapeType::Tetrahedron, "Number of Tetrahedra"},
+                                          {ShapeType::Wedge, "Number of Wedges"},
+                                          {ShapeType::Pyramid, "Number of Pyramids"},
+                                          {ShapeType::Hexahedron, "Number of Hexahedra"},
+                                          {ShapeType::Polyhedron, "Number of Polyhedra"}})
+        domain.setValue(parameter, std::to_string(counts[type]));
+}
+
+void writeBladeRow(ZAQObject& domain, const trovdi::DITBRInfo& info) {
+    domain.setValue("TBR Number of Modes", std::to_string(info.modes));
+    domain.setValue("TBR Theta Correction", StringUtilities::toString(info.thetaCorrection));
+    domain.setValue("TBR Period", StringUtilities::vectorToString(info.periods, ','));
+    domain.setValue("TBR Phase Factor", joined(info.phaseFactors));
+    domain.setValue("TBR Instancing Factor", StringUtilities::toString(info.instancingFactor));
+    domain.setValue("TBR Pitch Instancing", StringUtilities::toString(info.pitchInstancing));
+    domain.setValue("TBR Time Lag", StringUtilities::vectorToString(info.timeLags, ','));
+    domain.setValue("TBR Variable List", StringUtilities::setToString(info.variables, ','));
+    set(domain, "Is TBR Flutter Domain", info.variables.contains("Total Mesh Displacement"));
+}
+
+// How many equal parts make up the machine.
+struct Instances {
+    std::string components; // in 360 degrees
+    int passagesPerComponent = 1;
+    int passages = 1; // in 360 degrees
+};
+
+// Parts of `pitch` degrees. As many of them form a component as it takes to divide the circle.
+Instances divideCircle(double pitch) {
+    const double components = 360 / pitch;
+    int perComponent = 1;
+    for (;; ++perComponent) {
+        const double passages = perComponent * components, rest = passages - std::floor(passages);
+        if (passages > 360)
+            perComponent = 1;
+        if (passages > 360 || rest < 0.01 || rest > 0.99)
+            break;
+    }
+    return {StringUtilities::toString(components, "%.2f"), perComponent,
+            static_cast<int>(perComponent * components + 0.25)};
+}
+
+// A domain that is a component of a machine, or is split into several.
+class MachineDomain {
+  public:
+    MachineDomain(ZAQObject& domain, TROVDIImp& results, const Component& component)
+        : domain_(domain), results_(results), component_(component) {}
+    void write();
+
+  private:
+    void writeComponents();
+    void writeRegions();
+    void writeInstances();
+    void writeAxis();
+    double findPitch() const;
+    void fill(const char* parameter, const std::string& value) {
+        if (!value.empty() && domain_.getValue(parameter).empty()) // the user may have chosen another one
+            domain_.setValue(parameter, value);
+    }
+
+    ZAQObject& domain_;
+    TROVDIImp& results_;
+    const Component& component_;
+};
+
+void MachineDomain::write() {
+    fill("Domain Type", "Normal");
+    writeComponents();
+    writeRegions();
+    const bool isMachine = results_.isFileTurbo();
+    if (isMachine)
+        writeInstances();
+    set(domain_, "Do Cylindrical Initialization", isMachine);
+    if (isMachine)
+        set(domain_, "Ignore Theta Offset", true);
+    set(domain_, "Is Rotating", component_.isRotating);
+    domain_.setValue("Angular Velocity", component_.isRotating ? toText(component_.angularVelocity) : "");
+    domain_.setValue("Solid Motion Angular Velocity", toText(component_.solidMotionAngularVelocity));
+    if (component_.referencePressure.isQuantityDefined())
+        domain_.setValue("Reference Pressure", toText(component_.referencePressure));
+    if (isMachine) {
+        writeAxis();
+        domain_.setValue("UpStream Domain", component_.upstreamDomain);
+        domain_.setValue("DownStream Domain", component_.downstreamDomain);
+    } else {
+        domain_.setValue("Axis From File", "Custom");
+    }
+}
+
+void MachineDomain::writeComponents() {
+    Names names;
+    if (component_.isSplitDomain) {
+        for (const auto& [name, part] : results_.getTurboComponentInfoMap())
+            if (!part.isSplitDomain && part.locationName == component_.locationName)
+                names.push_back(name);
+    } else if (!component_.componentName.empty()) {
+        names.push_back(component_.componentName);
+    }
+    if (!names.empty())
+        domain_.setValue("Component List", StringUtilities::vectorToString(names, ','));
+}
+
+void MachineDomain::writeRegions() {
+    const auto fillRegions = [&](const char* parameter, const std::vector<std::string>& regions) {
+        fill(parameter, StringUtilities::vectorToString(regions, ','));
+    };
+    fillRegions("Inlet Region", component_.inlet);
+    fillRegions("Outlet Region", component_.outlet);
+    fillRegions("Hub Region", component_.hub);
+    fillRegions("Shroud Region", component_.shroud);
+    if (component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty())
+        set(domain_, "Turbo 360 Case without Periodics", true);
+    fillRegions("Periodic 1 Region", component_.periodic1);
+    fillRegions("Periodic 2 Region", component_.periodic2);
+    fillRegions("Blade Region", component_.blade);
+}
+
+// The angle between the periodic sides, in degrees; 0 when it can't be told.
+double MachineDomain::findPitch() const {
+    const auto find = [](const std::vector<std::string>& regions) {
+        return regions.empty()
+                   ? nullptr
+                   : dynamic_cast<RegionGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(regions.front()));
+    };
+    RegionGeometricZAQObject* const sides[] = {find(component_.periodic1), find(component_.periodic2)};
+    for (const RegionGeometricZAQObject* side : sides)
+        if (side && side->hasParam("Rotation Angle"))
+            if (const double angle = std::abs(side->getFloatValue("Rotation Angle", "degree")); angle > FLT_EPSILON)
+                return angle;
+    const Geometry* const from = sides[0] ? sides[0]->getGeometry(domain_.getPath()) : nullptr;
+    const Geometry* const to = sides[1] ? sides[1]->getGeometry(domain_.getPath()) : nullptr;
+    const trovdi::DIRotationAxis& axis = component_.axis;
+    double angle = 0;
+    if (!from || !to || !axis.hasAxis ||
+        !RegionUtilities::findRotationAngle(*from, *to, Triplet(axis.from[0], axis.from[1], axis.from[2]),
+                                            Triplet(axis.to[0], axis.to[1], axis.to[2]), angle))
+        return 0;
+    for (RegionGeometricZAQObject* side : sides)
+        side->setValue("Rotation Angle", StringUtilities::floatAndUnitsToString(static_cast<float>(angle), "radian"));
+    return std::abs(angle) * 180 / std::numbers::pi;
+}
+
+void MachineDomain::writeInstances() {
+    constexpr double standardPitch = 20;
+    Instances instances;
+    if (component_.componentsIn360 > 0 && component_.passagesPerComponent > 0) {
+        const float components = component_.componentsIn360;
+        instances = {StringUtilities::toString(components), component_.passagesPerComponent,
+                     static_cast<int>(static_cast<float>(component_.passagesPerComponent) * components + 0.25f)};
+    } else if (!component_.periodic1.empty() || !component_.periodic2.empty()) {
+        const double pitch = findPitch();
+        instances = divideCircle(pitch < FLT_EPSILON ? standardPitch : pitch);
+    } else {
+        return;
+    }
+    for (const std::string suffix : {"", " From File"}) {
+        domain_.setValue("Number of Components in 360" + suffix, instances.components);
+        domain_.setValue("Number of Passages in Component" + suffix, std::to_string(instances.passagesPerComponent));
+        domain_.setValue("Number of Passages in 360" + suffix, std::to_string(instances.passages));
+    }
+}
+
+void MachineDomain::writeAxis() {
+    if (domain_.getValue("Axis From File") != "From File" || !component_.axis.hasAxis)
+        return;
+    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
+    const auto write = [&](const char* parameter, const float(&point)[3]) {
+        Names parts;
+        for (const float coordinate : point)
+            parts.push_back(StringUtilities::toString(coordinate) + units);
+        domain_.setValue(parameter, StringUtilities::vectorToString(parts, ", "));
+    };
+    domain_.setValue("Rotation Axis Type", "Rotation Axis");
+    write("Rotation Axis From", component_.axis.from);
+    write("Rotation Axis To", component_.axis.to);
+}
+
+const Component* findComponent(const TROVDIImp& results, const std::string& domain) {
+    for (const auto& [name, component] : results.getTurboComponentInfoMap())
+        if (component.locationType == "DOMAIN" && component.locationName == domain)
+            return &component;
+    return nullptr;
+}
+
+} // namespace
+
+std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
+    std::map<std::string, std::string> definitions; // of the first domain that has one
+    for (const std::string& path : domains) {
+        ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
+        TROVDIImp* results = domain ? DataReader::getDI(path, "") : nullptr;
+        if (!results)
+            continue;
+        writeMeshStatistics(*domain);
+        if (results->isTBRDomain(path))
+            writeBladeRow(*domain, results->getTBRInfoMap().at(path));
+        const Component* component = findComponent(*results, path);
+        if (!component)
+            continue;
+        MachineDomain(*domain, *results, *component).write();
+        const std::string speed = toText(component->angularVelocity);
+        if (component->isRotating)
+            definitions.emplace("Angular Velocity",
+                                speed.empty() ? toText(component->solidMotionAngularVelocity) : speed);
+        definitions.emplace("Reference Pressure", toText(component->referencePressure));
+    }
+    std::vector<std::string> lines;
+    for (const auto& [name, value] : definitions)
+        if (!value.empty())
+            lines.push_back(name + " = " + value);
+    return lines;
+}
+
+} // namespace yol

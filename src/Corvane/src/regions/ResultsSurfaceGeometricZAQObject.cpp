@@ -1,0 +1,80 @@
+#include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
+
+#include "Corvane/src/regions/FaceLists.h"
+#include "Corvane/src/regions/ResultsSurfaceGeometry.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/turbo/DomainTransformer.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+// Faces of less than the common number of nodes repeat their last one.
+std::span<const int> withoutRepeats(std::span<const int> nodes) {
+    while (nodes.size() > 1 && nodes[nodes.size() - 2] == nodes.back())
+        nodes = nodes.first(nodes.size() - 1);
+    return nodes;
+}
+
+FaceLists readFaces(const trovdi::DISurfaceGeometry& surface) {
+    FaceLists faces;
+    const std::span<const int> list(surface.connectivity);
+    for (size_t i = 0; i < list.size() && surface.nodesPerFace != 0;) {
+        const bool isMixed = surface.nodesPerFace < 0;
+        const int size = isMixed ? list[i++] : surface.nodesPerFace;
+        if (size < 0 || static_cast<size_t>(size) > list.size() - i)
+            throw data::error(
+                "ResultsSurfaceGeometricZAQObject", "buildGeometry",
+                UserMsg("The faces of the surface '%1' are damaged in the results file.").arg(surface.name));
+        const std::span<const int> nodes = list.subspan(i, static_cast<size_t>(size));
+        faces.add(isMixed ? nodes : withoutRepeats(nodes));
+        i += nodes.size();
+    }
+    return faces;
+}
+
+} // namespace
+
+void ResultsSurfaceGeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("ResultsSurfaceGeometricZAQObject",
+                                                new ResultsSurfaceGeometricZAQObject);
+}
+
+ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
+    auto* copy = new ResultsSurfaceGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {
+    const TROVDIImp* results = DataReader::getDI(domain, "");
+    return results ? 1 + static_cast<uint64_t>(static_cast<uint32_t>(results->getCurrentTimestep())) : 0;
+}
+
+GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::string& domain) {
+    if (getBoolValue("Is Cross Domain Surface") && domain != getCurrentDomainName())
+        return nullptr;
+    TROVDIImp& results = *DataReader::getDI(domain, "");
+    trovdi::DISurfaceGeometry record;
+    if (const int code = results.getSurfaceGeometry(getPath(), record, -1); code != 0)
+        throw data::error(
+            "ResultsSurfaceGeometricZAQObject", "buildGeometry",
+            UserMsg("Cannot read the surface '%1':\n%2").arg(getName()).arg(DataReader::getErrorText(results, code)));
+
+    auto surface = std::make_unique<ResultsSurfaceGeometry>();
+    surface->setName(getPath());
+    surface->setDomain(domain);
+    surface->getVertices().redefine(std::move(record.coordinates));
+    readFaces(record).moveTo(*surface);
+    trovdi::DITransformInfo placement;
+    if (results.getSurfaceTransformation(getPath(), placement) == 0 && placement.flags != 0)
+        surface->setUpGeometryTransformer(DomainTransformer::makeTransformer(placement), true);
+    surface->clearCache();
+    return surface;
+}
+
+} // namespace yol

@@ -1,0 +1,99 @@
+#include "Corvane/src/regions/ResultsSurfaceGeometry.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/GeometryAPI.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+void ResultsSurfaceGeometry::registerType() {
+    GeometryAPI::instance()->registerGeometry("ResultsSurfaceGeometry", std::make_unique<ResultsSurfaceGeometry>());
+}
+
+std::unique_ptr<Geometry> ResultsSurfaceGeometry::newGeometry() const {
+    return std::make_unique<ResultsSurfaceGeometry>();
+}
+
+Variable* ResultsSurfaceGeometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (location == VarLocation::Own)
+        location = VarLocation::Vertex;
+    if (Variable* stored = findVariable(name, location))
+        return stored;
+    if (!isExpression && location == VarLocation::Vertex) {
+        if (Variable* component = makeComponent(name))
+            return component;
+        if (Variable* own = readVariable(name))
+            return own;
+    }
+    Variable* other = Geometry::getVariable(name, isExpression, location);
+    return other ? other : makeUndefinedVariable(name);
+}
+
+Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (!object || object->getValue("Recipe") != "Vector Component")
+        return nullptr;
+    const int index = std::atoi(object->getValue("Component Index").c_str()); // from 1
+    return index < 1 || index > 3
+               ? nullptr
+               : makeComponentVariable(object->getValue("Variable"), name, index - 1, VarLocation::Vertex);
+}
+
+Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
+    TROVDIImp* results = DataReader::getDI(getDomain(), "");
+    std::vector<float> values;
+    int components = 1;
+    bool isUndefined = false, isConstant = false;
+    if (!results ||
+        results->getSurfaceVariable(name, getName(), values, components, isUndefined, isConstant, -1) != 0 ||
+        isUndefined || (components != 1 && components != 3) ||
+        values.size() != getVertices().size() * static_cast<size_t>(components))
+        return nullptr;
+
+    trovdi::DIVarRanges ranges = trovdi::DIVarRanges::of(values, components);
+    Variable* variable = nullptr;
+    if (components == 1) {
+        variable =
+            makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), VarLocation::Vertex, VarType::Local);
+    } else {
+        TripletYOLVector vectors;
+        vectors.redefine(std::move(values));
+        if (getTransformer().hasRotation())
+            getTransformer().transformDirections(vectors);
+        variable = makeSystemVariable(name, std::move(vectors), VarLocation::Vertex, VarType::Local);
+    }
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(getName());
+    if (object && object->getBoolValue("Update Variable Global Range") &&
+        DataStorage::instance()->hasVariableObject(name))
+        DataStorage::instance()->updateVariableRanges(variable, VarType::Conservative, ranges, 0);
+    return variable;
+}
+
+// A variable of the results that has no values here.
+Variable* ResultsSurfaceGeometry::makeUndefinedVariable(const std::string& name) {
+    const TROVDIImp* results = DataReader::getDI(getDomain(), "");
+    if (!results || !results->getVariableInfoMap().contains(name))
+        return nullptr;
+    const size_t count = getVertices().size();
+    if (results->getVariableInfoMap().at(name).type == 1)
+        return makeSystemVariable(name, FloatYOLVectorConcrete(std::vector<float>(count, UNDEFINED)),
+                                  VarLocation::Vertex, VarType::Local);
+    TripletYOLVector vectors;
+    vectors.redefine(std::vector<float>(3 * count, UNDEFINED));
+    return makeSystemVariable(name, std::move(vectors), VarLocation::Vertex, VarType::Local);
+}
+
+bool ResultsSurfaceGeometry::buildInterpolants() {
+    const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(getName()));
+    std::unique_ptr<ExternalInterpolant> interpolant = DomainGeometryBase::makeExternalInterpolant(
+        getVertices(), object ? object->getDomainNameList() : std::vector<std::string>{getDomain()}, false, true);
+    if (!interpolant)
+        return false;
+    setInterpolant(std::move(interpolant));
+    return true;
+}
+
+} // namespace yol

@@ -1,0 +1,93 @@
+#include "yol/CalcFunctions/LegendCalcFunc.h"
+
+#include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/OverlayZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+namespace yol {
+
+namespace {
+
+// The values at the ticks and where they stand along the bar.
+std::vector<std::pair<float, float>> placeTicks(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
+    const auto [min, max] = plot.getColourVariableRange();
+    std::vector<float> values = plot.getLevels();
+    const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && min > 0;
+    if (values.empty())
+        for (int i = 0, count = std::max(2, legend.getIntValue("Legend Ticks")); i < count; ++i) {
+            const float part = float(i) / (count - 1);
+            values.push_back(isLogarithmic ? min * std::pow(max / min, part) : min + part * (max - min));
+        }
+    const float first = plot.getLevels().empty() ? min : values.front();
+    const float last = plot.getLevels().empty() ? max : values.back();
+    std::vector<std::pair<float, float>> ticks;
+    for (const float value : values) {
+        const float part =
+            isLogarithmic ? std::log(value / first) / std::log(last / first) : (value - first) / (last - first);
+        ticks.emplace_back(last > first ? std::clamp(part, 0.f, 1.f) : 0.5f, value);
+    }
+    return ticks;
+}
+
+LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
+    const std::string variable = plot.getColourVariableName();
+    const std::string titleMode = legend.getValue("Legend Title Mode");
+    LegendSpec spec;
+    spec.vertical = legend.getValue("Legend Orientation") != "Horizontal";
+    spec.banded = !plot.getLevels().empty();
+    if (titleMode == "User Specified")
+        spec.variable = legend.getValue("Legend Title");
+    else if (titleMode != "No Title")
+        spec.variable = variable;
+    if (titleMode == "Variable and Location")
+        spec.plot = plot.getName();
+
+    std::string units;
+    for (const auto& [place, value] : placeTicks(legend, plot)) {
+        float shown = value;
+        units.clear();
+        EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, shown, units);
+        spec.ticks.emplace_back(place, StringUtilities::removeWhitespace(
+                                           StringUtilities::toString(shown, legend.getValue("Legend Format"))));
+    }
+    if (legend.getBoolValue("Show Legend Units") && !units.empty())
+        spec.units = "[" + units + "]";
+
+    spec.size = legend.getFloatValue("Legend Size");
+    spec.aspect = legend.getFloatValue("Legend Aspect");
+    spec.textHeight = legend.getFloatValue("Text Height");
+    spec.textRotation = legend.getFloatValue("Text Rotation", "degree");
+    spec.font = legend.getValue("Font");
+    spec.xJustification = legend.getValue("Legend X Justification");
+    spec.yJustification = legend.getValue("Legend Y Justification");
+    if (const std::vector<float> position = legend.getFloatArray("Legend Position"); position.size() >= 2)
+        spec.position = {position[0], position[1]};
+    return spec;
+}
+
+} // namespace
+
+void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
+    auto& legend = dynamic_cast<OverlayZAQObject&>(*object);
+    if (event != "render")
+        return;
+    legend.purgeFromViewer();
+    auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot"));
+    if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
+        return;
+
+    GraphicObject graphic;
+    graphic.setPath(legend.getPath());
+    graphic.setColourMap(ColourMapZAQObject::getColourMapZAQObject(plot->getValue("Colour Map"))->getColourMap());
+    auto overlay = std::make_unique<Overlay>(graphic.getColourMap());
+    LegendSpec spec = describe(legend, *plot);
+    spec.colourIndex = overlay->getColourMap().addCustomColour(legend.getTextColour());
+    overlay->setLegend(spec);
+    graphic.setColourMap(overlay->getColourMap());
+    graphic.setOverlay(overlay.release());
+    legend.draw(&graphic);
+}
+
+} // namespace yol

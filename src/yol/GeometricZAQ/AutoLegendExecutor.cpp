@@ -1,0 +1,73 @@
+#include "yol/GeometricZAQ/AutoLegendExecutor.h"
+
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol {
+
+namespace {
+
+bool isLocked = false;
+std::map<std::string, std::string> waiting; // view path -> plot
+
+std::string getShownView() {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    const ViewZAQObject* view = manager ? manager->getViewObjectInViewport(1) : nullptr;
+    return view ? view->getPath() : std::string();
+}
+
+bool hasLegend(const std::string& path) {
+    const auto* plot = dynamic_cast<const GeometricZAQObject*>(ZAQCoreAPI::instance()->getObjectByPath(path));
+    return plot && plot->isA("has-variable-colour") && !plot->getColourVariableName().empty();
+}
+
+std::string findLastColouredPlot(const ZAQObject& view) {
+    const Names shown = StringUtilities::stringToVector(view.getValue("Object Visibility List"), ',');
+    const auto last = std::find_if(shown.rbegin(), shown.rend(), hasLegend);
+    return last == shown.rend() ? std::string() : *last;
+}
+
+void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
+    const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath(viewPath);
+    if (!view)
+        return;
+    const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
+    const std::string plot = wantedPlot.empty() ? findLastColouredPlot(*view) : wantedPlot;
+    if (!ZAQCoreAPI::instance()->hasObject(legend) || !hasLegend(plot))
+        return;
+
+    std::string shown = view->getValue("Object Visibility List");
+    StringUtilities::addToList(shown, legend);
+    ZAQBuilder text(legend);
+    text.addParam("Legend Plot", plot);
+    text.popAll();
+    text.pushRoot(viewPath);
+    text.addParam("Object Visibility List", shown);
+    text.popAll();
+    ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
+}
+
+} // namespace
+
+void AutoLegendExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"plot", "view"});
+    const std::string view = options.get("view", getShownView());
+    if (isLocked)
+        waiting[view] = options.get("plot");
+    else
+        updateLegend(view, options.get("plot"));
+}
+
+bool AutoLegendExecutor::lockAutoLegendUpdates(bool lock) {
+    const bool before = std::exchange(isLocked, lock);
+    if (!lock)
+        for (const auto& [view, plot] : std::exchange(waiting, {}))
+            updateLegend(view, plot);
+    return before;
+}
+
+} // namespace yol
