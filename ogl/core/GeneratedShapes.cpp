@@ -130,14 +130,21 @@ struct Section {
     }
 };
 
-// Where the path goes at a point: between the nearest points before and behind that differ from it.
+// Where the path goes at a point: between the nearest points before and behind that differ from it. A path that returns
+// to its beginning has no ends.
 Vec3f tangentAt(std::span<const Vec3f> path, size_t i) {
-    Vec3f before, behind;
-    for (size_t k = i; k-- > 0 && before == Vec3f{};)
-        before = path[i] - path[k];
-    for (size_t k = i + 1; k < path.size() && behind == Vec3f{}; ++k)
-        behind = path[k] - path[i];
-    const Vec3f t = normalised(normalised(before) + normalised(behind));
+    const size_t n = path.size();
+    const size_t around = n > 3 && path.front() == path.back() ? n - 1 : 0;
+    const auto step = [&](bool forwards) {
+        const size_t most = around > 0 ? around : forwards ? n - 1 - i : i;
+        for (size_t k = 1; k <= most; ++k) {
+            const size_t other = around > 0 ? (forwards ? i + k : i + around - k) % around : forwards ? i + k : i - k;
+            if (path[other] != path[i])
+                return normalised(forwards ? path[other] - path[i] : path[i] - path[other]);
+        }
+        return Vec3f{};
+    };
+    const Vec3f t = normalised(step(false) + step(true));
     return t == Vec3f{} ? Vec3f{1, 0, 0} : t;
 }
 

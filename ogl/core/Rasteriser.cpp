@@ -263,7 +263,7 @@ class Shader {
                 const float e2 = e * e, e4 = e2 * e2, e8 = e4 * e4, e32 = e8 * e8 * e8 * e8;
                 shine = 153 * e4 * e32 * e32 * e32;
             }
-            const float k = 0.3f + 0.35f * std::max(0.f, n[2]) + 0.65f * diffuse;
+            const float k = 0.45f + 0.3f * std::max(0.f, n[2]) + 0.45f * diffuse;
             colour = colour * F4{k, k, k, 1} + F4{shine, shine, shine, 0};
         }
         const auto byte = [](float f) { return static_cast<uint8_t>(std::clamp(f, 0.f, 255.f) + 0.5f); };
@@ -326,6 +326,12 @@ inline void rowExtent(const std::array<Corner, 3>& v, float y, float& left, floa
     }
 }
 
+[[gnu::always_inline]] inline bool isNone(const I8& mask) {
+    uint64_t parts[4];
+    std::memcpy(parts, &mask, sizeof parts);
+    return (parts[0] | parts[1] | parts[2] | parts[3]) == 0;
+}
+
 template <class Tile>
 [[gnu::always_inline]] inline void paintTriangle(Tile& tile, int originX, int originY, const Triangle& triangle,
                                                  const Surface& surface, const F8& offsetX, const F8& offsetY,
@@ -368,22 +374,21 @@ template <class Tile>
         const F8 sy = row + offsetY;
         const F8 e0 = sides[0].dx * (sy - sides[0].y), e1 = sides[1].dx * (sy - sides[1].y),
                  e2 = sides[2].dx * (sy - sides[2].y);
-        const F8 zRow = v[0].z + zy * (sy - v[0].y);
         for (int x = from; x <= to; ++x) {
             const auto column = static_cast<float>(originX + x);
             const F8 sx = column + offsetX;
             I8 inside = (I8)(e0 - sides[0].dy * (sx - sides[0].x) >= 0) ^ sides[0].flip;
             inside &= (I8)(e1 - sides[1].dy * (sx - sides[1].x) >= 0) ^ sides[1].flip;
             inside &= (I8)(e2 - sides[2].dy * (sx - sides[2].x) >= 0) ^ sides[2].flip;
+            if (isNone(inside))
+                continue;
             const auto pixel = static_cast<size_t>(y * tileSize + x);
             F8& depths = *reinterpret_cast<F8*>(tile.depth[pixel]);
-            F8 z = zRow + zx * (sx - v[0].x);
+            F8 z = v[0].z + zy * (sy - v[0].y) + zx * (sx - v[0].x);
             z = z < zMin ? F8{} + zMin : z;
             z = z > zMax ? F8{} + zMax : z;
             inside &= (I8)(z < depths) & (I8)(z >= 0);
-            uint64_t any[4];
-            std::memcpy(any, &inside, sizeof any);
-            if ((any[0] | any[1] | any[2] | any[3]) == 0)
+            if (isNone(inside))
                 continue;
 
             // Shares of the corners at the pixel's centre, or at the nearest point of the triangle.

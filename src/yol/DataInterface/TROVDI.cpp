@@ -145,15 +145,13 @@ TROVDI* TROVDI::instance() {
 
 // --- Files and cases
 
-int TROVDI::initialize(const std::string& file, int timestep, int openMode, int multiConfigMode, bool,
-                       bool constructFromFourier, trovdi::DIInterfaceType, UserNameGeneratorIF* generator,
-                       const std::string& caseName, bool) {
+int TROVDI::initialize(const std::string& file, int timestep, int openMode, int multiConfigMode, bool, bool,
+                       trovdi::DIInterfaceType, UserNameGeneratorIF* generator, const std::string& caseName, bool) {
     DIOpenOptions options;
     options.file = file;
     options.caseName = caseName;
     options.generator.reset(generator);
     options.lastConfigurationOnly = multiConfigMode == 1;
-    options.constructFromFourier = constructFromFourier;
     options.takeVariablesFromNearestFullTimestep = cases_->takeFromNearestFullTimestep;
     options.translateNames = cases_->translateNames;
     options.precalculateRanges = cases_->precalculateRanges;

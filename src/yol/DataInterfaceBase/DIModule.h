@@ -17,7 +17,6 @@ struct DIOpenOptions {
     std::string caseName;
     std::unique_ptr<UserNameGeneratorIF> generator;
     bool lastConfigurationOnly = false;
-    bool constructFromFourier = false;
     bool takeVariablesFromNearestFullTimestep = false;
     bool translateNames = true;      // of formats with names of their own
     bool precalculateRanges = false; // of variables whose ranges the file doesn't tell

@@ -22,7 +22,8 @@ struct DIDomainInfo {
     std::string resultsFile;
     std::set<int> timesteps;
     bool partiallyAvailable = false;
-    int ownTimestep = -1; // shown by the domain where domains have timesteps of their own
+    // With several configurations in one case: a timestep at which the domain exists, the current one if possible.
+    int ownTimestep = -999;
     std::vector<std::string> regions;
 };
 

@@ -28,7 +28,7 @@ struct CgnsBase {
         Source source = Source::boundaryCondition;
         int number = 0;
         std::string donorZone{}; // of a connectivity
-        int periodicKind = 0;  // of a connectivity: 1 translational, 2 rotational, about the axis
+        int periodicKind = 0;    // of a connectivity: 1 translational, 2 rotational, about the axis
         float centre[3] = {}, rotation[3] = {};
     };
     struct Solution {

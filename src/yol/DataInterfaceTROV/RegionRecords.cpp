@@ -72,6 +72,14 @@ RegionRecords::RegionRecords(OpenCase& open, bool withMeshRegions) {
         limit(record, record.domains);
     for (auto& [path, record] : composites)
         limit(record, record.domains);
+    updateOwnTimesteps(open);
+}
+
+void RegionRecords::updateOwnTimesteps(const OpenCase& open) {
+    for (auto& [path, domain] : domains)
+        if (open.hasConfigurations() && !domain.timesteps.empty())
+            domain.ownTimestep =
+                domain.timesteps.count(open.currentTimestep()) ? open.currentTimestep() : *domain.timesteps.rbegin();
 }
 
 void RegionRecords::addMesh(OpenCase& open, const OpenCase::Mesh& mesh, bool withMeshRegions) {

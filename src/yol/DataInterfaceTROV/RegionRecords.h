@@ -9,6 +9,8 @@ namespace yol {
 // mesh of the current timestep, or the first one that has the region.
 struct RegionRecords {
     RegionRecords(OpenCase&, bool withMeshRegions);
+    // After the current timestep has changed within a mesh.
+    void updateOwnTimesteps(const OpenCase&);
 
     std::map<std::string, trovdi::DIDomainInfo> domains;
     std::map<std::string, trovdi::DISubDomainInfo> subdomains;

@@ -183,6 +183,8 @@ bool TROVDIImp5::setCurrentTimestep(int timestep) {
     open_->setCurrentTimestep(timestep);
     if (open_->meshOf(-1) != regionsMesh_)
         describeMesh();
+    else
+        regions_->updateOwnTimesteps(*open_);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -31,6 +32,7 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
+    VariableZAQObject::registerBaseType();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();

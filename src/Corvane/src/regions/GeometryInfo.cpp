@@ -179,7 +179,7 @@ void GeometryDependencyUpdater::updateDependentObjects(const std::string& name) 
         const auto* shown = dynamic_cast<GeometricZAQObject*>(object);
         for (Geometry* geometry : shown ? shown->getGeometryInStorage() : std::vector<Geometry*>()) {
             geometry->deleteAllExpressions();
-            if (!keepsComputedVariables && object->getType() != "DOMAIN")
+            if (!keepsComputedVariables)
                 for (const std::string& computed : names)
                     geometry->deleteVariable(computed);
         }

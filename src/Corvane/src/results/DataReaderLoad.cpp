@@ -1,6 +1,7 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
 #include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
@@ -10,6 +11,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -103,6 +105,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish();
+    void prepareHighlights() const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
 
@@ -328,6 +331,7 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
     const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
     const std::vector<std::string> expressions = updateDomains(results, domains);
@@ -410,8 +414,9 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
         auto* shown = dynamic_cast<GeometricZAQObject*>(object);
         const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
-        if (std::any_of(own.begin(), own.end(),
-                        [&](const std::string& domain) { return domain.empty() || domains.contains(domain); }))
+        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
+                return domain.empty() || domains.contains(domain);
+            }))
             shown->deleteAllVariables();
     }
 }
@@ -482,9 +487,21 @@ void DataReader::CaseLoad::finish() {
     }
     if (!timestepChangeInProgress)
         updateObjects();
+    if (isNewCase_ || isOtherFile_)
+        prepareHighlights();
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+}
+
+void DataReader::CaseLoad::prepareHighlights() const {
+    const Preferences& preferences = *Preferences::instance();
+    const bool boundaries = preferences.getBoolValue("Object Highlighting");
+    const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    for (const GeometricZAQObject* region : getAllRegionObjects())
+        if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
+            region->getValue("Case Name") == request_.caseName)
+            pregenerateHighlightOfRegion(region->getPath(), "");
 }
 
 void DataReader::CaseLoad::restorePrevious() {

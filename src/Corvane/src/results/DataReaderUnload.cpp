@@ -4,6 +4,7 @@
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -62,6 +63,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     removeCase(caseName, false);
     data.unloadCaseOrFile(caseName);
     CaseUpdates::removeExpressions(expressions);
+    CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
     loadedDomains_ = CaseUpdates::updateDomainGroups();
 
     const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
@@ -69,6 +71,8 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         appendMode_ = false;
         CaseUpdates::updateDeformation(nullptr);
         Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
+        const Names variables = ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable");
+        paths.insert(paths.end(), variables.begin(), variables.end());
         paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
         CaseObjects::deleteObjects(paths);
         return;

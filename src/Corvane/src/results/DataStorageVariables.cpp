@@ -5,6 +5,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ScatterToNode.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -152,12 +153,47 @@ void recolourDependents(const std::string& name, const std::string& domain) {
 
 // --- From the results file
 
+// Domains of a case may share nodes, so all of them get their values together.
+void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
+    TROVDIImp& results = *DataReader::getDI(domain, "");
+    ScatterToNode scatter(results);
+    scatter.add(*getDomainGeometry(domain), variable);
+    for (const auto& [path, info] : results.getDomainInfoMap()) {
+        const std::string& name = variable.getName();
+        if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
+            continue;
+        DIVarRanges ranges;
+        bool undefined = false;
+        std::unique_ptr<Variable> other = reader_->loadVariable(name, path, undefined, ranges);
+        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+            scatter.add(*getDomainGeometry(path), *setVariable(std::move(other)));
+    }
+    scatter.scatter();
+}
+
+// Coordinates and components of vectors are views of lists that are there already.
+std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
+    if (axis < 3) {
+        const Geometry* mesh = getGeometry(domain);
+        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
+    }
+    const GenericZAQObject* object = getVariableObject(name);
+    if (!object || object->getValue("Recipe") != "Vector Component")
+        return nullptr;
+    const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
+    return vector ? std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1) : nullptr;
+}
+
 std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
                                                             bool& isExpression) {
     isExpression = false;
     const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
-    if (!reader_ || !results || !results->hasVariable(name, domain))
+    if (!reader_ || !results)
         return nullptr;
+    if (!results->getVariableInfoMap().contains(name))
+        return makeView(name, domain);
     DIVarRanges ranges;
     ranges.isValid = false;
     bool undefined = false;
@@ -168,6 +204,9 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
         ErrorReporter::instance().reportError(error);
         return nullptr;
     }
+    if (variable && results->variableScatteringNeeded(domain) &&
+        variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+        scatterToNodes(*variable, domain);
     if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
         updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
         recolourDependents(name, domain);

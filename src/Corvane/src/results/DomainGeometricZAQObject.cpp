@@ -74,6 +74,21 @@ bool DomainGeometricZAQObject::hasGeometry() const {
     return DataStorage::instance()->isGeometryStored(getPath());
 }
 
+void DomainGeometricZAQObject::deleteVariable(const std::string& name) {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteVariable(name);
+}
+
+void DomainGeometricZAQObject::deleteAllVariables() {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteAllVariables();
+}
+
+void DomainGeometricZAQObject::deleteAllExpressions() {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteAllExpressions();
+}
+
 Geometry* DomainGeometricZAQObject::buildGeometry() {
     const std::string path = getPath();
     TROVDIImp* results = DataReader::getDI(path, "");

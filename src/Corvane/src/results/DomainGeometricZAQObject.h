@@ -18,6 +18,9 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     Geometry* getGeometryInStorage(const std::string& path) const override;
     std::vector<Geometry*> getGeometryInStorage() const override;
     bool hasGeometry() const override;
+    void deleteVariable(const std::string& name) override;
+    void deleteAllVariables() override;
+    void deleteAllExpressions() override;
 
     // Reads the mesh of the timestep that its case shows. Throws data::error when the file doesn't give it.
     Geometry* buildGeometry();

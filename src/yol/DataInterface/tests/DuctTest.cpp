@@ -218,5 +218,47 @@ TEST_F(LargerDuct, TakesNewValuesAndGivesTheOldOnesBack) {
     EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 120);
 }
 
+// Pressure = 100 + 10 x at the middle of each element and boundary face, nothing at vertices.
+class ElementDuct : public SampleFixture {};
+
+TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
+    resultswriter::writeElementDuct(folder + "duct.res", 60);
+    ASSERT_EQ(open("duct.res", "D"), 0);
+    TROVDIImp* duct = di.getImp("", "D");
+    const std::string domain = path("D", "DOMAIN:Duct"), outlet = path("D", "BOUNDARY:Outlet");
+    EXPECT_EQ(duct->getInterfaceType(), trovdi::DIInterfaceType::drelin);
+    EXPECT_TRUE(di.variableScatteringNeeded(domain));
+    EXPECT_EQ(duct->getVariableLocationFlags("Pressure"), 4 | 8);
+
+    trovdi::DIDomainGeometry mesh;
+    ASSERT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+    std::map<std::string, std::vector<float>> values;
+    int components = 0;
+    ASSERT_EQ(duct->readElementVariable("Pressure", domain, values, components, -1), 0);
+    ASSERT_EQ(values.size(), mesh.elementSets.size());
+    for (const trovdi::DIElementSet& set : mesh.elementSets) {
+        const std::vector<float>& elements = values.at(trovdi::getDIElementSetName(set.number));
+        ASSERT_EQ(elements.size(), size_t(set.count));
+        for (int e = 0; e < set.count; ++e) {
+            float least = 2, most = 0;
+            for (int n = 0; n < set.stride; ++n) {
+                const float x = mesh.coordinates[size_t(set.connectivity[size_t(e * set.stride + n)] - 1) * 3];
+                least = std::min(least, x);
+                most = std::max(most, x);
+            }
+            EXPECT_GE(elements[size_t(e)], 100 + 10 * least);
+            EXPECT_LE(elements[size_t(e)], 100 + 10 * most);
+        }
+    }
+
+    std::vector<std::string> names;
+    duct->getBoundaryFaceSetTypes(outlet, names);
+    ASSERT_FALSE(names.empty());
+    ASSERT_EQ(duct->readFaceVariable("Pressure", domain, values, components, -1), 0);
+    for (const std::string& name : names)
+        for (const float value : values.at(name))
+            EXPECT_FLOAT_EQ(value, 120);
+}
+
 } // namespace
 } // namespace yol

@@ -115,6 +115,24 @@ TEST_F(PumpSteps, FromOtherFilesAreAddedAndRemoved) {
     EXPECT_EQ(steps.size(), 11u);
 }
 
+// What a solver writes while a case is open joins it, once it is complete.
+TEST_F(PumpSteps, OfARunningSolverJoinTheCase) {
+    resultswriter::writePumpFiles(folder + "pump.res", 64);
+    ASSERT_EQ(open("pump.res", "P"), 0);
+    TROVDIImp* pump = di.getImp("", "P");
+    resultswriter::writePump(folder + "next.res", 64);
+    std::filesystem::copy_file(folder + "next.res", folder + "partial.res");
+    std::filesystem::resize_file(folder + "partial.res", std::filesystem::file_size(folder + "next.res") / 2);
+    EXPECT_FALSE(pump->updateFromResultsFile(folder + "partial.res"));
+    EXPECT_EQ(pump->getTransientInfoMap().at(10).fileName, folder + "pump_10.trn");
+    EXPECT_TRUE(pump->updateFromResultsFile(folder + "next.res"));
+    EXPECT_EQ(di.getImp("", "P"), pump);
+    EXPECT_EQ(pump->getTransientInfoMap().at(10).fileName, folder + "next.res");
+    trovdi::DIFieldData data;
+    ASSERT_EQ(pump->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), data, 10, nullptr), 0);
+    EXPECT_FLOAT_EQ(data.values[0], 110);
+}
+
 // A file over the results of two runs: a duct, then the pump.
 TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
     resultswriter::writeConfigurations(folder + "both.mres", 64);
@@ -130,6 +148,7 @@ TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
     const std::string duct = path("C", "DOMAIN:Duct"), chamber = path("C", "DOMAIN:Chamber");
     EXPECT_EQ(both->getDomainInfoMap().at(duct).timesteps, std::set{100});
     EXPECT_EQ(both->getDomainInfoMap().at(chamber).timesteps.size(), 11u);
+    EXPECT_EQ(both->getDomainInfoMap().at(duct).ownTimestep, 100);
     trovdi::DIDomainGeometry mesh;
     EXPECT_EQ(both->getDomainGeometry(chamber, mesh, -1), 0);
     EXPECT_NE(both->getDomainGeometry(duct, mesh, -1), 0);

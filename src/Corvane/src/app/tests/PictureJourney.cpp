@@ -1,0 +1,101 @@
+// From a results file to a picture, with the real programs: engine, its picture server and the sample writer.
+#include <gtest/gtest.h>
+#include <png.h>
+
+#include <array>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+struct Picture {
+    std::vector<unsigned char> pixels; // red, green, blue
+    int width = 0, height = 0;
+
+    explicit Picture(const std::string& file) {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        if (!png_image_begin_read_from_file(&image, file.c_str()))
+            return;
+        image.format = PNG_FORMAT_RGB;
+        pixels.resize(PNG_IMAGE_SIZE(image));
+        if (png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr))
+            width = static_cast<int>(image.width), height = static_cast<int>(image.height);
+    }
+    std::array<int, 3> at(double x, double y) const {
+        const size_t i = 3 * (size_t(y * height) * width + size_t(x * width));
+        return {pixels[i], pixels[i + 1], pixels[i + 2]};
+    }
+};
+
+class PictureJourney : public testing::Test {
+  protected:
+    PictureJourney() {
+        folder = testing::TempDir() + "pictureXXXXXX";
+        folder = std::string(mkdtemp(folder.data())) + "/";
+        command(LUMORA_BIN "/makeresults duct duct.res > makeresults.log");
+    }
+    ~PictureJourney() override { std::filesystem::remove_all(folder); }
+
+    int command(const std::string& line) const {
+        const int status = std::system(("cd " + folder + " && " + line).c_str());
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+    int runSession(const std::string& text, const std::string& environment = "") const {
+        std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n" << text;
+        return command(environment + " " LUMORA_BIN "/engine -b session.cse > output.txt 2> errors.txt");
+    }
+    std::string errors() const {
+        std::stringstream text;
+        text << std::ifstream(folder + "errors.txt").rdbuf();
+        return text.str();
+    }
+
+    std::string folder;
+};
+
+const char* const planeSession = "> load filename=duct.res\n"
+                                 "PLANE: Plane 1\n"
+                                 "  Option = YZ Plane\n"
+                                 "  X = 1 [m]\n"
+                                 "  Colour Mode = Variable\n"
+                                 "  Colour Variable = Pressure\n"
+                                 "  Range = User Specified\n"
+                                 "  Min = 100 [Pa]\n"
+                                 "  Max = 120 [Pa]\n"
+                                 "END\n"
+                                 "> show /PLANE:Plane 1, view=/VIEW:View 1\n"
+                                 "> setcamera viewport=1, camera=+X\n"
+                                 "> print Filename=first.png, Format=PNG, Width=400, Height=300\n";
+
+} // namespace
+
+TEST_F(PictureJourney, ShowsAPlaneInTheColourOfItsPressure) {
+    ASSERT_EQ(runSession(planeSession), 0) << errors();
+    const Picture picture(folder + "first.png");
+    ASSERT_EQ(picture.width, 400);
+    ASSERT_EQ(picture.height, 300);
+    // The pressure is 110 Pa everywhere on the plane: the middle of the rainbow is green.
+    const auto [red, green, blue] = picture.at(0.5, 0.5);
+    EXPECT_GT(green, 150);
+    EXPECT_LT(red, 80);
+    EXPECT_LT(blue, 80);
+    // The corner shows the background, from blue to white.
+    EXPECT_GT(picture.at(0.02, 0.02)[2], 150);
+}
+
+TEST_F(PictureJourney, SaysWhatWentWrong) {
+    EXPECT_EQ(command(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
+    EXPECT_NE(errors().find("missing.cse"), std::string::npos) << errors();
+
+    EXPECT_EQ(runSession("> load filename=missing.res\n"), 251); // -5
+    EXPECT_NE(errors().find("missing.res"), std::string::npos) << errors();
+
+    EXPECT_EQ(runSession("PLANE Plane 1\n"), 251);
+    EXPECT_NE(errors().find("session.cse, line 4"), std::string::npos) << errors();
+
+    EXPECT_EQ(runSession(planeSession, "YOL_VIEWER_PROGRAM=/no/viewer"), 251);
+    EXPECT_NE(errors().find("/no/viewer"), std::string::npos) << errors();
+    EXPECT_FALSE(std::filesystem::exists(folder + "first.png"));
+}

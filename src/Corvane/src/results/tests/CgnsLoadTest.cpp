@@ -1,0 +1,39 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
+
+using namespace yol;
+
+namespace {
+
+class CgnsLoad : public EngineFixture {
+  protected:
+    static std::string write(const std::string& path, int64_t) {
+        writeCgnsDuct(path);
+        return {};
+    }
+};
+
+} // namespace
+
+// The same answers as from the solver's own files, at each timestep.
+TEST_F(CgnsLoad, GivesMeshAndValues) {
+    load("duct.cgns", write);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    const std::string block = "/DATA READER/CASE:Case duct/DOMAIN:Block",
+                      cells = "/DATA READER/CASE:Case duct/DOMAIN:Cells";
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Timestep List"), "10, 20, 30");
+    EXPECT_FLOAT_EQ(volume(block), 2);
+    EXPECT_FLOAT_EQ(volume(cells), 3);
+    double time = 1;
+    for (const char* step : {"-1", "10", "20"}) {
+        run("> load filename=" + folder + "duct.cgns, timestep=" + step + "\n");
+        for (const std::string& domain : {block, cells}) {
+            const std::vector<float> pressure = scalar("Pressure", domain);
+            const Geometry* mesh = store.getGeometry(domain);
+            ASSERT_EQ(pressure.size(), mesh->getVertices().size());
+            for (size_t i = 0; i < pressure.size(); ++i)
+                EXPECT_FLOAT_EQ(pressure[i], float(CgnsDuct::pressure({mesh->getVertices()[i].x(), 0, 0}, time)));
+        }
+        time = time == 1 ? 0 : 0.5;
+    }
+}

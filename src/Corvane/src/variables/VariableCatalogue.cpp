@@ -1,0 +1,213 @@
+#include "Corvane/src/variables/VariableCatalogue.h"
+
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Units/UnitDimensions.h"
+
+namespace yol {
+
+namespace {
+
+// Positions in the data interface's list of system variables.
+enum SystemVariable {
+    length = 3,
+    area = 4,
+    volume = 5,
+    normal = 6,
+    force = 7,
+    massFlow = 8,
+    heatFlux = 9,
+    maximumFaceAngle = 10,
+    minimumFaceAngle = 11,
+    connectivityNumber = 12,
+    edgeLengthRatio = 13,
+    elementVolumeRatio = 14,
+    maximumEdgeLength = 15,
+    elementVolumeInverse = 16
+};
+
+const std::string& nameOf(SystemVariable variable) {
+    return TROVDIImp::getSystemVarNameList()[variable];
+}
+
+struct MeshVariable {
+    SystemVariable variable;
+    const char* quantity;
+    int dimension; // exponent of the length, or of the angle for angles
+    const char* description;
+};
+
+constexpr MeshVariable meshVariables[] = {
+    {length, "Length", 1, "Half of the total length of all adjacent line segments. Meaningful for line locators only."},
+    {area, "Area", 2, "Total sector area of all faces adjacent to a node. Meaningful for surface locators only."},
+    {volume, "Volume", 3,
+     "Total sector volume of all elements adjacent to a node. Meaningful for volume locators only."},
+    {elementVolumeInverse, "Volume Inverse", -3,
+     "Inverse of the volume of each element. Meaningful for volume locators only."},
+    {normal, "", 0, "Vertex normal."},
+    {maximumFaceAngle, "Angle", 1, "Maximum Face Angle for faces adjacent to a node."},
+    {minimumFaceAngle, "Angle", 1, "Minimum Face Angle for faces adjacent to a node."},
+    {connectivityNumber, "", 0, "Connectivity Number"},
+    {edgeLengthRatio, "", 0, "Edge Length Ratio for edges adjacent to a node."},
+    {elementVolumeRatio, "", 0, "Element Volume Ratio for volumes adjacent to a node."},
+    {maximumEdgeLength, "Length", 1, "Maximum length of edges adjacent to a node. (Beta)"}};
+
+trovdi::DIVariableInfo makeInfo(const std::string& name, const std::string& group, const std::string& quantity,
+                                const std::string& description) {
+    trovdi::DIVariableInfo info;
+    info.name = name;
+    info.group = group;
+    info.quantityType = quantity;
+    info.description = description;
+    info.userLevel = "2";
+    info.ranges.isValid = false;
+    return info;
+}
+
+} // namespace
+
+void VariableCatalogue::createObjects(const std::set<std::string>& domains) const {
+    createCoordinates(domains);
+    createMeshVariables();
+    if (results_.getVariableInfoMap().empty())
+        return;
+    createMassFlows();
+    createHeatFluxes();
+    createForces();
+}
+
+void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {
+    VariableUtilities::Options options;
+    options.keepsSettings = append_;
+    options.canBeOverwritten = false;
+    VariableUtilities::createVariableZAQObject(info, options);
+}
+
+// Their ranges are those of the meshes that are there; a mesh left in its file counts from the next load on.
+void VariableCatalogue::createCoordinates(const std::set<std::string>& domains) const {
+    for (size_t axis = 0; axis < 3; ++axis) {
+        trovdi::DIVariableInfo info =
+            makeInfo(TROVDIImp::getSystemVarNameList()[axis], "Geometric", "Length", "Coordinate");
+        info.dimensions[UnitDimensions::LENGTH] = 1;
+        trovdi::DIVarRanges whole;
+        for (const std::string& domain : domains)
+            if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain)) {
+                trovdi::DIVarRanges part;
+                part.min = mesh->getExtents().min[axis];
+                part.max = mesh->getExtents().max[axis];
+                whole.merge(part);
+            }
+        info.ranges = whole;
+        create(info);
+    }
+}
+
+void VariableCatalogue::createMeshVariables() const {
+    for (const MeshVariable& entry : meshVariables) {
+        if (entry.variable == maximumEdgeLength && !Preferences::instance()->getBoolValue("Enable Beta Features"))
+            continue;
+        trovdi::DIVariableInfo info = makeInfo(nameOf(entry.variable), "Geometric", entry.quantity, entry.description);
+        const bool isAngle = std::string_view(entry.quantity) == "Angle";
+        info.dimensions[isAngle ? UnitDimensions::ANGLE : UnitDimensions::LENGTH] = static_cast<float>(entry.dimension);
+        if (entry.variable == elementVolumeInverse)
+            info.locationKind = 3;
+        if (entry.variable == normal) {
+            info.type = 3;
+            info.ranges.isValid = info.ranges.hasComponentMin = info.ranges.hasComponentMax = true;
+            info.ranges.min = info.ranges.max = 1;
+            std::fill(info.ranges.componentMin, info.ranges.componentMin + 3, -1.f);
+            std::fill(info.ranges.componentMax, info.ranges.componentMax + 3, 1.f);
+        }
+        create(info);
+    }
+}
+
+// Without flows in the file they can be made of velocity and density.
+bool VariableCatalogue::hasVariables(const std::string& phase, const std::vector<std::string>& names) const {
+    return std::all_of(names.begin(), names.end(), [&](const std::string& name) {
+        return results_.getVariableInfoMap().contains(phase.empty() ? name : phase + "." + name);
+    });
+}
+
+void VariableCatalogue::createMassFlows() const {
+    trovdi::DIVariableInfo info =
+        makeInfo("", "Solution", nameOf(massFlow),
+                 "IP mass flow (if available) or approximate mass flow through associated sector area.");
+    info.dimensions[UnitDimensions::MASS] = 1;
+    info.dimensions[UnitDimensions::TIME] = -1;
+    const std::string base = trovdi::getDIFlowName(trovdi::DIFlowType::mass);
+    const std::vector<std::string> inFile = results_.getFlowVariableNames(trovdi::DIFlowType::mass, base);
+    for (const std::string& name : inFile) {
+        info.name = name;
+        info.group = "Solution";
+        create(info);
+        info.group = "Derived";
+        for (const char* variant : {"Interpolated ", "Approximated "})
+            if (name.ends_with(base)) {
+                info.name = name.substr(0, name.size() - base.size()) + variant + base;
+                create(info);
+            }
+    }
+    if (!inFile.empty())
+        return;
+    info.group = "Derived";
+    std::vector<std::string> phases = results_.getPhases(7, "");
+    if (phases.size() > 1)
+        for (const std::string& phase : phases)
+            if (hasVariables("", {"Velocity", "Density"}) ||
+                hasVariables(phase, {"Velocity", "Density", "Volume Fraction"})) {
+                info.name = phase + "." + nameOf(massFlow);
+                create(info);
+            }
+    if (!results_.isMultiphase("") && hasVariables("", {"Velocity", "Density"})) {
+        info.name = nameOf(massFlow);
+        create(info);
+    }
+}
+
+void VariableCatalogue::createHeatFluxes() const {
+    trovdi::DIVariableInfo info =
+        makeInfo("", "Solution", "Heat Flux in", "IP heat flux through associated sector area.");
+    info.dimensions[UnitDimensions::MASS] = 1;
+    info.dimensions[UnitDimensions::TIME] = -3;
+    for (const std::string& name : results_.getFlowVariableNames(trovdi::DIFlowType::heat, nameOf(heatFlux))) {
+        info.name = name;
+        create(info);
+    }
+}
+
+void VariableCatalogue::createForces() const {
+    trovdi::DIVariableInfo info =
+        makeInfo("", "Solution", nameOf(force), "Fluid force acting on associated sector area.");
+    info.type = 3;
+    info.dimensions[UnitDimensions::MASS] = 1;
+    info.dimensions[UnitDimensions::LENGTH] = 1;
+    info.dimensions[UnitDimensions::TIME] = -2;
+    const std::vector<std::string> inFile = results_.getFlowVariableNames(trovdi::DIFlowType::momentum, nameOf(force));
+    for (const std::string& name : inFile) {
+        info.name = name;
+        create(info);
+    }
+    if (!inFile.empty())
+        return;
+    info.group = "Derived";
+    const std::vector<std::string> phases = results_.getPhases(7, "");
+    const bool isLacking = phases.size() > 1 && !std::all_of(phases.begin(), phases.end(), [&](const auto& phase) {
+                               return hasVariables(phase, {"Velocity"});
+                           });
+    if (phases.size() > 1 && !isLacking)
+        for (const std::string& phase : phases)
+            if (hasVariables(phase, {"Velocity", "Density", "Volume Fraction"}) && hasVariables("", {"Pressure"})) {
+                info.name = phase + "." + nameOf(force);
+                create(info);
+            }
+    if (isLacking || hasVariables("", {"Velocity", "Density", "Pressure"})) {
+        info.name = nameOf(force);
+        create(info);
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+
+namespace yol {
+
+class TROVDIImp;
+
+// The variables that every case has besides those of its results file, because the engine computes them: coordinates,
+// measures of the mesh, flows through boundaries and forces on them.
+class VariableCatalogue {
+  public:
+    VariableCatalogue(std::string caseName, const TROVDIImp& results, bool append)
+        : caseName_(std::move(caseName)), results_(results), append_(append) {}
+
+    void createObjects(const std::set<std::string>& domains) const;
+
+  private:
+    void createCoordinates(const std::set<std::string>& domains) const;
+    void createMeshVariables() const;
+    void createMassFlows() const;
+    void createHeatFluxes() const;
+    void createForces() const;
+    void create(const trovdi::DIVariableInfo& info) const;
+    bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
+
+    std::string caseName_;
+    const TROVDIImp& results_;
+    bool append_;
+};
+
+} // namespace yol

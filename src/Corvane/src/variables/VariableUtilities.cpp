@@ -1,0 +1,219 @@
+#include "Corvane/src/variables/VariableUtilities.h"
+
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/VariableCatalogue.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+// --- Finding
+
+VariableZAQObject* VariableUtilities::findVariableObject(const std::string& nameOrPath) {
+    return dynamic_cast<VariableZAQObject*>(DataStorage::instance()->getVariableObject(nameOrPath));
+}
+
+void VariableUtilities::markObjectForUpdate(GenericZAQObject* object, int mode) {
+    if (object && (mode == markPending || mode == markAndUpdate))
+        object->setPending();
+    if (object && (mode == updateNow || mode == markAndUpdate))
+        object->update();
+}
+
+std::vector<std::pair<int, std::string>> VariableUtilities::getVectorComponentNames(const std::string& vector) {
+    std::vector<std::pair<int, std::string>> names;
+    for (int i = 0; i < 3; ++i)
+        names.emplace_back(i, VariableDefStoreBase::instance()->getVarComponentName(vector, i));
+    return names;
+}
+
+bool VariableUtilities::hasFaceValues(const std::string& name) {
+    static const std::set<std::string> names = {"Mass Flow",
+                                                "Interpolated Mass Flow",
+                                                "Approximated Mass Flow",
+                                                "Mass Flux",
+                                                "Heat Flux",
+                                                "Wall Heat Flux",
+                                                "Radiation Heat Flux",
+                                                "Force",
+                                                "Shear",
+                                                "Stress",
+                                                "Area",
+                                                "Normal"};
+    const size_t point = name.rfind('.');
+    if (point == std::string::npos)
+        return names.contains(name);
+    return names.contains(name.substr(0, point)) || names.contains(name.substr(point + 1));
+}
+
+static bool hasInstancingRecipe(const std::string& name, const char* recipe) {
+    const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
+    return object && object->getValue("Instancing Recipe") == recipe;
+}
+
+bool VariableUtilities::isSharedInstancingVariable(const std::string& name) {
+    return hasInstancingRecipe(name, "Shared");
+}
+bool VariableUtilities::isTransformedInstancingVariable(const std::string& name) {
+    return hasInstancingRecipe(name, "Transformed");
+}
+
+// --- Making
+
+namespace {
+
+// One object of the results, made when it is missing.
+class DescribedObject {
+  public:
+    DescribedObject(const std::string& name, bool isScalar, bool keepsSettings)
+        : object_(VariableUtilities::findVariableObject(name)), keeps_(keepsSettings && object_) {
+        if (object_)
+            return;
+        std::unique_ptr<ZAQObject> made(
+            ObjectFactory::instance()->createObject(isScalar ? "SCALAR VARIABLE" : "VECTOR VARIABLE", name));
+        object_ = dynamic_cast<VariableZAQObject*>(made.get());
+        if (!object_)
+            throw internal::bad_cast("VariableUtilities", "createVariableZAQObject",
+                                     SystemMsg("Bad cast of variable '%1' to %2.").arg(name).arg("VariableZAQObject"));
+        ObjectDB::instance()->addObject(made.release());
+    }
+
+    void describe(const trovdi::DIVariableInfo& info, const VariableUtilities::Options& options) {
+        if (!keeps_)
+            writeSettings(info);
+        if (info.hybrid)
+            object_->setValue("Has Hybrid Values", "Yes");
+        if (!object_->getBoolValue("Boundary Only"))
+            object_->setValue("Boundary Only", info.boundaryOnly ? "True" : "False");
+        if (!options.relatedObject.empty()) {
+            const std::string before = keeps_ ? object_->getValue("Related Object") : "";
+            object_->setValue("Related Object",
+                              before.empty() ? options.relatedObject : before + ", " + options.relatedObject);
+        }
+        object_->setPending();
+    }
+
+    VariableZAQObject& operator*() const { return *object_; }
+    VariableZAQObject* operator->() const { return object_; }
+    bool keepsSettings() const { return keeps_; }
+
+  private:
+    void writeSettings(const trovdi::DIVariableInfo& info) {
+        const UnitDimensions dimensions(info.dimensions);
+        object_->setValue("Variable Group", info.group);
+        if (info.group.find("Fourier Coefficients") != std::string::npos ||
+            info.group.find("Transient Statistics") != std::string::npos)
+            object_->setValue("Instancing Recipe", info.type == 1 ? "Shared" : "Transformed");
+        object_->setValue("Variable Dimensions", dimensions.commaString());
+        object_->setValue("Base Units", UnitsConverter::instance().getBaseUnitName(dimensions));
+        object_->setValue("User Level", info.userLevel);
+        if (UnitSystemTypes::quantityIndex(info.quantityType) >= 0)
+            object_->setValue("Quantity Type", info.quantityType);
+        else
+            object_->setQuantityTypeByBaseUnits();
+        const bool isDifference = object_->getValue("Quantity Type") == "Temperature" &&
+                                  (info.name.ends_with(".Difference") || info.name.ends_with(".Trnsdv"));
+        object_->setValue("Is Temperature Difference", isDifference ? "True" : "False");
+        if (!info.hybrid) {
+            object_->setValue("Has Hybrid Values", "No");
+            if (object_->getValue("Boundary Values") == "Hybrid")
+                object_->setValue("Boundary Values", "Conservative");
+        }
+    }
+
+    VariableZAQObject* object_;
+    bool keeps_;
+};
+
+std::string getLocations(const trovdi::DIVariableInfo& info) {
+    switch (info.locationKind) {
+    case 0:
+        return VariableUtilities::hasFaceValues(info.name) ? "Face,Vertex" : "Vertex";
+    case 2:
+        return "Face";
+    case 3:
+        return "Element";
+    case 5:
+        return "Element,Face";
+    default:
+        return "";
+    }
+}
+
+} // namespace
+
+void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
+    if (info.name.empty())
+        throw internal::error("VariableUtilities", "createVariableZAQObject", SystemMsg("A variable has no user name."),
+                              errorType::internal);
+    DescribedObject whole(info.name, info.type == 1, options.keepsSettings);
+    whole.describe(info, options);
+    if (!whole.keepsSettings())
+        whole->setValue("Can Be Overwritten", options.canBeOverwritten ? "Yes" : "No");
+    if (info.fourier) {
+        std::set<std::string> coefficients =
+            StringUtilities::stringToSet(whole->getValue("Fourier Coefficient List"), ',');
+        coefficients.insert(info.fourierCoefficients.begin(), info.fourierCoefficients.end());
+        whole->setValue("Recipe", "Fourier Coefficients");
+        whole->setValue("Fourier Coefficient List", StringUtilities::setToString(coefficients, ','));
+    }
+    if (const std::string locations = getLocations(info); !locations.empty())
+        whole->setValue("Variable Location", locations);
+    if (whole->getValue("Variable Description").empty())
+        whole->setValue("Variable Description",
+                        info.description.empty() ? VariableDefStoreBase::instance()->getVariableDescription(info.name)
+                                                 : info.description);
+    whole->updateSolutionVariableRange(info, whole.keepsSettings(), -1);
+    if (options.isLocal)
+        whole->setValue("Is Local Variable", "Yes");
+    if (info.type == 1)
+        return;
+
+    for (const auto& [index, name] : getVectorComponentNames(info.name)) {
+        DescribedObject component(name, true, options.keepsSettings);
+        component.describe(info, options);
+        component->setValue("Recipe", "Vector Component");
+        component->setValue("Variable", info.name);
+        component->setValue("Component Index", std::to_string(index + 1));
+        component->setValue("Variable Location", whole->getValue("Variable Location"));
+        component->updateSolutionVariableRange(info, component.keepsSettings(), index);
+    }
+}
+
+void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results,
+                                              const std::set<std::string>& domains, bool append) {
+    Options options;
+    options.keepsSettings = append;
+    for (const auto& [name, info] : results.getVariableInfoMap())
+        createVariableZAQObject(info, options);
+    VariableCatalogue(caseName, results, append).createObjects(domains);
+}
+
+void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
+    for (const auto& [name, info] : infos)
+        if (VariableZAQObject* object = findVariableObject(name))
+            object->updateSolutionVariableRange(info, true, -1);
+}
+
+Names VariableUtilities::getVariablesToUnload() {
+    std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
+    for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
+        remaining.insert(name);
+    Names paths;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable")) {
+        const bool isComponent = object->getValue("Recipe") == "Vector Component";
+        if (object->getValue("Variable Group").find("Solution") != std::string::npos &&
+            !remaining.contains(isComponent ? object->getValue("Variable") : object->getName()))
+            paths.push_back(object->getPath());
+    }
+    return paths;
+}
+
+} // namespace yol

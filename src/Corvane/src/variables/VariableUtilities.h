@@ -1,0 +1,49 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+
+namespace trovdi {
+struct DIVariableInfo;
+}
+
+namespace yol {
+
+class GenericZAQObject;
+class TROVDIImp;
+class VariableZAQObject;
+
+// Finds variable objects, and makes those of a loaded case.
+class VariableUtilities {
+  public:
+    static VariableZAQObject* findVariableObject(const std::string& nameOrPath); // null when there is none
+
+    enum VariableUpdateMode { leave = 0, markPending = 1, updateNow = 2, markAndUpdate = 3 };
+    static void markObjectForUpdate(GenericZAQObject* object, int mode);
+
+    static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
+    static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
+    static bool isSharedInstancingVariable(const std::string& name);      // all copies of a domain have equal values
+    static bool isTransformedInstancingVariable(const std::string& name); // they turn with the copy
+
+    struct Options {
+        bool keepsSettings = false; // of an object that exists: what the user has changed stays
+        bool canBeOverwritten = true;
+        std::string relatedObject;
+        bool isLocal = false; // it belongs to the related object alone
+    };
+    // The object of a variable, with three more for the components of a vector.
+    static void createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options);
+    // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows.
+    static void createVariableObjects(const std::string& caseName, const TROVDIImp& results,
+                                      const std::set<std::string>& domains, bool append);
+    static void updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos);
+    // Variable objects of results that no open case has any more.
+    static Names getVariablesToUnload();
+};
+
+} // namespace yol

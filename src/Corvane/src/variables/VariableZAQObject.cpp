@@ -1,0 +1,343 @@
+#include "Corvane/src/variables/VariableZAQObject.h"
+
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+void warn(const MessageText& text) {
+    ErrorReporter::instance().reportError({"VariableZAQObject", "calculate", text, errorType::warning});
+}
+
+template <class E>
+E refusal(const MessageText& text) {
+    return E("VariableZAQObject", "recalculateUserVariable", text);
+}
+
+void widenRange(float& min, float& max, float low, float high) {
+    if (isDefined(low) && (!isDefined(min) || low < min))
+        min = low;
+    if (isDefined(high) && (!isDefined(max) || high > max))
+        max = high;
+}
+
+} // namespace
+
+void VariableZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("VariableZAQObject", new VariableZAQObject);
+}
+
+ZAQObject* VariableZAQObject::clone() const {
+    auto* copy = new VariableZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+VariableZAQObject::~VariableZAQObject() {
+    if (getPath().empty())
+        return; // a prototype, or a name that was refused
+    if (getType() == "USER VECTOR VARIABLE")
+        for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName()))
+            if (const VariableZAQObject* component = VariableUtilities::findVariableObject(name);
+                component && component->getValue("Variable") == getName())
+                ObjectDB::instance()->deleteObject(component->getPath());
+    forgetValues();
+}
+
+void VariableZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    if (isA("user-variable")) {
+        for (const std::string& system : TROVDIImp::getSystemVarNameList())
+            if (name == system || name.ends_with("." + system))
+                throw data::error("VariableZAQObject", "initialize",
+                                  UserMsg("The name '%1' is a system variable name and cannot be used for a User "
+                                          "Defined Variable.")
+                                      .arg(name));
+        if (VariableUtilities::findVariableObject(name))
+            throw data::error("VariableZAQObject", "initialize",
+                              UserMsg("The variable '%1' already exists.").arg(name));
+    }
+    GenericZAQObject::initialize(parentPath, name);
+}
+
+bool VariableZAQObject::isParameterActive(const std::string& name) const {
+    if (name == "Variable to Gradient")
+        return getValue("Recipe") == "Gradient";
+    if (name == "Variable to Copy")
+        return getValue("Recipe") == "Frozen Copy";
+    return GenericZAQObject::isParameterActive(name);
+}
+
+void VariableZAQObject::calculate(const std::string& event) {
+    if (getBoolValue("Is Local Variable"))
+        return;
+    if (event == "bndValues")
+        applyBoundaryValues(true);
+    if (event != "top")
+        return;
+    for (const ZAQObject* expressions : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
+        if (expressions->hasParam(getName()))
+            warn(UserMsg("There is already an expression called '%1', which will be hidden now that you have created a "
+                         "variable with the same name. You should probably delete one or the other to avoid confusion.")
+                     .arg(getName()));
+    forgetValues();
+    if (isA("user-variable"))
+        recalculate();
+}
+
+// What objects and domains hold of this variable was computed before it changed.
+void VariableZAQObject::forgetValues() const {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry"))
+        if (auto* shown = dynamic_cast<GeometricZAQObject*>(object))
+            shown->deleteVariable(getName());
+    DataStorage::instance()->deleteVariable(getName(), false);
+}
+
+// --- User variables
+
+std::vector<std::string> VariableZAQObject::getExpressions() const {
+    if (getType() == "USER VECTOR VARIABLE")
+        return {getValue("X Expression"), getValue("Y Expression"), getValue("Z Expression")};
+    return {getValue("Expression")};
+}
+
+void VariableZAQObject::recalculate() {
+    const std::string recipe = getValue("Recipe");
+    if (recipe == "Frozen Copy")
+        copyFrozen();
+    else if (recipe == "Gradient")
+        describeGradient();
+    else if (recipe == "Expression")
+        describeExpression();
+    updateLocation();
+    if (recipe == "Gradient" || recipe == "Vector Component" ||
+        (recipe == "Expression" && getBoolValue("Calculate Global Range")))
+        updateUserVariableRange();
+    if (getType() == "USER VECTOR VARIABLE" || recipe == "Gradient")
+        updateComponents();
+}
+
+void VariableZAQObject::copyFrozen() {
+    const std::string source = getValue("Variable to Copy");
+    DataStorage::instance()->cloneVariable(source, getName());
+    applyBoundaryValues(false);
+    const VariableZAQObject* original = VariableUtilities::findVariableObject(source);
+    if (!original)
+        return;
+    for (const char* parameter : {"VarMin", "VarMax", "Has Hybrid Values", "HybridMin", "HybridMax", "Has Face Values",
+                                  "FaceVarMin", "FaceVarMax", "Variable Dimensions", "User Units", "Base Units",
+                                  "Boundary Only", "Quantity Type", "Related Object"})
+        setValue(parameter, original->getValue(parameter));
+    setValue("Variable Group", "User Defined");
+}
+
+void VariableZAQObject::describeGradient() {
+    const std::string source = getValue("Variable to Gradient");
+    if (source.empty())
+        throw refusal<internal::badParam>(
+            UserMsg("Variable '%1' cannot be computed. \nThe parameter Variable to Gradient is unset in %2.")
+                .arg(getName())
+                .arg(getPath()));
+    VariableZAQObject* original = VariableUtilities::findVariableObject(source);
+    if (!original)
+        throw refusal<internal::bad_cast>(
+            SystemMsg("Bad cast of variable '%1' to %2.").arg(source).arg("VariableZAQObject"));
+    if (original->getBoolValue("Boundary Only"))
+        throw refusal<internal::badParam>(UserMsg("Gradient won't apply to boundary only variable '%1'.").arg(source));
+    if (original->isA("vector-variable"))
+        throw refusal<internal::badParam>(UserMsg("Gradient won't apply to vector variable '%1' ").arg(source));
+
+    UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(original->getValue("Base Units"));
+    dimensions.setValue(UnitDimensions::LENGTH, dimensions.getValue(UnitDimensions::LENGTH) - 1);
+    setValue("Has Hybrid Values", original->getValue("Has Hybrid Values"));
+    setValue("Base Units", UnitsConverter::instance().getBaseUnitName(dimensions));
+    setValue("Variable Dimensions", dimensions.commaString());
+    setValue("Variable Group", "User Defined");
+    setValue("Related Object", original->getValue("Related Object"));
+    setValue("Boundary Only", original->getValue("Boundary Only"));
+    setQuantityTypeByBaseUnits();
+}
+
+void VariableZAQObject::describeExpression() {
+    setValue("Has Hybrid Values", "Off");
+    setValue("Variable Group", "User Defined");
+    std::vector<UnitDimensions> dimensions;
+    try {
+        for (const std::string& expression : getExpressions())
+            dimensions.push_back(ExpressionEvaluator::getDimensions(expression, getName()));
+    } catch (const expressions::error& error) { // it may become right when its variables are there
+        ErrorReporter::instance().reportError(error);
+        return;
+    }
+    const UnitsConverter& converter = UnitsConverter::instance();
+    if (dimensions.size() == 3 && !(dimensions[0] == dimensions[1] && dimensions[0] == dimensions[2]))
+        throw data::invalid("VariableZAQObject", "updateDimensions",
+                            UserMsg("Inconsistent units in vector variable '%1':\n x = [%2], y = [%3], z = [%4]")
+                                .arg(getName())
+                                .arg(converter.getBaseUnitName(dimensions[0]))
+                                .arg(converter.getBaseUnitName(dimensions[1]))
+                                .arg(converter.getBaseUnitName(dimensions[2])));
+    setValue("Variable Dimensions", dimensions.front().commaString());
+    setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
+    setQuantityTypeByBaseUnits();
+}
+
+void VariableZAQObject::setQuantityTypeByBaseUnits() {
+    const std::string units = getValue("Base Units");
+    const int quantity = units.empty() ? -1 : UnitSystemTypes::quantityIndexFromUnits(units);
+    setValue("Quantity Type", quantity < 0 ? "" : UnitSystemTypes::all()[static_cast<size_t>(quantity)].name);
+}
+
+// It has values wherever all variables have some that it is made from.
+void VariableZAQObject::updateLocation() {
+    const std::string recipe = getValue("Recipe");
+    std::set<std::string> sources;
+    if (recipe == "Expression")
+        sources = ExpressionEvaluator::getVariablesUsed(getExpressions(), false, "");
+    else if (recipe == "Gradient")
+        sources = {getValue("Variable to Gradient")};
+    else if (recipe == "Frozen Copy")
+        sources = {getValue("Variable to Copy")};
+    std::set<std::string> locations{"Element", "Face", "Vertex"};
+    for (const std::string& name : sources)
+        if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name)) {
+            const std::string own = source->getValue("Variable Location");
+            std::erase_if(locations,
+                          [&](const std::string& location) { return !StringUtilities::isInList(own, location); });
+        }
+    setValue("Variable Location", recipe == "Gradient" ? "Vertex" : StringUtilities::setToString(locations, ','));
+}
+
+void VariableZAQObject::updateComponents() {
+    for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName())) {
+        VariableZAQObject* component = VariableUtilities::findVariableObject(name);
+        if (!component) {
+            std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject("USER SCALAR VARIABLE", name));
+            made->setValue("Recipe", "Vector Component");
+            made->setValue("Variable", getName());
+            made->setValue("Component Index", std::to_string(index + 1));
+            ObjectDB::instance()->addObject(made.get());
+            component = dynamic_cast<VariableZAQObject*>(made.release());
+        }
+        for (const char* parameter :
+             {"Variable Location", "Related Object", "Boundary Only", "Base Units", "Boundary Values",
+              "Calculate Global Range", "Has Hybrid Values", "Variable Dimensions", "Variable Group"})
+            component->setValue(parameter, getValue(parameter));
+        component->setPending();
+    }
+}
+
+// --- Boundary values
+
+void VariableZAQObject::applyBoundaryValues(bool onObjectsToo) {
+    VarType kind = Variable::getVarType(getValue("Boundary Values"));
+    if (kind == VarType::Hybrid && !getBoolValue("Has Hybrid Values")) {
+        warn(UserMsg("Hybrid values for variable '%1' do not exist. Conservative values will be used.").arg(getName()));
+        kind = VarType::Conservative;
+    }
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        if (Variable* variable = store.hasVariable(getName(), domain) ? store.getVariable(getName(), domain) : nullptr;
+            variable && variable->getGlobalType() != VarType::Expression)
+            variable->setGlobalType(kind);
+    if (!onObjectsToo)
+        return;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("has-variable"))
+        if (auto* shown = dynamic_cast<GeometricZAQObject*>(object)) {
+            shown->deleteVariable(getName());
+            shown->deleteAllExpressions();
+        }
+}
+
+// --- Ranges
+
+void VariableZAQObject::setRange(float min, float max, bool hybrid, bool widen) {
+    const char* const low = hybrid ? "HybridMin" : "VarMin";
+    const char* const high = hybrid ? "HybridMax" : "VarMax";
+    const std::string units = getValue("Base Units");
+    const auto read = [&](const char* parameter) {
+        return getValue(parameter).empty() ? UNDEFINED : getFloatValue(parameter, units);
+    };
+    if (widen) {
+        float oldMin = read(low), oldMax = read(high);
+        widenRange(oldMin, oldMax, min, max);
+        min = oldMin;
+        max = oldMax;
+    }
+    const auto write = [&](const char* parameter, float value) {
+        setValue(parameter, value == UNDEFINED ? ""
+                                               : StringUtilities::toString(value, "%.10e") +
+                                                     (units.empty() ? "" : " [" + units + "]"));
+    };
+    write(low, min);
+    write(high, max);
+}
+
+void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component) {
+    if (getBoolValue("Replaced with Expression")) {
+        updateUserVariableRange();
+        return;
+    }
+    const trovdi::DIVarRanges& ranges = info.ranges;
+    float min = UNDEFINED, max = UNDEFINED, hybridMin = UNDEFINED, hybridMax = UNDEFINED;
+    if (component < 0) {
+        if (ranges.isValid)
+            std::tie(min, max) = std::pair(ranges.min, ranges.max);
+        if (info.hybrid && ranges.hasHybrid)
+            std::tie(hybridMin, hybridMax) = std::pair(ranges.hybridMin, ranges.hybridMax);
+    } else {
+        if (ranges.hasComponentMin && ranges.hasComponentMax)
+            std::tie(min, max) = std::pair(ranges.componentMin[component], ranges.componentMax[component]);
+        if (info.hybrid && ranges.hasHybrid)
+            std::tie(hybridMin, hybridMax) =
+                std::pair(ranges.hybridComponentMin[component], ranges.hybridComponentMax[component]);
+    }
+    setRange(min, max, false, widen);
+    const bool hasHybrid = hybridMin != UNDEFINED && hybridMax != UNDEFINED;
+    setRange(hasHybrid ? hybridMin : min, hasHybrid ? hybridMax : max, true, widen);
+}
+
+void VariableZAQObject::updateUserVariableRange() {
+    float min = UNDEFINED, max = UNDEFINED;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        if (ResGeometricZAQObject::findReady(domain))
+            if (Geometry* mesh = DataStorage::instance()->getGeometry(domain))
+                if (const Variable* variable = mesh->getVariable(getName()))
+                    widenRange(min, max, variable->getMin(), variable->getMax());
+    setRange(min, max, false, false);
+    setRange(min, max, true, false);
+}
+
+// --- Questions
+
+std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {
+    std::vector<VariableZAQObject*> components;
+    if (isA("vector-variable"))
+        for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName()))
+            if (VariableZAQObject* component = VariableUtilities::findVariableObject(name))
+                components.push_back(component);
+    return components;
+}
+
+bool VariableZAQObject::isSurfaceOnlyVariable() const {
+    const std::string locations = getValue("Variable Location");
+    return getBoolValue("Boundary Only") ||
+           (StringUtilities::isInList(locations, "Face") && !StringUtilities::isInList(locations, "Element") &&
+            !StringUtilities::isInList(locations, "Vertex"));
+}
+
+} // namespace yol

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace trovdi {
+struct DIVariableInfo;
+}
+
+namespace yol {
+
+// A variable: one of the results (SCALAR VARIABLE, VECTOR VARIABLE) or one of the user's own. It describes the variable
+// by its parameters: units, ranges, where it has values. The values lie in the data store.
+//
+// A user variable follows its "Recipe": an expression, the gradient of another variable, or a frozen copy of one. A
+// vector has three component objects beside it.
+class VariableZAQObject : public GenericZAQObject {
+  public:
+    static void registerBaseType();
+    ~VariableZAQObject() override;
+    ZAQObject* clone() const override;
+    // A user variable refuses names that results and other variables have.
+    void initialize(const std::string& parentPath, const std::string& name) override;
+    void calculate(const std::string& event) override;
+    bool isParameterActive(const std::string& name) const override;
+
+    std::vector<VariableZAQObject*> getComponentObjects() const; // x, y, z; none for a scalar
+    bool isSurfaceOnlyVariable() const;
+
+    // --- Ranges, written as "VarMin", "HybridMin" and their kin
+    // Of results, from what their file tells: no values are read. component: 0 to 2, or -1 for the whole variable;
+    // widen: they join the ranges of other cases.
+    void updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component);
+    void updateUserVariableRange(); // from the values in all available domains
+
+    void setQuantityTypeByBaseUnits();
+
+  private:
+    void forgetValues() const;
+    void recalculate();
+    void copyFrozen();
+    void describeGradient();
+    void describeExpression();
+    void updateLocation();
+    void updateComponents();
+    void applyBoundaryValues(bool onObjectsToo);
+    void setRange(float min, float max, bool hybrid, bool widen);
+    std::vector<std::string> getExpressions() const;
+};
+
+} // namespace yol
