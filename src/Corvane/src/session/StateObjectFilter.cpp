@@ -78,12 +78,10 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
         const bool isVariable = block.type == "SCALAR VARIABLE" || block.type == "VECTOR VARIABLE";
         return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable);
     }
+    // A plot may be called like the variable that it shows, but not like another object of the user.
     const ZAQObject* other = path.size() == 1 ? objects.getObjectByName("", block.name) : nullptr;
-    if (!other || other->getType() == block.type)
-        return true;
-    if (resultsTypes_.contains(other->getType()))
-        return false;
-    toDelete.push_back(other->getPath());
+    if (other && other->getType() != block.type && !resultsTypes_.contains(other->getType()))
+        toDelete.push_back(other->getPath());
     return true;
 }
 
