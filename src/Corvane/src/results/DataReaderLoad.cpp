@@ -12,6 +12,7 @@
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/views/SymbolSizes.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -480,6 +481,7 @@ void DataReader::CaseLoad::finish() {
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);
     CaseUpdates::updateWireframe(isNewCase_);
+    updateSymbolSizeConversionFactors();
     DataStorage::instance()->readCustomVariables();
     if (reader_.files_ && fileType_ == "TROV5") {
         const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
