@@ -32,8 +32,10 @@ bool write(const fs::path& path, const std::string& text) {
 
 // Desktops without these programs read the files by themselves.
 void refresh() {
-    QProcess::execute("update-mime-database", {QString::fromStdString((userData() / "mime").string())});
-    QProcess::execute("update-desktop-database", {QString::fromStdString((userData() / "applications").string())});
+    for (const auto& [program, folder] :
+         {std::pair{"update-mime-database", "mime"}, {"update-desktop-database", "applications"}})
+        if (fs::exists(userData() / folder))
+            QProcess::execute(program, {QString::fromStdString((userData() / folder).string())});
 }
 
 } // namespace

@@ -64,6 +64,15 @@ void GeometricZAQObject::copyInternals(GeometricZAQObject& target) const {
     target.useVisibility_ = useVisibility_;
 }
 
+GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
+    if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(pathOrName))
+        return dynamic_cast<GeometricZAQObject*>(object);
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(pathOrName))
+        if (auto* graphic = dynamic_cast<GeometricZAQObject*>(object); graphic && object->getParentPath().empty())
+            return graphic;
+    return nullptr;
+}
+
 // --- Domains
 
 void GeometricZAQObject::setDomainNameListParser(DomainNameListParserIF* parser) {
@@ -434,7 +443,8 @@ bool GeometricZAQObject::isVisible(bool checkViews) const {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
-            view && view->getObjectVisibilitySet().contains(getPath()))
+            // By the list itself: a view that filters leaves out what isn't drawn yet.
+            view && view->ViewZAQObject::getObjectVisibilitySet().contains(getPath()))
             return true;
     return false;
 }

@@ -5,21 +5,21 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/results/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/ExpressionServer.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
@@ -32,11 +32,12 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    VariableZAQObject::registerBaseType();
+    registerVariableTypes();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
     ResultsSurfaceGeometry::registerType();
+    ResGeometry::registerType();
     ResultsSurfaceGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
@@ -49,6 +50,10 @@ void registerCalculations() {
 }
 
 void registerServices() {
+    if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
+        static DrelinFaceCenterCalculator faceCentres;
+        GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);
+    }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
     static PostObjectExpander objects;
@@ -57,11 +62,9 @@ void registerServices() {
 
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
-    static ExpressionServer names;
-    names.registerWithEvaluator();
+    registerVariableServices();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
-    FunctionCalculator::instance();
 }
 
 } // namespace yol
