@@ -32,7 +32,10 @@ EngineApp* EngineApp::instance() {
     return &application;
 }
 
-EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
+EngineApp::EngineApp() = default;
+
+void EngineApp::prepare() {
+    services_ = std::make_unique<Services>();
     SignalHandler::addDefaultSignalHandler();
     Preferences::instance()->setReadOnly(true);
     services_->reader.setInitialState([this] { putToInitialState(); });
@@ -60,6 +63,7 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
         return missingFile;
     }
 
+    prepare();
     makeUserInterface();
     try {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
@@ -122,6 +126,10 @@ void EngineApp::putToInitialState() {
         if (const std::string name = "Default Legend View " + number;
             !ZAQCoreAPI::instance()->hasObject("/DEFAULT LEGEND:" + name))
             text += "DEFAULT LEGEND:" + name + "\n  Related Object = View " + number + "\nEND\n";
+    if (!ZAQCoreAPI::instance()->hasObject("/MASS FLOW CALC OPTION ON PHYSICAL SURFACES"))
+        text += "MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = " +
+                Preferences::instance()->getPrefValue("Mass Flow Expression Method Used for Physical Surfaces") +
+                "\nEND\n";
     if (!ZAQCoreAPI::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
         text += ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
     interface_->runEngineText(text);
