@@ -2,13 +2,10 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
-<<<<<<< HEAD
-#include "Corvane/src/variables/CalculatorExecutors.h"
-=======
 #include "Corvane/src/session/PostReadSessionExecutor.h"
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
->>>>>>> main
+#include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
