@@ -18,7 +18,6 @@ namespace {
 using GL = QOpenGLFunctions_3_3_Core;
 
 constexpr size_t trianglesPerChunk = 1 << 16; // left out together when none is in sight
-constexpr size_t drawnTwiceUpTo = 1'000'000;  // triangles
 constexpr int mostSamples = 4;
 
 // What a program does beyond the bare colour; each stands for a macro of the shaders.
@@ -113,6 +112,7 @@ struct GraphicsOGL::Impl {
     GL* gl = nullptr;
     QOpenGLContext* context = nullptr;
     void (*offsetClamp)(GLfloat, GLfloat, GLfloat) = nullptr; // where the driver has it
+    size_t drawnTwiceUpTo = 0;                                // triangles, see DrawFaces
 
     std::unordered_map<unsigned, GLuint> programs; // by features
     std::unordered_map<uint64_t, MeshBuffers> meshes;
@@ -133,6 +133,8 @@ struct GraphicsOGL::Impl {
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
     QImage overlay;
+    GLuint overlayTexture = 0;
+    QSize overlayTextureSize;
     std::unique_ptr<QPainter> painter;
 
     // --- The context
@@ -152,6 +154,9 @@ struct GraphicsOGL::Impl {
             if (!offsetClamp && (current->hasExtension("GL_EXT_polygon_offset_clamp") ||
                                  current->hasExtension("GL_ARB_polygon_offset_clamp")))
                 offsetClamp = reinterpret_cast<decltype(offsetClamp)>(current->getProcAddress(name));
+        const std::string_view renderer = reinterpret_cast<const char*>(gl->glGetString(GL_RENDERER));
+        const bool isSoftware = renderer.find("pipe") != std::string_view::npos; // llvmpipe, softpipe
+        drawnTwiceUpTo = isSoftware ? 30'000 : 2'000'000;
         gl->glGenVertexArrays(1, &emptyArray);
         return true;
     }
@@ -162,7 +167,8 @@ struct GraphicsOGL::Impl {
         pictures.clear();
         renderbuffers.clear();
         textures.clear();
-        sceneTarget = layersTarget = pictureTarget = sumTarget = 0;
+        sceneTarget = layersTarget = pictureTarget = sumTarget = overlayTexture = 0;
+        overlayTextureSize = {};
         width = height = 0;
         offsetClamp = nullptr;
         gl = nullptr;
@@ -492,11 +498,14 @@ struct GraphicsOGL::Impl {
     void drawPicture(const QImage& image, GLenum blend, const auto& draw) {
         gl->glActiveTexture(GL_TEXTURE0);
         const GLuint texture = uploadPicture(image.convertToFormat(QImage::Format_RGBA8888_Premultiplied), false);
+        drawBlended(blend, draw);
+        gl->glDeleteTextures(1, &texture);
+    }
+    void drawBlended(GLenum blend, const auto& draw) {
         gl->glEnable(GL_BLEND);
         gl->glBlendFunc(GL_ONE, blend);
         draw();
         gl->glDisable(GL_BLEND);
-        gl->glDeleteTextures(1, &texture);
     }
 
     // --- Drawing
@@ -740,7 +749,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         const auto steps = static_cast<float>(style.polygonOffset);
         // The back of a closed body must not shine through along its outline, where both sides meet.
         if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
-            buffers.indexCount < 3 * drawnTwiceUpTo) {
+            buffers.indexCount < 3 * d.drawnTwiceUpTo) {
             draw(SurfaceStyle::backFaces, steps);
             draw(SurfaceStyle::frontFaces, steps + 0.5f);
         } else {
@@ -799,7 +808,9 @@ void GraphicsOGL::DrawSprite(const QImage& image, Vec3f window, const SurfaceSty
 QPainter* GraphicsOGL::BeginOverlays() {
     Impl& d = *impl_;
     d.finishScene();
-    d.overlay = QImage(d.pass.width, d.pass.height, QImage::Format_RGBA8888_Premultiplied);
+    // One picture serves all frames: fresh memory costs more than the painting.
+    if (d.overlay.width() != d.pass.width || d.overlay.height() != d.pass.height)
+        d.overlay = QImage(d.pass.width, d.pass.height, QImage::Format_RGBA8888_Premultiplied);
     if (d.overlay.isNull())
         return nullptr;
     d.overlay.fill(Qt::transparent);
@@ -815,8 +826,17 @@ void GraphicsOGL::EndOverlays() {
     d.painter.reset();
     d.limitTo(d.pictureTarget);
     d.gl->glDisable(GL_DEPTH_TEST);
-    d.drawPicture(d.overlay, GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
-    d.overlay = {};
+    d.gl->glActiveTexture(GL_TEXTURE0);
+    if (d.overlayTextureSize == d.overlay.size()) {
+        d.gl->glBindTexture(GL_TEXTURE_2D, d.overlayTexture);
+        d.gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, d.overlay.width(), d.overlay.height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                              d.overlay.constBits());
+    } else {
+        d.gl->glDeleteTextures(1, &d.overlayTexture);
+        d.overlayTexture = d.uploadPicture(d.overlay, false);
+        d.overlayTextureSize = d.overlay.size();
+    }
+    d.drawBlended(GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
 }
 
 bool GraphicsOGL::Present(unsigned framebuffer, int width, int height) {

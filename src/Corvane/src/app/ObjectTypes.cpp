@@ -12,12 +12,9 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/DrelinFaceCenterCalculator.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/ExpressionServer.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -35,7 +32,7 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    VariableZAQObject::registerBaseType();
+    registerVariableTypes();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
@@ -65,11 +62,9 @@ void registerServices() {
 
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
-    static ExpressionServer names;
-    names.registerWithEvaluator();
+    registerVariableServices();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
-    FunctionCalculator::instance();
 }
 
 } // namespace yol
