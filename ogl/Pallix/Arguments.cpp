@@ -45,5 +45,6 @@ const char* Arguments::usage() {
            "  n            - no window\n"
            "  r <port_num> - non-stand-alone mode (stand-alone is default)\n"
            "  s            - stereo\n"
-           "  e            - load event file\n";
+           "  e            - load event file\n\n"
+           "Pallix -register makes the desktop open .wqs files with this program, -unregister ends that.\n";
 }

@@ -2,6 +2,7 @@
 // card.
 
 #include "ogl/Pallix/Arguments.h"
+#include "ogl/Pallix/FileAssociation.h"
 #include "ogl/proto/ViewerIFSocket.h"
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/trovViewer.h"
@@ -141,7 +142,11 @@ int runWindow(int argc, char** argv, Arguments arguments) {
 } // namespace
 
 int main(int argc, char** argv) {
-    const std::optional<Arguments> arguments = Arguments::parse(std::vector<std::string>(argv + 1, argv + argc));
+    const std::vector<std::string> words(argv + 1, argv + argc);
+    const auto isAsked = [&](const char* word) { return std::ranges::find(words, word) != words.end(); };
+    if (isAsked("-register") || isAsked("-unregister"))
+        return (isAsked("-register") ? registerFileType() : unregisterFileType()) ? 0 : 1;
+    const std::optional<Arguments> arguments = Arguments::parse(words);
     if (!arguments) {
         std::cerr << Arguments::usage();
         return 1;

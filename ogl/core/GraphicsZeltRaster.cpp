@@ -311,14 +311,15 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
         if (area == 0 || (style.culling != SurfaceStyle::noCulling &&
                           (style.culling == SurfaceStyle::backFaces) != ((area > 0) == frontIsPositive)))
             return false;
-        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole. The steeper
-        // it is the more; without a limit the edge of a body would fall behind its own far side, which steps back
-        // further.
+        // Back by as much as the face's depth changes over some pixels, so that lines on it are seen whole: the steeper
+        // it is the more, within limits. Faces seen from behind a little more: both sides of a body meet at its
+        // outline, and only one may show there. A little only, since the faces around a flow show their backs, and
+        // blades are thin.
         const float slope = std::max(std::abs((v[1].z - v[0].z) * cy - (v[2].z - v[0].z) * by),
                                      std::abs((v[2].z - v[0].z) * bx - (v[1].z - v[0].z) * cx)) /
                             std::abs(area);
-        const float back = step * (std::min(slope, steepest * pixelDepth) + pixelDepth / 2) +
-                           ((area > 0) == frontIsPositive ? 0 : 2 * steepest * pixelDepth);
+        const float steps = step + ((area > 0) == frontIsPositive ? 0 : 0.5f);
+        const float back = steps * (std::min(slope, steepest * pixelDepth) + pixelDepth / 2);
         for (Rasteriser::Corner& corner : v)
             corner.z += back;
         return true;

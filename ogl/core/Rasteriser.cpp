@@ -263,7 +263,7 @@ class Shader {
                 const float e2 = e * e, e4 = e2 * e2, e8 = e4 * e4, e32 = e8 * e8 * e8 * e8;
                 shine = 153 * e4 * e32 * e32 * e32;
             }
-            const float k = 0.3f + 0.35f * std::max(0.f, n[2]) + 0.65f * diffuse;
+            const float k = 0.45f + 0.3f * std::max(0.f, n[2]) + 0.45f * diffuse;
             colour = colour * F4{k, k, k, 1} + F4{shine, shine, shine, 0};
         }
         const auto byte = [](float f) { return static_cast<uint8_t>(std::clamp(f, 0.f, 255.f) + 0.5f); };

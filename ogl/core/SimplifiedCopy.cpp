@@ -62,7 +62,7 @@ class Grid {
 } // namespace
 
 SimplifiedCopy::SimplifiedCopy(const Shapes& source, const Box& bounds, float tolerance)
-    : worker_([this, &source, bounds, tolerance](std::stop_token stop) {
+    : worker_([this, &source, bounds, tolerance](const std::stop_token& stop) {
           try {
               make(stop, source, bounds, tolerance);
           } catch (const std::bad_alloc&) {
@@ -70,7 +70,7 @@ SimplifiedCopy::SimplifiedCopy(const Shapes& source, const Box& bounds, float to
           }
       }) {}
 
-void SimplifiedCopy::make(std::stop_token stop, const Shapes& source, const Box& bounds, float tolerance) {
+void SimplifiedCopy::make(const std::stop_token& stop, const Shapes& source, const Box& bounds, float tolerance) {
     if (bounds.isEmpty() || !(bounds.largestExtent() > 0))
         return;
     const Grid grid(bounds, std::clamp(static_cast<int>(20 / std::max(tolerance, 1e-3f)), 8, mostCellsPerSide));

@@ -19,7 +19,7 @@ class SimplifiedCopy {
     const Shapes& shapes() const { return shapes_; }
 
   private:
-    void make(std::stop_token, const Shapes& source, const Box& bounds, float tolerance);
+    void make(const std::stop_token&, const Shapes& source, const Box& bounds, float tolerance);
 
     Shapes shapes_;
     std::atomic<bool> ready_{false};

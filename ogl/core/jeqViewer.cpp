@@ -20,7 +20,7 @@ enum Side { right = 1, left = 2, bottom = 4, top = 8 };
 } // namespace
 
 jeqViewer::jeqViewer(ViewerHost* host, const ViewerOptions& options)
-    : host_(host), options_(options), socket_(std::make_unique<ViewerIFSocket>()) {
+    : host_(host), options_(options), socket_(std::make_unique<ViewerIFSocket>(ViewerIFSocket::viewer)) {
     if (host_)
         screen_ = host_->MakeScreenGraphics(*this);
     if (!screen_)

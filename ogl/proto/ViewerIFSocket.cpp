@@ -101,10 +101,10 @@ void sendAtOnce(int handle) { // what we write is joined already
 
 } // namespace
 
-ViewerIFSocket::ViewerIFSocket() {
+ViewerIFSocket::ViewerIFSocket(Role role) {
     if (const char* size = std::getenv("COMPRESSBUFFERSIZE"))
         SetCompressBufferSize(std::atoi(size));
-    if (std::getenv("VIEWER_TRACE_SOCKET"))
+    if (role == viewer && std::getenv("VIEWER_TRACE_SOCKET"))
         traceFile_ = ::open("viewer.trc", O_CREAT | O_TRUNC | O_WRONLY | O_CLOEXEC, 0600);
 }
 

@@ -6,11 +6,12 @@
 // recorded stream is replayed and a state file written through the same object. Handles belong to the caller until
 // CloseReadSocket or CloseWriteSocket is called.
 //
-// Environment: COMPRESSBUFFERSIZE, the same at both ends, packs larger blocks; VIEWER_TRACE_SOCKET records all that is
-// read in "viewer.trc".
+// Environment: COMPRESSBUFFERSIZE, the same at both ends, packs larger blocks; VIEWER_TRACE_SOCKET records all that the
+// viewer reads in "viewer.trc", which it can show again.
 class ViewerIFSocket : public ViewerIF {
   public:
-    ViewerIFSocket();
+    enum Role { peer, viewer };
+    explicit ViewerIFSocket(Role role = peer);
     ~ViewerIFSocket() override;
     ViewerIFSocket(const ViewerIFSocket&) = delete;
     ViewerIFSocket& operator=(const ViewerIFSocket&) = delete;

@@ -569,17 +569,16 @@ struct GraphicsOGL::Impl {
         gl->glEnable(GL_CULL_FACE);
         gl->glCullFace(sides == SurfaceStyle::backFaces ? GL_BACK : GL_FRONT);
     }
-    // Moves faces back so that lines on them are seen: by their slope, within limits, and by a little always.
-    void stepBack(float s) {
-        if (s <= 0) {
-            gl->glDisable(GL_POLYGON_OFFSET_FILL);
-            return;
-        }
+    // Moves faces back so that lines on them are seen: by their slope over some pixels, within limits.
+    void stepBack(float steps, float pixelDepth) {
+        if (steps <= 0)
+            return gl->glDisable(GL_POLYGON_OFFSET_FILL);
+        constexpr float smallestStep = 1.f / (1 << 24), steepest = 4.5f;
         gl->glEnable(GL_POLYGON_OFFSET_FILL);
         if (offsetClamp)
-            offsetClamp(s, 16 * s, 2.1e-5f * s);
+            offsetClamp(steps, steps * pixelDepth / 2 / smallestStep, steps * steepest * pixelDepth);
         else
-            gl->glPolygonOffset(s, 16 * s);
+            gl->glPolygonOffset(steps, steps * pixelDepth / 2 / smallestStep);
     }
     void drawChunks(const MeshBuffers& mesh, GLuint program, const Matrix4& toClip) {
         const GLint firstPrimitive = gl->glGetUniformLocation(program, "firstPrimitive");
@@ -735,7 +734,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
                                Matrix4::translation(buffers.origin.x, buffers.origin.y, buffers.origin.z);
         const auto draw = [&](int culling, float steps) {
             d.cull(culling);
-            d.stepBack(steps);
+            d.stepBack(steps, PixelDepth());
             d.drawChunks(buffers, program, toClip);
         };
         const auto steps = static_cast<float>(style.polygonOffset);
@@ -743,12 +742,12 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
             buffers.indexCount < 3 * drawnTwiceUpTo) {
             draw(SurfaceStyle::backFaces, steps);
-            draw(SurfaceStyle::frontFaces, steps + 1);
+            draw(SurfaceStyle::frontFaces, steps + 0.5f);
         } else {
             draw(style.culling, steps);
         }
         d.cull(SurfaceStyle::noCulling);
-        d.stepBack(0);
+        d.stepBack(0, 0);
     }
 }
 

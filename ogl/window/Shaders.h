@@ -163,7 +163,7 @@ void main() {
 #endif
 #ifdef LIT
     float diffuse = max(dot(n, light), 0.0);
-    colour.rgb *= 0.3 + 0.35 * max(n.z, 0.0) + 0.65 * diffuse;
+    colour.rgb *= 0.45 + 0.3 * max(n.z, 0.0) + 0.45 * diffuse;
 #ifdef SPECULAR
     if (diffuse > 0.0)
         colour.rgb += 0.6 * pow(max(dot(n, normalize(light + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);

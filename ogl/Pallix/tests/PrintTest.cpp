@@ -74,6 +74,12 @@ TEST_F(PrintTest, PictureShowsTheColoursOfTheData) {
     EXPECT_GT(left.blue(), 180);
     EXPECT_EQ(left.red(), 0);
     EXPECT_EQ(picture.pixelColor(5, 290), QColor(Qt::black)); // beside the square
+
+    const std::string paper = folder.filePath("paper").toStdString();
+    viewer->print(paper, "JPEG", "0.001", 50, 400, 300, 90, true, true, false, true);
+    const QImage onPaper(QString::fromStdString(paper + ".jpg"));
+    ASSERT_EQ(onPaper.size(), QSize(200, 150));
+    EXPECT_EQ(onPaper.pixelColor(2, 145), QColor(Qt::white));
 }
 
 // For a look at it: PICTURE_FOLDER keeps the files.

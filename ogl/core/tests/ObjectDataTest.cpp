@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 // Reads what `write` sends as one object's data.
@@ -213,6 +215,34 @@ TEST(Meshes, FacesMeetingAtASharpEdgeKeepTheirOwnNormals) {
     };
     EXPECT_EQ(verticesFor(75), 8u);
     EXPECT_EQ(verticesFor(100), 6u);
+}
+
+TEST(Meshes, ConnectedFacesEndAtSharpEdges) {
+    // A strip of three squares, of which the last one bends down by 45 degrees.
+    ObjectGeometry strip;
+    strip.vertices = {0, 0, 0, 0, 1, 0, 1, 0, 0, 1, 1, 0, 2, 0, 0, 2, 1, 0, 3, 0, -1, 3, 1, -1};
+    strip.faces = {4, 0, 2, 3, 1, 4, 2, 4, 5, 3, 4, 4, 6, 7, 5};
+    strip.numFaces = 3;
+    EXPECT_EQ(strip.SelectConnectedFaces(0, 30), (std::vector{0, 1}));
+    EXPECT_EQ(strip.SelectConnectedFaces(0, 50), (std::vector{0, 1, 2}));
+    EXPECT_TRUE(strip.SelectConnectedFaces(3, 50).empty());
+}
+
+TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {
+    ObjectGeometry ball;
+    static_cast<Shapes&>(ball) = sphereShape(256);
+    for (const Vec3f p : asPoints(ball.vertices))
+        ball.vertexValues.push_back(p.x);
+    ball.FinishLoad();
+    ASSERT_TRUE(ball.StartSimplifying(0.5f)); // 40 cells along each side
+    while (ball.IsSimplifying())
+        std::this_thread::yield();
+    const FaceMesh* mesh = ball.simplifiedMesh({}, {});
+    ASSERT_NE(mesh, nullptr);
+    EXPECT_LT(mesh->triangles.size() / 3, 20000u);
+    EXPECT_GT(mesh->triangles.size() / 3, 1000u);
+    for (const Vec3f p : mesh->positions)
+        EXPECT_NEAR(length(p), 0.5, 0.01);
 }
 
 TEST(Meshes, ConcavePolygonsAreCutCorrectly) {

@@ -164,7 +164,7 @@ TEST(Scene, LightFallsFromTheGivenSideOnBothFacesOfASurface) {
                    {{ViewerToken::OBJECT_LIGHTING, 1}, {ViewerToken::OBJECT_LIGHTING_SPECULAR, 0}});
         lookFromFront(stream);
         stream.replayInto(viewer);
-        // The light stands 60 degrees above the line of sight: 0.3 + 0.35 + 0.65 cos 60.
+        // The light stands 60 degrees above the line of sight: 0.45 + 0.3 + 0.45 cos 60.
         const int expected = static_cast<int>(127.5 * 0.975);
         expectNear(colourAt(viewer, drawScene(viewer, 200, 200), {0.5f, 0.5f, 0}), expected, expected, expected, 2);
     }

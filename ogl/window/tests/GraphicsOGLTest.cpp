@@ -99,7 +99,7 @@ TEST(GraphicsOGL, LitBallWithLinesAndOverlay) {
     EXPECT_NEAR(image.pixelColor(290, 100).blue(), 77, 1);
     EXPECT_EQ(image.pixelColor(150, 190), QColor(Qt::white));
     const QColor middle = image.pixelColor(150, 100);
-    EXPECT_NEAR(middle.red(), 200 * (0.65 + 0.65 * graphics.LightDirection().z), 3);
+    EXPECT_NEAR(middle.red(), 200 * (0.75 + 0.45 * graphics.LightDirection().z), 3);
 }
 
 // Each face is lit by its own normal.
@@ -123,8 +123,8 @@ TEST(GraphicsOGL, FlatFaces) {
         graphics.DrawFaces(mesh, style);
     });
     const QImage image = graphics.GetImage();
-    EXPECT_NEAR(image.pixelColor(100, 100).red(), 100 * (0.65 + 0.65 * light.z), 2);
-    EXPECT_NEAR(image.pixelColor(200, 100).green(), 100 * (0.95 + 0.35 * light.z), 2);
+    EXPECT_NEAR(image.pixelColor(100, 100).red(), 100 * (0.75 + 0.45 * light.z), 2);
+    EXPECT_NEAR(image.pixelColor(200, 100).green(), 100 * (0.9 + 0.3 * light.z), 2);
 }
 
 // One layer mixes with what is behind it by its transparency; what is hidden stays hidden.

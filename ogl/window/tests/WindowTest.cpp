@@ -98,6 +98,33 @@ TEST_F(WindowTest, ScreenShowsWhatIsPrinted) {
     EXPECT_EQ(screen.pixelColor(280, 150), QColor(Qt::green));
 }
 
+// The faces around a flow show their backs: a blade's near side is seen from behind, its far side from the front.
+TEST_F(WindowTest, ThinBodyShowsItsNearSide) {
+    viewer.DeleteObject("red");
+    viewer.DeleteObject("green");
+    viewer.CreateObject("blade");
+    viewer.currentObject()->SetText2D(0, 0, 0.1f, ""); // makes room for data
+    ObjectGeometry& blade = *viewer.currentObject()->geometry();
+    blade.texts.reset();
+    for (const float z : {0.f, -0.01f})
+        for (const auto& [x, y] : {std::pair{-1.f, -1.f}, {1.f, -1.f}, {1.f, 1.f}, {-1.f, 1.f}})
+            blade.vertices.insert(blade.vertices.end(), {x, y, z});
+    blade.faces = {4, 3, 2, 1, 0, 4, 4, 5, 6, 7};
+    blade.numFaces = 2;
+    blade.faceValues = {0, 1};
+    blade.colorMap.SetEntries(std::array{0.f, 1.f, 0.f, 0.f, 1.f, 0.f, 1.f, 0.f});
+    blade.FinishLoad();
+    viewer.SetObjectAttribute(objectAttribute::faces, 1, false);
+    viewer.SetObjectAttribute(objectAttribute::lighting, 1, false);
+    viewer.SetObjectAttribute(objectAttribute::specular, 0, false);
+    viewer.ModifyTransform(Transform::setRotation, 0, 0, 0, 1, false);
+    viewer.SetViewportParameter(viewportParameter::fitView, 1, true);
+    for (const QImage& image : {picture(), viewer.DrawPicture(400, 300)}) {
+        const QColor middle = image.pixelColor(200, 150);
+        EXPECT_GT(middle.red(), middle.green() + 100);
+    }
+}
+
 TEST_F(WindowTest, MouseTurnsMovesAndZooms) {
     const Transform before = view();
     const QImage pictureBefore = picture();

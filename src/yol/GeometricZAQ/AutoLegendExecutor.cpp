@@ -36,7 +36,8 @@ void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
     if (!view)
         return;
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
-    const std::string plot = wantedPlot.empty() ? findLastColouredPlot(*view) : wantedPlot;
+    const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot);
+    const std::string plot = named ? named->getPath() : findLastColouredPlot(*view);
     if (!ZAQCoreAPI::instance()->hasObject(legend) || !hasLegend(plot))
         return;
 

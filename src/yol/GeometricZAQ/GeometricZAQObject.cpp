@@ -64,6 +64,15 @@ void GeometricZAQObject::copyInternals(GeometricZAQObject& target) const {
     target.useVisibility_ = useVisibility_;
 }
 
+GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
+    if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(pathOrName))
+        return dynamic_cast<GeometricZAQObject*>(object);
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(pathOrName))
+        if (auto* graphic = dynamic_cast<GeometricZAQObject*>(object); graphic && object->getParentPath().empty())
+            return graphic;
+    return nullptr;
+}
+
 // --- Domains
 
 void GeometricZAQObject::setDomainNameListParser(DomainNameListParserIF* parser) {

@@ -29,6 +29,9 @@ class GeometricZAQObject : public GenericZAQObject {
 
     ZAQObject* clone() const override;
 
+    // By path, or by the name of a top-level object; null when there is none. Variables of the same name don't count.
+    static GeometricZAQObject* find(const std::string& pathOrName);
+
     // --- Domains
     virtual std::vector<std::string> getDomainNameList() const; // those that the object is meant for
     std::vector<std::string> getAvailableDomainNameList() const;

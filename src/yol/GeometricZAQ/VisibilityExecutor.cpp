@@ -24,10 +24,7 @@ ViewZAQObject& findView(const std::string& pathOrName) {
 Names findPaths(const Names& objects) {
     Names paths, unknown;
     for (const std::string& name : objects) {
-        const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(name);
-        if (!object)
-            object = ZAQCoreAPI::instance()->getTopObjectByName(name);
-        if (object)
+        if (const GeometricZAQObject* object = GeometricZAQObject::find(name))
             paths.push_back(object->getPath());
         else
             unknown.push_back(name);

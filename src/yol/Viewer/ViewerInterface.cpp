@@ -147,7 +147,7 @@ struct ViewerInterface::Impl {
     ViewerIF& link() { return connection.link(); }
 
     void begin() {
-        if (holders > 0 && !holding)
+        if (connection.isOpen() && holders > 0 && !holding)
             holding = check(link().SendCommand(ViewerCommand::DONT_UPDATE, 1));
     }
     bool check(bool sent) {

@@ -10,6 +10,7 @@
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
@@ -20,6 +21,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
@@ -49,6 +51,10 @@ void registerCalculations() {
 }
 
 void registerServices() {
+    if (BoolFromEnvironment("LUMORA_MATCH_DRELIN_RESULTS")) {
+        static DrelinFaceCenterCalculator faceCentres;
+        GeometryAPI::instance()->registerFaceCenterCalculator(&faceCentres);
+    }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
     static PostObjectExpander objects;

@@ -1,5 +1,7 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
+#include "Corvane/src/regions/SurfaceLayer.h"
+#include "Corvane/src/results/DataStorage.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 namespace yol {
@@ -9,7 +11,52 @@ void BoundaryGeometry::registerType() {
 }
 
 std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
-    return std::make_unique<BoundaryGeometry>();
+    auto boundary = std::make_unique<BoundaryGeometry>();
+    boundary->registerVirtualLayer(std::make_unique<SurfaceLayer>(SurfaceLayer::Kind::Boundary));
+    return boundary;
+}
+
+void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
+    DataStorage& store = *DataStorage::instance();
+    std::vector<std::string> prefixes{""};
+    for (const std::string& fluid : store.getPhases(1, getDomain()))
+        prefixes.push_back(fluid + ".");
+    const std::string flowName = trovdi::getDIFlowName(trovdi::DIFlowType::momentum) + suffix;
+    for (const std::string& prefix : prefixes) {
+        const auto* flow =
+            dynamic_cast<const VectorVariable*>(store.getBoundaryFlow(prefix + flowName, this, VarLocation::Vertex));
+        if (!flow)
+            continue;
+        TripletYOLVector forces = flow->getTripletValues({VarType::Local, VarLocation::Vertex, "All"});
+        for (Triplet& force : forces) // what flows into the domain pushes back
+            if (!force.isUndefined())
+                force = -force;
+        makeSystemVariable(prefix + "Force" + suffix, std::move(forces), VarLocation::Vertex, VarType::Local);
+    }
+}
+
+void BoundaryGeometry::makeBoundaryHybridInterpolant(const TripletYOLVector& points, HybridInterpolant& interpolant,
+                                                     ProjectionStatistics& statistics) const {
+    GeometrySearchInfo info;
+    info.setMode(GeometrySearchInfo::Mode::BoundaryFaces);
+    info.setOctreeLayerTolerance(statistics.getOctreeMappingTolerance());
+    const Interpolant* toDomain = getInterpolant();
+    std::vector<float> weights;
+    for (const Triplet& point : points) {
+        const shapeIndex face = findElement(point, weights, info);
+        face.isValid() ? statistics.incFace() : statistics.incNode();
+        HybridInterpolantData data;
+        for (int i = 0; face.isValid() && i < face.shape.getNumVertices(); ++i) {
+            const int vertex = face.shape.getVertex(i);
+            HybridInterpolantData node{{vertex}, {1}};
+            std::string domain;
+            if (toDomain)
+                toDomain->getInternalData(static_cast<size_t>(vertex), node, domain);
+            data += node * weights[static_cast<size_t>(i)];
+        }
+        data.normalise();
+        interpolant.pushVertex(data, getDomain());
+    }
 }
 
 } // namespace yol

@@ -64,11 +64,13 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
     for (const std::string& domain : domains)
         variables.push_back(store().getVariable(name, domain));
 
-    // Nobody knows the range of a derivative before it is computed.
+    // Nobody knows the range of a derivative, or of files that don't tell it, before all values are there.
     const auto known = std::find_if(variables.begin(), variables.end(), [](const Variable* v) { return v != nullptr; });
-    if (object && known != variables.end() && object->getValue("VarMin").empty() &&
-        (object->getValue("Recipe") == "Gradient" || name.ends_with(".Curl")))
+    if (object && known != variables.end() && object->getValue("VarMin").empty()) {
+        for (const std::string& domain : store().getLoadedDomains())
+            store().getVariable(name, domain);
         store().updateVariableRanges(name, VarType::Conservative, (*known)->isVector(), 0, true);
+    }
 }
 
 bool GeometryInfo::calculateVariableOnGeometry(const std::string&, Geometry*) const {

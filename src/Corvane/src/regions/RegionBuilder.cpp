@@ -1,6 +1,7 @@
 #include "Corvane/src/regions/RegionBuilder.h"
 
 #include "Corvane/src/regions/FaceLists.h"
+#include "Corvane/src/regions/NodeNumbers.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -89,33 +90,6 @@ Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& 
     }
     return parts;
 }
-
-// Numbers the nodes of a mesh that a region uses, in the order of their first use.
-class NodeNumbers {
-  public:
-    explicit NodeNumbers(size_t meshNodes)
-        : meshNodes_(meshNodes), numbers_(static_cast<int*>(std::calloc(std::max<size_t>(meshNodes, 1), sizeof(int)))) {
-        if (!numbers_)
-            throw std::bad_alloc();
-    }
-    bool has(int node) const { return static_cast<size_t>(node) < meshNodes_; }
-    int number(int node) {
-        int& known = numbers_[static_cast<size_t>(node)]; // counts from 1
-        if (known == 0) {
-            nodes.push_back(node);
-            known = static_cast<int>(nodes.size());
-        }
-        return known - 1;
-    }
-    IntYOLVector nodes; // of the mesh
-
-  private:
-    struct Free {
-        void operator()(int* memory) const { std::free(memory); }
-    };
-    size_t meshNodes_;
-    std::unique_ptr<int[], Free> numbers_; // untouched pages cost nothing, and most regions touch few
-};
 
 // Puts a region together, its faces first.
 class RegionMesh {

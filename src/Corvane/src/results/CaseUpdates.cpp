@@ -5,6 +5,8 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -215,6 +217,7 @@ void removeDomainGroup(const std::string& groupName) {
 // --- Wireframe and deformation
 
 void updateWireframe(bool isNewCase) {
+    const bool isNew = !ObjectDB::instance()->hasObject(wireframePath);
     ZAQObject& wireframe = getOrCreateNamed("WIREFRAME", "Wireframe");
     if (isNewCase) {
         const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
@@ -222,6 +225,9 @@ void updateWireframe(bool isNewCase) {
     }
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))
         computed->setPending();
+    const ViewportManagerZAQObject* views = ViewportManagerZAQObject::getViewportManagerObject();
+    if (isNew && views && views->getViewObjectInViewport(1))
+        VisibilityExecutor().invoke({"show", wireframePath});
 }
 
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {

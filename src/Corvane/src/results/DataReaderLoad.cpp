@@ -1,6 +1,7 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
 #include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
@@ -11,6 +12,7 @@
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/views/SymbolSizes.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -104,6 +106,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish();
+    void prepareHighlights() const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
 
@@ -478,6 +481,7 @@ void DataReader::CaseLoad::finish() {
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);
     CaseUpdates::updateWireframe(isNewCase_);
+    updateSymbolSizeConversionFactors();
     DataStorage::instance()->readCustomVariables();
     if (reader_.files_ && fileType_ == "TROV5") {
         const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
@@ -485,9 +489,21 @@ void DataReader::CaseLoad::finish() {
     }
     if (!timestepChangeInProgress)
         updateObjects();
+    if (isNewCase_ || isOtherFile_)
+        prepareHighlights();
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+}
+
+void DataReader::CaseLoad::prepareHighlights() const {
+    const Preferences& preferences = *Preferences::instance();
+    const bool boundaries = preferences.getBoolValue("Object Highlighting");
+    const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    for (const GeometricZAQObject* region : getAllRegionObjects())
+        if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
+            region->getValue("Case Name") == request_.caseName)
+            pregenerateHighlightOfRegion(region->getPath(), "");
 }
 
 void DataReader::CaseLoad::restorePrevious() {

@@ -96,6 +96,7 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
+    void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     DataReader* reader_ = nullptr;

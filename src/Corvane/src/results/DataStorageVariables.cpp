@@ -5,6 +5,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ScatterToNode.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -152,6 +153,24 @@ void recolourDependents(const std::string& name, const std::string& domain) {
 
 // --- From the results file
 
+// Domains of a case may share nodes, so all of them get their values together.
+void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
+    TROVDIImp& results = *DataReader::getDI(domain, "");
+    ScatterToNode scatter(results);
+    scatter.add(*getDomainGeometry(domain), variable);
+    for (const auto& [path, info] : results.getDomainInfoMap()) {
+        const std::string& name = variable.getName();
+        if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
+            continue;
+        DIVarRanges ranges;
+        bool undefined = false;
+        std::unique_ptr<Variable> other = reader_->loadVariable(name, path, undefined, ranges);
+        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+            scatter.add(*getDomainGeometry(path), *setVariable(std::move(other)));
+    }
+    scatter.scatter();
+}
+
 // Coordinates and components of vectors are views of lists that are there already.
 std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
@@ -185,6 +204,9 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
         ErrorReporter::instance().reportError(error);
         return nullptr;
     }
+    if (variable && results->variableScatteringNeeded(domain) &&
+        variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+        scatterToNodes(*variable, domain);
     if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
         updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
         recolourDependents(name, domain);

@@ -1,3 +1,4 @@
+#include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
@@ -109,4 +110,31 @@ TEST_F(Region, SurfacesOfTheResultsChangeWithTheTimestep) {
         EXPECT_FLOAT_EQ(pressure->getFloatValues()[1], static_cast<float>(101 + step)); // at x = 1
         EXPECT_NE(geometry.getVariable("Velocity"), nullptr);                           // of the chamber around it
     }
+}
+
+TEST_F(Region, KnowsTheForceOnABoundary) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const auto& [name, force] : {std::pair{"Inlet", -104.f}, {"Outlet", 124.f}, {"Walls", 0.f}}) {
+        Geometry& boundary = *find(std::string("/DATA READER/CASE:Case duct/BOUNDARY:") + name)->getGeometry().front();
+        dynamic_cast<BoundaryGeometry&>(boundary).addForcesOnBoundary("");
+        const auto* forces = dynamic_cast<const VectorVariable*>(boundary.findVariable("Force"));
+        ASSERT_NE(forces, nullptr) << name;
+        float sum = 0;
+        for (const Triplet& part : forces->getTripletValues())
+            sum += part.x();
+        EXPECT_NEAR(sum, force, 1e-3) << name;
+    }
+}
+
+// Results with values in elements and on faces.
+TEST_F(Region, ShowsTheValuesOfItsFaces) {
+    load("elements.res", resultswriter::writeElementDuct, "", 500);
+    ASSERT_TRUE(errors.empty()) << errors.front();
+    Geometry& walls = *find("/DATA READER/CASE:Case elements/BOUNDARY:Walls")->getGeometry().front();
+    const auto* pressure = dynamic_cast<const ScalarVariable*>(walls.getVariable("Pressure", false, VarLocation::Face));
+    ASSERT_NE(pressure, nullptr);
+    const FloatYOLVector& values = pressure->getFloatValues({VarType::Current, VarLocation::Face, "All"});
+    ASSERT_EQ(values.size(), static_cast<size_t>(walls.getNumFaces()));
+    for (size_t i = 0; i < values.size(); ++i)
+        EXPECT_NEAR(values[i], 100 + 10 * walls.getFaceCenters()[i].x(), 1e-3);
 }

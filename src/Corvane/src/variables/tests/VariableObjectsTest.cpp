@@ -1,5 +1,4 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
-
 #include "yol/Units/Quantity.h"
 
 using namespace yol;

@@ -1,0 +1,89 @@
+#include "Corvane/src/regions/RegionHighlights.h"
+
+#include "Corvane/src/app/EngineApp.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/ColourMap.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+GeometricZAQObject* findRegion(const std::string& nameOrPath) {
+    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(nameOrPath));
+}
+
+bool isRegion(const ZAQObject& object) {
+    const std::string type = object.getType();
+    return type == "BOUNDARY" || type == "PRIMITIVE2D" || type.starts_with("COMPOSITE");
+}
+
+} // namespace
+
+std::vector<GeometricZAQObject*> getAllRegionObjects() {
+    std::vector<GeometricZAQObject*> regions;
+    for (const char* type : {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"})
+        for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
+            if (auto* region = dynamic_cast<GeometricZAQObject*>(object))
+                regions.push_back(region);
+    return regions;
+}
+
+void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::vector<std::string>& domains) {
+    if (EngineApp::instance()->getEngineMode() != EngineOptions::gui || !region)
+        return;
+    std::string look = Preferences::instance()->getPrefValue("Viewer Highlight Type");
+    if (look == "Face Highlight")
+        look = "Surface Mesh";
+    for (const std::string& domain : domains) {
+        Geometry* faces = DataStorage::instance()->getGeometryInStorage(domain) ? region->getGeometry(domain) : nullptr;
+        if (!faces)
+            continue;
+        GraphicObject outline;
+        outline.setPath(region->getPath());
+        outline.setDomain(domain);
+        outline.setHighlightType(look);
+        outline.setGeometry(faces);
+        outline.setColourMap(ColourMapZAQObject::getMinimalColourMapZAQObject()->getColourMap());
+        outline.setLineColourIndex(
+            outline.getColourMap().addCustomColour(ViewerInterface::instance()->getOutlineColour()));
+        region->draw(&outline);
+    }
+}
+
+bool pregenerateHighlightOfRegion(const std::string& name, const std::string& domain) {
+    GeometricZAQObject* region = name.empty() ? nullptr : findRegion(name);
+    if (!region)
+        return false;
+    std::vector<std::string> domains = region->getDomainNameList();
+    if (!domain.empty()) {
+        if (std::find(domains.begin(), domains.end(), domain) == domains.end())
+            return false;
+        domains = {domain};
+    }
+    pregenerateRegionHighlightGeometry(region, domains);
+    return true;
+}
+
+bool pregenerateRegionHighlights(const std::vector<std::string>& names, const std::string& domain) {
+    bool areAllMade = true;
+    for (const std::string& name : names)
+        areAllMade &= pregenerateHighlightOfRegion(name, domain);
+    if (names.empty())
+        for (GeometricZAQObject* region : getAllRegionObjects())
+            pregenerateHighlightOfRegion(region->getPath(), domain);
+    return areAllMade;
+}
+
+void pregenerateShownRegionHighlights() {
+    for (const std::string& path : ViewerInterface::instance()->getObjectPaths())
+        if (GeometricZAQObject* object = findRegion(path); object && isRegion(*object))
+            pregenerateRegionHighlightGeometry(object, object->getDomainNameList());
+}
+
+} // namespace yol

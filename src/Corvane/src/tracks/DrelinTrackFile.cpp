@@ -1,0 +1,268 @@
+#include "Corvane/src/tracks/DrelinTrackFile.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/EncodingUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/XMLSAXDocument.h"
+
+#include <charconv>
+
+namespace yol {
+
+namespace {
+
+data::error failure(const UserMsg& text) {
+    return data::error("DrelinTrackFile", "read", text);
+}
+
+template <class T>
+bool toValue(std::string_view text, T& value) {
+    text = StringUtilities::trimmed(text);
+    if constexpr (std::is_floating_point_v<T>)
+        return StringUtilities::toNumber(text, value);
+    else {
+        uint64_t whole = 0; // identifiers use all 64 bits
+        const bool isNegative = text.starts_with('-');
+        if (isNegative)
+            text.remove_prefix(1);
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), whole);
+        value = static_cast<T>(isNegative ? 0 - whole : whole);
+        return error == std::errc() && end == text.data() + text.size();
+    }
+}
+
+// Whole numbers come in 4 or 8 bytes each: the count tells which.
+template <class T>
+bool decode(const std::string& text, const std::string& format, size_t count, std::vector<T>& values) {
+    if (format == "Base64/LE") {
+        if constexpr (std::is_floating_point_v<T>)
+            return EncodingUtilities::DecodeBase64ToFloatVector(text, values);
+        else {
+            std::vector<int> small;
+            std::vector<std::size_t> large;
+            if (EncodingUtilities::DecodeBase64ToIntVector(text, small) && small.size() == count)
+                values.assign(small.begin(), small.end());
+            else if (EncodingUtilities::DecodeBase64ToSizeTVector(text, large))
+                values.assign(large.begin(), large.end());
+            return !values.empty() || count == 0;
+        }
+    }
+    if (!format.empty() && format != "ASCII")
+        return false;
+    constexpr std::string_view blanks = " \t\r\n";
+    const std::string_view all = text;
+    for (size_t begin = all.find_first_not_of(blanks); begin != std::string_view::npos;) {
+        const size_t end = std::min(all.find_first_of(blanks, begin), all.size());
+        T value{};
+        if (!toValue(all.substr(begin, end - begin), value))
+            return false;
+        values.push_back(value);
+        begin = all.find_first_not_of(blanks, end);
+    }
+    return true;
+}
+
+XMLElement anyData(const std::string& item) {
+    return {"Data", {{"item", item}}};
+}
+
+const XMLElement::Path itemsPath = {"ParticleTracks", "Items"}, tracksPath = {"ParticleTracks", "Tracks"};
+
+} // namespace
+
+DrelinTrackFile::DrelinTrackFile(std::string path) : path_(std::move(path)) {
+    if (!YOLFile::isRegularFile(path_))
+        throw data::invalid("DrelinTrackFile", "open", UserMsg("File '%1' does not exist.").arg(path_));
+    root_ = XMLSAXDocument(path_).buildFileData(false);
+    const XMLElement* items = root_->getElement(itemsPath);
+    if (!items || !root_->getElement(tracksPath))
+        throw failure(UserMsg("'%1' holds no particle tracks.").arg(path_));
+    for (auto item = items->childrenBegin(); item != items->childrenEnd(); ++item) {
+        int number = 0;
+        if (!StringUtilities::toNumber(item->attributeVal("id"), number))
+            throw failure(UserMsg("Cannot convert variable ID."));
+        names_.push_back(item->attributeVal("name"));
+        items_.emplace(names_.back(), std::to_string(number)); // of two equal names the first counts
+    }
+}
+
+const XMLElement& DrelinTrackFile::findItem(const std::string& variable) const {
+    const XMLElement* item = root_->getElement(itemsPath)->getChild({"Item", {{"name", variable}}});
+    if (!item)
+        throw failure(UserMsg("Could not find DRELIN Particle Track variable: '%1'").arg(variable));
+    return *item;
+}
+
+std::string DrelinTrackFile::getVariableUnits(const std::string& variable) const {
+    return findItem(variable).attributeVal("units");
+}
+
+std::map<std::string, std::map<std::string, std::string>>
+DrelinTrackFile::getVariableOptions(const std::string& variable) const {
+    const XMLElement& item = findItem(variable);
+    if (item.attributeVal("type") != "OPTION")
+        throw failure(UserMsg("Variable '%1' is not an 'OPTION' type variable.").arg(variable));
+    std::map<std::string, std::map<std::string, std::string>> options;
+    for (auto option = item.childrenBegin(); option != item.childrenEnd(); ++option)
+        options.emplace(option->attributeVal("name"), option->attributes());
+    return options;
+}
+
+void DrelinTrackFile::fetch(const std::vector<std::string>& variables) {
+    bool isMissing = false;
+    for (const std::string& variable : variables) {
+        findItem(variable);
+        XMLElement::Path path = tracksPath;
+        path.push_back("Section");
+        path.push_back(anyData(items_.at(variable)));
+        isMissing |= root_->flagForRetrieval(path);
+    }
+    if (isMissing)
+        XMLSAXDocument(path_).retrieveData(*root_);
+    root_->clearRetrievalFlags();
+}
+
+template <class T>
+std::vector<T> DrelinTrackFile::read(const std::string& variable) {
+    fetch({variable});
+    std::vector<T> values;
+    const XMLElement& tracks = *root_->getElement(tracksPath);
+    for (auto section = tracks.childrenBegin(); section != tracks.childrenEnd(); ++section) {
+        const XMLElement* data = section->getChild(anyData(items_.at(variable)));
+        int length = 0;
+        if (!StringUtilities::toNumber(section->attributeVal("length"), length) || length < 0 || !data)
+            throw failure(
+                UserMsg("Could not read section data size for section: '%1'").arg(section->attributeVal("id")));
+        std::vector<T> part;
+        if (StringUtilities::isTrue(data->attributeVal("constant"))) {
+            T value{};
+            if (!toValue(data->elementData(), value))
+                throw failure(UserMsg("Could not read constant file data!"));
+            part.assign(static_cast<size_t>(length), value);
+        } else if (!decode(data->elementData(), data->attributeVal("dataFormat"), static_cast<size_t>(length), part) ||
+                   part.size() != static_cast<size_t>(length))
+            throw failure(UserMsg("The values of '%1' in section '%2' of '%3' are damaged.")
+                              .arg(variable)
+                              .arg(section->attributeVal("id"))
+                              .arg(path_));
+        values.insert(values.end(), part.begin(), part.end());
+    }
+    return values;
+}
+
+std::vector<float> DrelinTrackFile::readFloats(const std::string& variable) {
+    return read<float>(variable);
+}
+std::vector<int64_t> DrelinTrackFile::readIntegers(const std::string& variable) {
+    return read<int64_t>(variable);
+}
+
+TripletYOLVector DrelinTrackFile::readTriplets(const std::vector<std::string>& variables) {
+    if (variables.size() != 3)
+        throw failure(UserMsg("Invalid number of variable names specified for reading Triplet variable data.  Expected "
+                              "3, received %1.")
+                          .arg(variables.size()));
+    fetch(variables);
+    const std::vector<float> x = readFloats(variables[0]), y = readFloats(variables[1]), z = readFloats(variables[2]);
+    if (x.size() != y.size() || x.size() != z.size())
+        throw failure(UserMsg("Inconsistent dataset size among triplet vector components."));
+    TripletYOLVector points(x.size());
+    for (size_t i = 0; i < x.size(); ++i)
+        points[i].set(x[i], y[i], z[i]);
+    return points;
+}
+
+// Sections tell their ranges; only those with one value for all points must be read.
+std::pair<float, float> DrelinTrackFile::getVariableRange(const std::string& variable) {
+    findItem(variable);
+    XMLElement constant = anyData(items_.at(variable));
+    constant.addAttribute("constant", "true");
+    if (root_->flagForRetrieval({"ParticleTracks", "Tracks", "Section", constant}))
+        XMLSAXDocument(path_).retrieveData(*root_);
+    root_->clearRetrievalFlags();
+
+    std::pair<float, float> range(UNDEFINED, UNDEFINED);
+    const XMLElement& tracks = *root_->getElement(tracksPath);
+    for (auto section = tracks.childrenBegin(); section != tracks.childrenEnd(); ++section) {
+        const XMLElement* data = section->getChild(anyData(items_.at(variable)));
+        if (!data)
+            continue;
+        const bool isConstant = StringUtilities::isTrue(data->attributeVal("constant"));
+        float min = 0, max = 0;
+        if (toValue(isConstant ? data->elementData() : data->attributeVal("minimum"), min))
+            range.first = range.first == UNDEFINED ? min : std::min(range.first, min);
+        if (toValue(isConstant ? data->elementData() : data->attributeVal("maximum"), max))
+            range.second = range.second == UNDEFINED ? max : std::max(range.second, max);
+    }
+    return range;
+}
+
+const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& injections) {
+    const auto known = tracks_.find(injections);
+    if (known != tracks_.end())
+        return known->second;
+    fetch({"Particle ID", "Injection"});
+    const std::vector<int64_t> particles = readIntegers("Particle ID"), injectionOf = readIntegers("Injection");
+    if (particles.size() != injectionOf.size())
+        throw failure(UserMsg("'%1' has another number of injections than of particles.").arg(path_));
+    Tracks tracks;
+    for (size_t i = 0; i < particles.size(); ++i)
+        if (injections.contains(static_cast<int>(injectionOf[i])))
+            tracks[static_cast<uint64_t>(particles[i])].push_back(static_cast<int>(i));
+    return tracks_.emplace(injections, std::move(tracks)).first->second;
+}
+
+// --- All files
+
+DrelinTrackFiles* DrelinTrackFiles::instance() {
+    static DrelinTrackFiles files;
+    return &files;
+}
+
+DrelinTrackFile& DrelinTrackFiles::open(const std::string& path, const std::string& user, bool reload) {
+    const std::string fullPath = YOLFile::getFilePath(path);
+    const auto known = files_.find(fullPath);
+    auto file = known == files_.end() || reload ? std::make_unique<DrelinTrackFile>(fullPath) : nullptr;
+    Entry& entry = files_[fullPath];
+    if (file)
+        entry.file = std::move(file);
+    entry.users.insert(user);
+    return *entry.file;
+}
+
+void DrelinTrackFiles::removeUser(const std::string& user) {
+    for (auto entry = files_.begin(); entry != files_.end();) {
+        const bool wasUsed = entry->second.users.erase(user) > 0;
+        entry = wasUsed && entry->second.users.empty() ? files_.erase(entry) : std::next(entry);
+    }
+}
+
+std::set<std::string> DrelinTrackFiles::getUsers(const std::string& path) const {
+    const auto found = files_.find(YOLFile::getFilePath(path));
+    return found == files_.end() ? std::set<std::string>() : found->second.users;
+}
+
+// "coal-fine" in the file is "Coal Fine" to the user.
+static std::string makeDisplayName(std::string name) {
+    bool isFirst = true;
+    for (char& c : name) {
+        if (std::string_view("-_$^#").find(c) != std::string_view::npos)
+            c = ' ';
+        const std::string_view letter(&c, 1);
+        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
+        isFirst = c == ' ';
+    }
+    return name;
+}
+
+std::set<std::string> DrelinTrackFiles::getTrackMaterials() const {
+    std::set<std::string> materials;
+    for (const auto& [path, entry] : files_)
+        for (const auto& [option, attributes] : entry.file->getVariableOptions("Injection"))
+            if (const auto material = attributes.find("data"); material != attributes.end())
+                materials.insert(makeDisplayName(material->second));
+    return materials;
+}
+
+} // namespace yol

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Utilities/XMLElement.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// The particle tracks that another solver, Drelin, writes as XML. Its points lie in sections; the n-th value of every
+// variable belongs to the n-th point of the file. Values are read when they are asked for, and kept.
+//
+// Names that the file doesn't have, and values that are no numbers, throw data::error.
+class DrelinTrackFile {
+  public:
+    explicit DrelinTrackFile(std::string path); // reads the list of variables
+
+    const std::vector<std::string>& getVariableNames() const { return names_; } // in the file's order
+    std::string getVariableUnits(const std::string& variable) const;
+    std::pair<float, float> getVariableRange(const std::string& variable); // UNDEFINED when the file tells none
+    // Of a variable that is a choice ("Injection"): the attributes of each option, by its name.
+    std::map<std::string, std::map<std::string, std::string>> getVariableOptions(const std::string& variable) const;
+
+    std::vector<float> readFloats(const std::string& variable);
+    std::vector<int64_t> readIntegers(const std::string& variable);
+    TripletYOLVector readTriplets(const std::vector<std::string>& threeVariables);
+
+    // The points of each particle, by its identifier, for some injections. Valid as long as the file.
+    using Tracks = std::map<uint64_t, std::vector<int>>;
+    const Tracks& getTracks(const std::set<int>& injections);
+
+  private:
+    const XMLElement& findItem(const std::string& variable) const;
+    void fetch(const std::vector<std::string>& variables); // one pass over the file
+    template <class T>
+    std::vector<T> read(const std::string& variable);
+
+    std::string path_;
+    std::unique_ptr<XMLElement> root_;
+    std::vector<std::string> names_;
+    std::map<std::string, std::string> items_; // the item number of each variable, as the file writes it
+    std::map<std::set<int>, Tracks> tracks_;
+};
+
+// The track files that objects use, each read once.
+class DrelinTrackFiles {
+  public:
+    static DrelinTrackFiles* instance();
+
+    // `user` is the path of the object that draws the tracks. reload: the file has changed.
+    DrelinTrackFile& open(const std::string& path, const std::string& user, bool reload = false);
+    void removeUser(const std::string& user); // closes files that nobody uses any more
+    std::set<std::string> getUsers(const std::string& path) const;
+    std::set<std::string> getTrackMaterials() const; // of all files, as the user reads them
+
+  private:
+    struct Entry {
+        std::unique_ptr<DrelinTrackFile> file;
+        std::set<std::string> users;
+    };
+    std::map<std::string, Entry> files_;
+};
+
+} // namespace yol

@@ -1,0 +1,49 @@
+#include "Corvane/src/tracks/DrelinTrackFile.h"
+
+#include "yol/Exception/Exceptions.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+using namespace yol;
+
+namespace {
+
+std::string write(const std::string& name, const std::string& identifiers) {
+    const std::string path = testing::TempDir() + name;
+    std::ofstream(path) << R"(<ParticleTracks><Items>
+<Item id="1" name="Particle ID"/><Item id="2" name="Injection" type="OPTION"><Option name="coal" id="7" data="coal-fine"/></Item>
+<Item id="3" name="Particle Time" units="s"/></Items><Tracks>
+<Section id="a" length="3"><Data item="1">)"
+                        << identifiers << R"(</Data><Data item="2" constant="true">7</Data>
+<Data item="3" minimum="0" maximum="0.5">0 0.25
+ 0.5</Data></Section>
+<Section id="b" length="2"><Data item="1" constant="true">5</Data><Data item="2">7 8</Data>
+<Data item="3" constant="true">2</Data></Section></Tracks></ParticleTracks>)";
+    return path;
+}
+
+} // namespace
+
+TEST(DrelinTrackFile, JoinsTheSectionsOfEachParticle) {
+    DrelinTrackFiles& files = *DrelinTrackFiles::instance();
+    DrelinTrackFile& file = files.open(write("tracks.xml", "1000000000000 5 1000000000000"), "/TRACK:1");
+    EXPECT_EQ(file.readFloats("Particle Time"), (std::vector<float>{0, 0.25f, 0.5f, 2, 2}));
+    EXPECT_EQ(file.getVariableRange("Particle Time"), std::pair(0.f, 2.f));
+    EXPECT_EQ(file.getVariableUnits("Particle Time"), "s");
+    const DrelinTrackFile::Tracks expected = {{5, {1, 3}}, {1000000000000, {0, 2}}};
+    EXPECT_EQ(file.getTracks({7}), expected);
+    EXPECT_EQ(files.getTrackMaterials(), std::set<std::string>{"Coal Fine"});
+    files.removeUser("/TRACK:1");
+    EXPECT_TRUE(files.getTrackMaterials().empty());
+}
+
+TEST(DrelinTrackFile, RefusesWhatIsDamaged) {
+    for (const char* identifiers : {"1 2", "1 2 x", "1 2 3 4"}) {
+        DrelinTrackFile file(write("damaged.xml", identifiers));
+        EXPECT_THROW(file.getTracks({7}), data::error) << identifiers;
+        EXPECT_THROW(file.readFloats("Particle Colour"), data::error);
+    }
+    EXPECT_THROW(DrelinTrackFile("missing.xml"), data::invalid);
+}

@@ -1,0 +1,28 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+using namespace yol;
+
+// Pressure is linear along the duct. The faces of inlet and outlet tell it exactly, but for their rims, where the walls
+// count.
+TEST_F(EngineFixture, NodesTakeTheValuesOfElementsAndBoundaryFaces) {
+    load("duct.res", resultswriter::writeElementDuct, "", 1000);
+    const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    const std::vector<float> pressure = scalar("Pressure", duct);
+    const Geometry* mesh = store.getGeometry(duct);
+    ASSERT_EQ(pressure.size(), mesh->getVertices().size());
+    double worst = 0, worstAtEnds = 0;
+    for (size_t i = 0; i < pressure.size(); ++i) {
+        const auto [x, y, z] =
+            std::tuple(mesh->getVertices()[i].x(), mesh->getVertices()[i].y(), mesh->getVertices()[i].z());
+        const double off = std::fabs(pressure[i] - (100 + 10 * x));
+        worst = std::max(worst, off);
+        if ((x == 0 || x == 2) && y > 0 && y < 1 && z > 0 && z < 1)
+            worstAtEnds = std::max(worstAtEnds, off);
+    }
+    EXPECT_LT(worst, 1.5);
+    EXPECT_LT(worstAtEnds, 1e-3);
+    const auto* velocity = dynamic_cast<VectorVariable*>(store.getVariable("Velocity", duct));
+    ASSERT_TRUE(velocity);
+    EXPECT_NEAR(velocity->getMax(), 2, 1e-5);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
