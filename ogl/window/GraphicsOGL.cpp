@@ -18,7 +18,6 @@ namespace {
 using GL = QOpenGLFunctions_3_3_Core;
 
 constexpr size_t trianglesPerChunk = 1 << 16; // left out together when none is in sight
-constexpr size_t drawnTwiceUpTo = 1'000'000;  // triangles
 constexpr int mostSamples = 4;
 
 // What a program does beyond the bare colour; each stands for a macro of the shaders.
@@ -113,6 +112,7 @@ struct GraphicsOGL::Impl {
     GL* gl = nullptr;
     QOpenGLContext* context = nullptr;
     void (*offsetClamp)(GLfloat, GLfloat, GLfloat) = nullptr; // where the driver has it
+    size_t drawnTwiceUpTo = 0;                                // triangles, see DrawFaces
 
     std::unordered_map<unsigned, GLuint> programs; // by features
     std::unordered_map<uint64_t, MeshBuffers> meshes;
@@ -126,6 +126,8 @@ struct GraphicsOGL::Impl {
     // apart and share the scene's depths.
     int width = 0, height = 0;
     GLuint sceneTarget = 0, layersTarget = 0, pictureTarget = 0, sumTarget = 0;
+    GLuint depths = 0;
+    GLint samples = 0;
     std::vector<GLuint> renderbuffers, textures;
     GLuint pictureTexture = 0, sumTexture = 0, weightTexture = 0;
     GLuint emptyArray = 0;
@@ -133,6 +135,13 @@ struct GraphicsOGL::Impl {
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
     QImage overlay;
+    // Pictures that fill the viewport keep their memory from frame to frame.
+    struct Canvas {
+        GLuint texture = 0;
+        QSize size;
+        qint64 shown = 0; // QImage::cacheKey
+    };
+    Canvas overlayCanvas, backdropCanvas;
     std::unique_ptr<QPainter> painter;
 
     // --- The context
@@ -152,6 +161,9 @@ struct GraphicsOGL::Impl {
             if (!offsetClamp && (current->hasExtension("GL_EXT_polygon_offset_clamp") ||
                                  current->hasExtension("GL_ARB_polygon_offset_clamp")))
                 offsetClamp = reinterpret_cast<decltype(offsetClamp)>(current->getProcAddress(name));
+        const std::string_view renderer = reinterpret_cast<const char*>(gl->glGetString(GL_RENDERER));
+        const bool isSoftware = renderer.find("pipe") != std::string_view::npos; // llvmpipe, softpipe
+        drawnTwiceUpTo = isSoftware ? 30'000 : 2'000'000;
         gl->glGenVertexArrays(1, &emptyArray);
         return true;
     }
@@ -163,6 +175,7 @@ struct GraphicsOGL::Impl {
         renderbuffers.clear();
         textures.clear();
         sceneTarget = layersTarget = pictureTarget = sumTarget = 0;
+        overlayCanvas = backdropCanvas = {};
         width = height = 0;
         offsetClamp = nullptr;
         gl = nullptr;
@@ -195,6 +208,24 @@ struct GraphicsOGL::Impl {
         gl->glBindFramebuffer(GL_FRAMEBUFFER, target);
         return target;
     }
+    void attach(GLenum where, GLuint buffer) {
+        gl->glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, buffer);
+    }
+    void attachTexture(GLenum where, GLuint texture) {
+        gl->glFramebufferTexture2D(GL_FRAMEBUFFER, where, GL_TEXTURE_2D, texture, 0);
+    }
+    // Many scenes need none.
+    void makeLayersTargets() {
+        const GLenum both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+        layersTarget = makeTarget();
+        attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA16F, samples));
+        attach(GL_COLOR_ATTACHMENT1, makeRenderbuffer(GL_RGBA16F, samples));
+        attach(GL_DEPTH_ATTACHMENT, depths);
+        gl->glDrawBuffers(2, both);
+        sumTarget = makeTarget();
+        attachTexture(GL_COLOR_ATTACHMENT0, sumTexture = makeTexture(GL_RGBA16F));
+        attachTexture(GL_COLOR_ATTACHMENT1, weightTexture = makeTexture(GL_RGBA16F));
+    }
     bool makeTargets(int newWidth, int newHeight) {
         if (newWidth == width && newHeight == height)
             return pictureTarget != 0;
@@ -211,28 +242,12 @@ struct GraphicsOGL::Impl {
         if (width < 1 || height < 1)
             return false;
 
-        GLint samples = 0;
         gl->glGetIntegerv(GL_MAX_SAMPLES, &samples);
         samples = std::min(samples, mostSamples);
-        const auto attach = [&](GLenum where, GLuint buffer) {
-            gl->glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, buffer);
-        };
-        const auto attachTexture = [&](GLenum where, GLuint texture) {
-            gl->glFramebufferTexture2D(GL_FRAMEBUFFER, where, GL_TEXTURE_2D, texture, 0);
-        };
-        const GLenum both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
-        const GLuint depths = makeRenderbuffer(GL_DEPTH_COMPONENT24, samples);
+        depths = makeRenderbuffer(GL_DEPTH_COMPONENT24, samples);
         sceneTarget = makeTarget();
         attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA8, samples));
         attach(GL_DEPTH_ATTACHMENT, depths);
-        layersTarget = makeTarget();
-        attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA16F, samples));
-        attach(GL_COLOR_ATTACHMENT1, makeRenderbuffer(GL_RGBA16F, samples));
-        attach(GL_DEPTH_ATTACHMENT, depths);
-        gl->glDrawBuffers(2, both);
-        sumTarget = makeTarget();
-        attachTexture(GL_COLOR_ATTACHMENT0, sumTexture = makeTexture(GL_RGBA16F));
-        attachTexture(GL_COLOR_ATTACHMENT1, weightTexture = makeTexture(GL_RGBA16F));
         pictureTarget = makeTarget();
         attachTexture(GL_COLOR_ATTACHMENT0, pictureTexture = makeTexture(GL_RGBA8));
         gl->glDisable(GL_SCISSOR_TEST);
@@ -492,11 +507,30 @@ struct GraphicsOGL::Impl {
     void drawPicture(const QImage& image, GLenum blend, const auto& draw) {
         gl->glActiveTexture(GL_TEXTURE0);
         const GLuint texture = uploadPicture(image.convertToFormat(QImage::Format_RGBA8888_Premultiplied), false);
+        drawBlended(blend, draw);
+        gl->glDeleteTextures(1, &texture);
+    }
+    void useCanvas(Canvas& canvas, const QImage& image) {
+        gl->glActiveTexture(GL_TEXTURE0);
+        gl->glBindTexture(GL_TEXTURE_2D, canvas.texture);
+        const qint64 before = std::exchange(canvas.shown, image.cacheKey());
+        if (canvas.size == image.size() && before == canvas.shown)
+            return;
+        const QImage pixels = image.convertToFormat(QImage::Format_RGBA8888_Premultiplied);
+        if (canvas.size == image.size()) {
+            gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, pixels.width(), pixels.height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                                pixels.constBits());
+            return;
+        }
+        gl->glDeleteTextures(1, &canvas.texture);
+        canvas.texture = uploadPicture(pixels, false);
+        canvas.size = image.size();
+    }
+    void drawBlended(GLenum blend, const auto& draw) {
         gl->glEnable(GL_BLEND);
         gl->glBlendFunc(GL_ONE, blend);
         draw();
         gl->glDisable(GL_BLEND);
-        gl->glDeleteTextures(1, &texture);
     }
 
     // --- Drawing
@@ -516,6 +550,8 @@ struct GraphicsOGL::Impl {
             gl->glDisable(GL_BLEND);
             return;
         }
+        if (!layersTarget)
+            makeLayersTargets();
         limitTo(layersTarget);
         if (!hasLayers) {
             const GLfloat nothing[] = {0, 0, 0, 1};
@@ -696,7 +732,8 @@ void GraphicsOGL::DrawBackdrop(const QImage& image) {
     Impl& d = *impl_;
     d.limitTo(d.sceneTarget);
     d.gl->glDisable(GL_DEPTH_TEST);
-    d.drawPicture(image, GL_ZERO, [&] { d.drawOverPass(0); });
+    d.useCanvas(d.backdropCanvas, image);
+    d.drawBlended(GL_ZERO, [&] { d.drawOverPass(0); });
 }
 
 void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
@@ -740,7 +777,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         const auto steps = static_cast<float>(style.polygonOffset);
         // The back of a closed body must not shine through along its outline, where both sides meet.
         if (style.culling == SurfaceStyle::noCulling && style.lit && !style.transparent &&
-            buffers.indexCount < 3 * drawnTwiceUpTo) {
+            buffers.indexCount < 3 * d.drawnTwiceUpTo) {
             draw(SurfaceStyle::backFaces, steps);
             draw(SurfaceStyle::frontFaces, steps + 0.5f);
         } else {
@@ -799,7 +836,9 @@ void GraphicsOGL::DrawSprite(const QImage& image, Vec3f window, const SurfaceSty
 QPainter* GraphicsOGL::BeginOverlays() {
     Impl& d = *impl_;
     d.finishScene();
-    d.overlay = QImage(d.pass.width, d.pass.height, QImage::Format_RGBA8888_Premultiplied);
+    // One picture serves all frames: fresh memory costs more than the painting.
+    if (d.overlay.width() != d.pass.width || d.overlay.height() != d.pass.height)
+        d.overlay = QImage(d.pass.width, d.pass.height, QImage::Format_RGBA8888_Premultiplied);
     if (d.overlay.isNull())
         return nullptr;
     d.overlay.fill(Qt::transparent);
@@ -815,8 +854,8 @@ void GraphicsOGL::EndOverlays() {
     d.painter.reset();
     d.limitTo(d.pictureTarget);
     d.gl->glDisable(GL_DEPTH_TEST);
-    d.drawPicture(d.overlay, GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
-    d.overlay = {};
+    d.useCanvas(d.overlayCanvas, d.overlay);
+    d.drawBlended(GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
 }
 
 bool GraphicsOGL::Present(unsigned framebuffer, int width, int height) {

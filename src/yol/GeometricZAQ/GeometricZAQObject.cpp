@@ -455,7 +455,8 @@ bool GeometricZAQObject::isVisible(bool checkViews) const {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport)
         if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
-            view && view->getObjectVisibilitySet().contains(getPath()))
+            // By the list itself: a view that filters leaves out what isn't drawn yet.
+            view && view->ViewZAQObject::getObjectVisibilitySet().contains(getPath()))
             return true;
     return false;
 }

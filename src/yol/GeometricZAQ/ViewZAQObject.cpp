@@ -56,7 +56,7 @@ void ViewZAQObject::calculate(const std::string&) {
 
     // Objects that no view has shown since they changed have never been drawn.
     const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths();
-    std::set<std::string> missing = getObjectVisibilitySet();
+    std::set<std::string> missing = ViewZAQObject::getObjectVisibilitySet();
     std::erase_if(missing, [&](const std::string& path) { return drawn.contains(path); });
     ViewerClient().redraw(missing);
 }

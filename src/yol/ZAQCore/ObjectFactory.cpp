@@ -17,6 +17,11 @@ void ObjectFactory::registerBaseType(const std::string& className, ZAQObject* pr
     prototypes_[className].reset(prototype);
 }
 
+bool ObjectFactory::canCreate(const std::string& type) const {
+    const auto definition = TypeDefinitions::instance().find(type);
+    return definition && prototypes_.contains(definition->className);
+}
+
 ZAQObject* ObjectFactory::createObject(const std::string& type, const std::string& name) {
     return createObject("", type, name);
 }

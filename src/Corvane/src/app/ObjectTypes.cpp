@@ -5,18 +5,19 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/CaseCalcFunc.h"
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/DrelinFaceCenterCalculator.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/views/ObjectTransformZAQObject.h"
+#include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
+#include "Corvane/src/views/RedrawCalcFunc.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/ExpressionServer.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -34,20 +35,23 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    VariableZAQObject::registerBaseType();
+    registerVariableTypes();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
     ResultsSurfaceGeometry::registerType();
+    ResGeometry::registerType();
     ResultsSurfaceGeometricZAQObject::registerBaseType();
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
+    ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
 }
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
 }
 
 void registerServices() {
@@ -57,17 +61,17 @@ void registerServices() {
     }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostGraphicTransformer transformer;
+    GeometricZAQObject::setGraphicTransformer(&transformer);
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);
 
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
-    static ExpressionServer names;
-    names.registerWithEvaluator();
+    registerVariableServices();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
-    FunctionCalculator::instance();
 }
 
 } // namespace yol

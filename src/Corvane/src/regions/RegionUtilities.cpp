@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -51,14 +52,14 @@ class RegionCreator {
     void createPrimitives();
     void createComposites();
     void createSurfaces();
+    void createParticleClouds();
+    void createParticleTracks();
 
   private:
     // What all regions have. Null when none of the domains is loaded.
     template <class Info>
     ZAQObject* create(const Info& info, const std::set<std::string>& domains) {
-        Names loaded;
-        std::set_intersection(domains.begin(), domains.end(), loadedDomains_.begin(), loadedDomains_.end(),
-                              std::back_inserter(loaded));
+        const Names loaded = getLoaded(domains);
         if (loaded.empty())
             return nullptr;
         auto* region = dynamic_cast<RegionGeometricZAQObject*>(&getOrCreate(info.path));
@@ -76,6 +77,15 @@ class RegionCreator {
         region->setCurrentTimestep(results_.getCurrentTimestep());
         region->setPending();
         return region;
+    }
+
+    // Null, and a word to the user, while the program has no such objects.
+    ZAQObject* createParticles(const std::string& path, const Names& domains);
+    Names getLoaded(const std::set<std::string>& domains) const {
+        Names loaded;
+        std::set_intersection(domains.begin(), domains.end(), loadedDomains_.begin(), loadedDomains_.end(),
+                              std::back_inserter(loaded));
+        return loaded;
     }
 
     static std::set<std::string> orOwn(const std::set<std::string>& domains, const std::string& own) {
@@ -147,6 +157,56 @@ void RegionCreator::createSurfaces() {
     }
 }
 
+ZAQObject* RegionCreator::createParticles(const std::string& path, const Names& domains) {
+    const std::string type = ZAQPath(path).getLastType();
+    if (domains.empty())
+        return nullptr;
+    if (!ObjectFactory::instance()->canCreate(type)) {
+        ErrorReporter::instance().reportError({"RegionUtilities", "createRegionZAQObjects",
+                                               UserMsg("The particles of '%1' are not shown: this program has no %2 "
+                                                       "objects.")
+                                                   .arg(ZAQPath(path).getLastName())
+                                                   .arg(type),
+                                               errorType::warning});
+        return nullptr;
+    }
+    ZAQObject& particles = getOrCreate(path);
+    particles.setValue("Case Name", getCaseName(path));
+    particles.setValue("Domain List", StringUtilities::vectorToString(domains, ','));
+    if (auto* computed = dynamic_cast<GenericZAQObject*>(&particles))
+        computed->setPending();
+    return &particles;
+}
+
+void RegionCreator::createParticleClouds() {
+    for (const auto& [path, info] : results_.getParticleSetInfoMap()) {
+        ZAQObject* cloud = createParticles(path, getLoaded({info.domains.begin(), info.domains.end()}));
+        const bool hasRadius = std::any_of(info.variables.begin(), info.variables.end(), [](const auto& variable) {
+            return variable.name == "Spray Particle.Radius";
+        });
+        if (!cloud || !hasRadius)
+            continue;
+        cloud->setValue("Variable", "Spray Particle.Radius");
+        cloud->setValue("Normalized", "Off");
+    }
+}
+
+void RegionCreator::createParticleTracks() {
+    std::set<std::string> materials;
+    for (const auto& [path, info] : results_.getParticleTrackInfoMap()) {
+        ZAQObject* tracks = createParticles(path, {loadedDomains_.begin(), loadedDomains_.end()});
+        if (!tracks)
+            continue;
+        tracks->setValue("Option", "From Res");
+        tracks->setValue("Material", info.material);
+        if (results_.isTransientCase())
+            tracks->setValue("Symbol Max Time Selection", "Current Time");
+        materials.insert(info.material);
+    }
+    if (ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER"))
+        reader->setValue("Particle Track Material List", StringUtilities::setToString(materials, ','));
+}
+
 } // namespace
 
 void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domains,
@@ -172,6 +232,8 @@ void RegionUtilities::createRegionZAQObjects(TROVDIImp& results, const std::set<
     creator.createPrimitives();
     creator.createComposites();
     creator.createSurfaces();
+    creator.createParticleClouds();
+    creator.createParticleTracks();
 }
 
 } // namespace yol

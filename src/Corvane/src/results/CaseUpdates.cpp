@@ -5,7 +5,6 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -225,9 +224,9 @@ void updateWireframe(bool isNewCase) {
     }
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))
         computed->setPending();
-    const ViewportManagerZAQObject* views = ViewportManagerZAQObject::getViewportManagerObject();
-    if (isNew && views && views->getViewObjectInViewport(1))
-        VisibilityExecutor().invoke({"show", wireframePath});
+    if (isNew)
+        for (const std::string& view : ZAQCoreAPI::instance()->getTopObjectPathsByType("VIEW"))
+            VisibilityExecutor().invoke({"show", wireframePath, "view=" + view});
 }
 
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {

@@ -29,7 +29,7 @@ std::set<std::string> updateDomainGroups();
 // Objects whose domain list names a group lose it, or are deleted when they name nothing else.
 void removeDomainGroup(const std::string& groupName);
 
-void updateWireframe(bool isNewCase); // a new wireframe is shown
+void updateWireframe(bool isNewCase); // a new one is shown in all views
 
 // Which domains are parts of a machine, and of what kind.
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results);

@@ -13,6 +13,7 @@
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/SymbolSizes.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
@@ -106,6 +107,7 @@ class DataReader::CaseLoad {
 
     void writeTimestep(const TROVDIImp& results);
     void finish();
+    void updateViews() const;
     void prepareHighlights() const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
@@ -489,11 +491,23 @@ void DataReader::CaseLoad::finish() {
     }
     if (!timestepChangeInProgress)
         updateObjects();
+    if (isNewCase_)
+        updateViews();
     if (isNewCase_ || isOtherFile_)
         prepareHighlights();
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+}
+
+void DataReader::CaseLoad::updateViews() const {
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    if (readerObject.getBoolValue("Open to Compare"))
+        return; // the comparison arranges them
+    if (!reader_.appendMode_)
+        updateViewportViewsForLoad();
+    else if (readerObject.getBoolValue("Open in New View") && getViewsOfCase(request_.caseName).empty())
+        updateNumberedViewsValidCase(request_.caseName);
 }
 
 void DataReader::CaseLoad::prepareHighlights() const {

@@ -5,6 +5,7 @@
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -58,6 +59,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     ZAQInterface::instance()->clearUndoStacks();
     const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
 
+    clearViewCaseReferences(caseName);
     if (cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
     removeCase(caseName, false);

@@ -1,6 +1,7 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Viewer/ViewerInterface.h"
 
 #include <fstream>
 
@@ -137,6 +138,23 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     run("> unload file=" + folder + "duct.res\n");
     EXPECT_FALSE(exists("/DATA READER"));
     EXPECT_EQ(DataReader::getDI(), nullptr);
+}
+
+TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
+    run("VIEW:View 1\nEND\nVIEW:View 2\nEND\nVIEWPORT MANAGER:\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(value("/VIEW:View 2", "Object Visibility List"), "/WIREFRAME:Wireframe");
+    run("DATA READER:\n  Open in New View = true\nEND\n");
+    load("pump.res", resultswriter::writePump, ", multifile=append", 27);
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Horizontal Split");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:View 2", "Valid Case"), "Case pump");
+    EXPECT_TRUE(ViewerInterface::instance()->getObjectPaths().contains("/WIREFRAME:Wireframe"));
+
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 2");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "");
 }
 
 TEST_F(Load, KeepsSeveralCasesInStep) {

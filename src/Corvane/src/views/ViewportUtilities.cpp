@@ -1,0 +1,177 @@
+#include "Corvane/src/views/ViewportUtilities.h"
+
+#include "Corvane/src/results/CaseObjects.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+#include <algorithm>
+#include <array>
+
+namespace yol {
+
+namespace {
+
+std::string getViewportParameter(int viewport) {
+    return "Viewport " + std::to_string(viewport) + " View";
+}
+
+const ZAQObject* findView(const std::string& name) {
+    return ObjectDB::instance()->getObjectByPath("/VIEW:" + name);
+}
+
+// Views of one case: neither those of all cases nor missing ones.
+bool isKeptToCase(const std::string& viewName) {
+    const ZAQObject* view = findView(viewName);
+    const std::string caseName = view ? view->getValue("Valid Case") : "";
+    return !caseName.empty() && caseName != "All Cases";
+}
+
+void addValidCase(ZAQBuilder& text, const std::string& viewName, const std::string& caseName) {
+    if (!findView(viewName))
+        return;
+    text.pushObject("VIEW", viewName);
+    text.addParam("Valid Case", caseName);
+    text.popObject();
+}
+
+void run(const ZAQBuilder& text) {
+    if (const std::string zaq = text.getZAQ(); !zaq.empty())
+        ZAQCoreAPI::instance()->processZAQ(zaq, zaqUpdateNormal);
+}
+
+} // namespace
+
+Names getViewportViews(bool skipFigures) {
+    Names views;
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    for (int viewport = 1; manager && viewport <= manager->getNumViewports(); ++viewport) {
+        const std::string name = StringUtilities::pathBaseName(manager->getValue(getViewportParameter(viewport)));
+        const ZAQObject* view = findView(name);
+        if (!skipFigures || (view && !view->getBoolValue("Is A Figure")))
+            views.push_back(name);
+    }
+    return views;
+}
+
+Names getUnusedNumberedViews() {
+    Names unused = {"View 1", "View 2", "View 3", "View 4"};
+    for (const std::string& used : getViewportViews(true))
+        std::erase(unused, used);
+    return unused;
+}
+
+Names getViewsOfCase(const std::string& caseName) {
+    Names views;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (view->getValue("Valid Case") == caseName)
+            views.push_back(view->getName());
+    return views;
+}
+
+std::string getLayoutWithOneMoreViewport(const std::string& layout) {
+    if (layout == "No Split")
+        return "Horizontal Split";
+    if (layout == "Vertical Split")
+        return "Vertical And Top Split";
+    return layout == "Horizontal Split" ? "Horizontal And Right Split" : "Horizontal And Vertical Split";
+}
+
+std::string getLayoutWithoutViewport(const std::string& layout, int viewport) {
+    static const std::map<std::string, std::array<const char*, 4>> smaller = {
+        {"Horizontal And Left Split", {"Horizontal Split", "Vertical Split", "Horizontal Split"}},
+        {"Vertical And Top Split", {"Vertical Split", "Vertical Split", "Horizontal Split"}},
+        {"Horizontal And Right Split", {"Vertical Split", "Horizontal Split", "Horizontal Split"}},
+        {"Vertical And Bottom Split", {"Horizontal Split", "Vertical Split", "Vertical Split"}},
+        {"Horizontal And Vertical Split",
+         {"Vertical And Bottom Split", "Vertical And Bottom Split", "Vertical And Top Split",
+          "Vertical And Top Split"}},
+    };
+    const auto found = smaller.find(layout);
+    const char* result = found == smaller.end() ? nullptr : found->second.at(viewport - 1);
+    return result ? result : "No Split";
+}
+
+int addViewportForView(std::string& viewName) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    if (!manager)
+        return 0;
+    const std::string layout = manager->getValue("Viewport Layout");
+    const std::string larger = getLayoutWithOneMoreViewport(layout);
+    const Names unused = getUnusedNumberedViews();
+    if (larger == layout || (viewName.empty() && unused.empty()))
+        return 0;
+    if (viewName.empty())
+        viewName = unused.front();
+    const int viewport = manager->getNumViewports() + 1;
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport Layout", larger);
+    text.addParam(getViewportParameter(viewport), viewName);
+    run(text);
+    return viewport;
+}
+
+void removeViewport(int viewport) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    if (!manager || manager->getNumViewports() == 1)
+        return;
+    Names views = getViewportViews(false);
+    views.erase(views.begin() + viewport - 1);
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport Layout", getLayoutWithoutViewport(manager->getValue("Viewport Layout"), viewport));
+    for (size_t i = 0; i < views.size(); ++i)
+        text.addParam(getViewportParameter(static_cast<int>(i) + 1), views[i]);
+    run(text);
+}
+
+void updateViewportViewsForLoad() {
+    ZAQBuilder text;
+    Names views = getViewportViews(true);
+    const Names unused = getUnusedNumberedViews();
+    views.insert(views.end(), unused.begin(), unused.end());
+    for (const std::string& view : views)
+        if (isKeptToCase(view))
+            addValidCase(text, view, "");
+    run(text);
+}
+
+void updateNumberedViewsValidCase(const std::string& caseName) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    if (!manager)
+        return;
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const Names shown = getViewportViews(true);
+    ZAQBuilder text;
+    // With the second case the views so far become those of the first.
+    if (cases.size() == 2 && std::none_of(shown.begin(), shown.end(), isKeptToCase))
+        for (const std::string& view : shown)
+            addValidCase(text, view, cases[cases[0]->getName() == caseName ? 1 : 0]->getName());
+    std::string view;
+    int viewport = addViewportForView(view);
+    if (viewport == 0) { // the window is full: the cases take turns
+        viewport = static_cast<int>((cases.size() + 3) % 4) + 1;
+        view = "View " + std::to_string(viewport);
+    }
+    addValidCase(text, view, caseName);
+    run(text);
+    if (!manager->getBoolValue("Synchronize Camera"))
+        ViewerInterface::instance()->centerView(viewport);
+}
+
+void clearViewCaseReferences(const std::string& caseName) {
+    const Names ofCase = getViewsOfCase(caseName);
+    const Names shown = getViewportViews(false);
+    for (int viewport = static_cast<int>(shown.size()); viewport > 0; --viewport) // from the end: numbers stay valid
+        if (std::find(ofCase.begin(), ofCase.end(), shown[viewport - 1]) != ofCase.end())
+            removeViewport(viewport);
+    ZAQBuilder text;
+    for (const std::string& view : ofCase)
+        addValidCase(text, view, "");
+    run(text);
+}
+
+} // namespace yol

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+// Which views the viewports show, and which case each of these views is kept to ("Valid Case").
+
+Names getViewportViews(bool skipFigures); // names, in the order of the viewports
+Names getUnusedNumberedViews();           // of "View 1" to "View 4" those in no viewport
+Names getViewsOfCase(const std::string& caseName);
+
+std::string getLayoutWithOneMoreViewport(const std::string& layout); // the same when it has four
+std::string getLayoutWithoutViewport(const std::string& layout, int viewport);
+
+// Splits the window once more. An empty name becomes that of an unused view. Returns the new viewport, or 0.
+int addViewportForView(std::string& viewName);
+void removeViewport(int viewport);
+
+void updateViewportViewsForLoad();                              // new results: every view shows all cases
+void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
+void clearViewCaseReferences(const std::string& caseName);      // the case goes, and its viewports with it
+
+} // namespace yol

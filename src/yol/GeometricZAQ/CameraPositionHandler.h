@@ -1,0 +1,17 @@
+#pragma once
+
+#include "yol/ZAQCore/StateChangeObserver.h"
+
+namespace yol {
+
+// Brings the CAMERA objects up to date with what the user sees: he turns and zooms in the viewer, which the objects
+// learn only when somebody asks.
+class CameraPositionHandler : public CameraPositionUpdaterIF {
+  public:
+    void updateCameraZAQ() override; // of the views that viewports show
+
+    // While a report is made the viewer shows other things than the user's views. Returns the setting before.
+    static bool deactivateHandler(bool off);
+};
+
+} // namespace yol
