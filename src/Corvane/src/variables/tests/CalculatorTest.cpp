@@ -9,7 +9,8 @@ class Calculator : public EngineFixture {
 };
 
 TEST_F(Calculator, GivesItsResultOrNone) {
-    run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Location = Outlet\n  Expression = Pressure\nEND\n> calculate\n");
+    run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Location = Outlet\n  Expression = Pressure\nEND\n> "
+        "calculate\n");
     EXPECT_EQ(result("/CALCULATOR"), "120Pa");
     run("CALCULATOR:CALCULATOR\n  Function = force\n  Location = Inlet\n  Axis = X\nEND\n> calculate\n");
     EXPECT_EQ(result("/CALCULATOR"), "-104N");
