@@ -42,6 +42,7 @@ std::unique_ptr<zaqHandle> zaqNewHandle() {
 }
 
 zaqHandle::~zaqHandle() {
+    clientData.reset(); // may use the tree for the last time
     if (debug)
         printDebug(*this, "*** destroyed ***");
 }

@@ -59,7 +59,7 @@ using ChangeHandler = std::function<void(const std::string& path, Change change,
 using ActionHandler = std::function<bool(const std::string& action, const Texts& arguments)>;
 
 struct zaqHandle {
-    std::shared_ptr<void> clientData; // of a module that works with this handle; released last
+    std::shared_ptr<void> clientData; // of a module that works with this handle; released first
     Texts pathStack{"/"};             // current path last
     std::unique_ptr<zaqNode> root;    // made by the first change
     zaqHash index;

@@ -167,16 +167,21 @@ Error loadZAQFile(zaqHandle& handle, const std::string& path) {
     return readFile(handle, path, 0);
 }
 
+static bool isDirectory(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::is_directory(path, error);
+}
+
 // $TROV5_ZAQ_LIBSDIR when it is a directory.
 static std::string libraryDirectory() {
     const char* directory = std::getenv("TROV5_ZAQ_LIBSDIR");
-    return directory && std::filesystem::is_directory(directory) ? directory : "";
+    return directory && isDirectory(directory) ? directory : "";
 }
 
 Error readNamedLibraries(zaqHandle& handle, std::string_view libraries, std::string directory) {
     if (directory.empty())
         directory = libraryDirectory();
-    if (!std::filesystem::is_directory(directory))
+    if (!isDirectory(directory))
         return "readNamedLibraries: unable to find a valid lib directory\n";
     while (!libraries.empty()) {
         if (libraries.front() == ';' || libraries.front() == ':')
