@@ -11,6 +11,10 @@ class FacePolygon {
     FacePolygon(std::span<const LocalNode> face, const int* nodes, const Triplet* vertices)
         : FacePolygon(face.size(), [&](size_t i) { return vertices[nodes[face[i]]]; }) {}
 
+    FacePolygon(const Shape& face, const TripletYOLVector& vertices)
+        : FacePolygon(static_cast<size_t>(face.getNumVertices()),
+                      [&, nodes = face.getVertices()](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }) {}
+
     template <class F>
     FacePolygon(size_t size, F corner) : size_(size) {
         if (size > std::size(few_)) {

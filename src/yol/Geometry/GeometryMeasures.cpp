@@ -61,12 +61,6 @@ class CornersOfVertices {
     std::vector<Corner> corners_;
 };
 
-FacePolygon polygonOf(const Shape& face, const TripletYOLVector& vertices) {
-    const int* const nodes = face.getVertices();
-    return {static_cast<size_t>(face.getNumVertices()),
-            [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }};
-}
-
 TripletYOLVector normalised(const TripletYOLVector& vectors) {
     TripletYOLVector unit(vectors);
     parallelFor(unit.size(), grain, [&](size_t begin, size_t end) {
@@ -139,7 +133,7 @@ const TripletYOLVector& Geometry::getFaceAreaVectors() const {
     return kept(cache().faceAreaVectors, [&] {
         TripletYOLVector areas(static_cast<size_t>(getNumFaces()));
         forAllShapes(getFaceSets(), [&](size_t i, const Shape& face) {
-            const FacePolygon polygon = polygonOf(face, vertices_);
+            const FacePolygon polygon(face, vertices_);
             areas[i] = polygon.isDefined() ? Triplet(polygon.areaVector()) : Triplet::undefined();
         });
         return areas;
@@ -164,7 +158,7 @@ void Geometry::computeVertexAreas() const {
             TripletD sum;
             double area = 0;
             for (const auto& corner : corners[v]) {
-                const FacePolygon polygon = polygonOf(corner.face, vertices_);
+                const FacePolygon polygon(corner.face, vertices_);
                 if (!polygon.isDefined())
                     continue;
                 const TripletD sector = polygon.sector(corner.number);

@@ -60,12 +60,6 @@ void forTriangles(const FacePolygon& face, F fn) {
         fn(face.mean(), face[i], face[i + 1 < face.size() ? i + 1 : 0]);
 }
 
-FacePolygon polygonOf(const Shape& face, const TripletYOLVector& vertices) {
-    const int* const nodes = face.getVertices();
-    return {static_cast<size_t>(face.getNumVertices()),
-            [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; }};
-}
-
 bool isInTriangle(const TripletD& p, const TripletD& a, const TripletD& b, const TripletD& c) {
     const TripletD normal = (b - a).cross(c - a);
     const double area = normal.dot(normal), tolerance = -1e-6 * area;
@@ -260,7 +254,7 @@ shapeIndex Geometry::findNearestFace(const Triplet& point, Triplet& place, std::
     tree.visitNearest(
         anyDistance, [&](const Boxes& boxes, int k) { return squaredDistance(boxes, k, p); },
         [&](const BoxTree::Item& item) {
-            forTriangles(polygonOf(tree.getShape(item), vertices_),
+            forTriangles(FacePolygon(tree.getShape(item), vertices_),
                          [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                              const TripletD offset = nearestOnTriangle(a - p, b - p, c - p);
                              const double d = offset.dot(offset);
@@ -309,7 +303,7 @@ bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direc
     };
     tree.visit(meets, [&](const BoxTree::Item& item) {
         forTriangles(
-            polygonOf(tree.getShape(item), vertices_), [&](const TripletD& a, const TripletD& b, const TripletD& c) {
+            FacePolygon(tree.getShape(item), vertices_), [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                 const TripletD normal = (b - a).cross(c - a);
                 const double slope = normal.dot(along);
                 if (slope == 0)
@@ -358,7 +352,7 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
     const double nearby = 1e-6 * diagonal(getExtents()) / radius;
     double best = anyDistance;
     tree.visit(meets, [&](const BoxTree::Item& item) {
-        forTriangles(polygonOf(tree.getShape(item), vertices_),
+        forTriangles(FacePolygon(tree.getShape(item), vertices_),
                      [&](const TripletD& a, const TripletD& b, const TripletD& c) {
                          // The circle u cos + v sin meets the triangle's plane where its normal says so.
                          const TripletD normal = (b - a).cross(c - a);

@@ -22,11 +22,6 @@ std::optional<TripletD> planeNormal(const FacePolygon& face) {
     return normal * (1 / length);
 }
 
-FacePolygon polygonOf(const Shape& face, const TripletYOLVector& vertices) {
-    return {static_cast<size_t>(face.getNumVertices()),
-            [&](size_t i) { return vertices[static_cast<size_t>(face.getVertex(static_cast<int>(i)))]; }};
-}
-
 } // namespace
 
 bool Edge::constructWeights(const Triplet& point, const TripletYOLVector& vertices, std::vector<float>& weights) const {
@@ -70,7 +65,7 @@ bool Shape::containsPoint(const Triplet& point, const TripletYOLVector& vertices
 }
 
 bool Shape::projectIntoPlane(Triplet& vector, const TripletYOLVector& vertices) const {
-    const auto normal = planeNormal(polygonOf(*this, vertices));
+    const auto normal = planeNormal(FacePolygon(*this, vertices));
     if (!normal || vector.hasInvalidComponent())
         return false;
     const TripletD v(vector);
@@ -80,7 +75,7 @@ bool Shape::projectIntoPlane(Triplet& vector, const TripletYOLVector& vertices) 
 
 bool Shape::findExit(const Triplet& entry, const Triplet& velocity, const TripletYOLVector& vertices,
                      const Edge& exclude, Edge& exitEdge, Triplet& exitPoint, double& time) const {
-    const FacePolygon face = polygonOf(*this, vertices);
+    const FacePolygon face(*this, vertices);
     const auto normal = planeNormal(face);
     if (!normal || velocity.hasInvalidComponent() || entry.hasInvalidComponent())
         return false;
