@@ -1,6 +1,7 @@
 #include "yol/Units/Quantity.h"
 
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cfloat>
 #include <charconv>
@@ -13,13 +14,6 @@ namespace {
 
 constexpr double undefined = FLT_MAX;
 Quantity::VariableUnitsFunction variableUnits = nullptr;
-
-std::string_view trim(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t\r\n\v\f");
-    if (first == std::string_view::npos)
-        return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1);
-}
 
 // The number at the beginning of a text, which is cut off; false when there is none.
 bool readNumber(std::string_view& text, double& value) {
@@ -41,15 +35,15 @@ bool readNumber(std::string_view& text, double& value) {
 } // namespace
 
 bool Quantity::parse(const std::string& text, double& value, std::string& units) {
-    std::string_view rest = trim(text);
+    std::string_view rest = StringUtilities::trimmed(text);
     double number = 0;
     if (!readNumber(rest, number))
         return false;
-    rest = trim(rest);
+    rest = StringUtilities::trimmed(rest);
     if (!rest.empty() && (rest.size() < 2 || rest.front() != '[' || rest.find(']') != rest.size() - 1))
         return false;
     value = number;
-    units = rest.empty() ? "" : std::string(trim(rest.substr(1, rest.size() - 2)));
+    units = rest.empty() ? "" : std::string(StringUtilities::trimmed(rest.substr(1, rest.size() - 2)));
     return true;
 }
 

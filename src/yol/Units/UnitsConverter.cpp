@@ -5,6 +5,7 @@
 #include "yol/Units/core/UnitText.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cfloat>
 #include <cmath>
@@ -25,17 +26,11 @@ struct Factors {
     double offset;
 };
 
+// Without blanks and square brackets around it.
 std::string_view strip(std::string_view text) {
-    const auto trim = [&] {
-        const size_t first = text.find_first_not_of(" \t\r\n\v\f");
-        text = first == std::string_view::npos ? std::string_view()
-                                               : text.substr(first, text.find_last_not_of(" \t\r\n\v\f") - first + 1);
-    };
-    trim();
-    if (text.size() >= 2 && text.front() == '[' && text.back() == ']') {
-        text = text.substr(1, text.size() - 2);
-        trim();
-    }
+    text = StringUtilities::trimmed(text);
+    if (text.size() >= 2 && text.front() == '[' && text.back() == ']')
+        text = StringUtilities::trimmed(text.substr(1, text.size() - 2));
     return text;
 }
 
