@@ -6,6 +6,21 @@
 
 namespace yol {
 
+std::vector<float> readNumbers(std::string_view text) {
+    std::vector<float> list;
+    const char *at = text.data(), *const end = at + text.size();
+    while (true) {
+        while (at != end && (*at == ' ' || *at == ',' || *at == '+'))
+            ++at;
+        float value = 0;
+        const auto [next, problem] = std::from_chars(at, end, value);
+        if (problem != std::errc())
+            return list;
+        list.push_back(value);
+        at = next;
+    }
+}
+
 Settings::Settings(const std::vector<std::string>& lines) {
     for (const std::string& line : lines)
         if (const size_t equals = line.find('='); equals != std::string::npos)
@@ -16,22 +31,6 @@ Settings::Settings(const std::vector<std::string>& lines) {
 std::string Settings::text(const std::string& name) const {
     const auto value = values_.find(name);
     return value == values_.end() ? "" : value->second;
-}
-
-std::vector<float> Settings::numbers(const std::string& name) const {
-    const std::string list = text(name);
-    std::vector<float> numbers;
-    const char *at = list.data(), *const end = at + list.size();
-    while (true) {
-        while (at != end && (*at == ' ' || *at == ','))
-            ++at;
-        float number = 0;
-        const auto [next, problem] = std::from_chars(at, end, number);
-        if (problem != std::errc())
-            return numbers;
-        numbers.push_back(number);
-        at = next;
-    }
 }
 
 std::vector<std::string> Settings::names(const std::string& name) const {

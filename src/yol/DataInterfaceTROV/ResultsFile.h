@@ -10,6 +10,9 @@
 
 namespace yol {
 
+// Numbers separated by blanks or commas; anything else ends the list.
+std::vector<float> readNumbers(std::string_view text);
+
 // Texts "name = value" of a results file.
 class Settings {
   public:
@@ -19,8 +22,7 @@ class Settings {
     // The value as it stands; empty when absent.
     std::string text(const std::string& name) const;
     bool flag(const std::string& name) const { return text(name) == "true"; }
-    // Numbers separated by blanks or commas; others end the list.
-    std::vector<float> numbers(const std::string& name) const;
+    std::vector<float> numbers(const std::string& name) const { return readNumbers(text(name)); }
     std::vector<std::string> names(const std::string& name) const; // separated by commas
     bool empty() const { return values_.empty(); }
 

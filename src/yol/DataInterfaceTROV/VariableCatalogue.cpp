@@ -4,7 +4,6 @@
 #include "yol/Units/UnitsConverter.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace yol {
 
@@ -23,21 +22,6 @@ void widen(float& min, float& max, float newMin, float newMax) {
         min = min == undefined ? newMin : std::min(min, newMin);
     if (newMax != undefined)
         max = max == undefined ? newMax : std::max(max, newMax);
-}
-
-std::vector<float> numbers(std::string_view text) {
-    std::vector<float> list;
-    const char *at = text.data(), *const end = at + text.size();
-    while (true) {
-        while (at != end && (*at == ' ' || *at == ',' || *at == '+'))
-            ++at;
-        float value = 0;
-        const auto [next, problem] = std::from_chars(at, end, value);
-        if (problem != std::errc())
-            return list;
-        list.push_back(value);
-        at = next;
-    }
 }
 
 int locationKind(int locations) {
@@ -70,11 +54,11 @@ std::array<float, 24> unknownRanges() {
 
 void widenBy(std::array<float, 24>& ranges, const trovfile::Header& field, int locationBit) {
     const RangePlaces places = locationBit == 0 ? hybridPlaces : locationBit == 1 ? vertexPlaces : elementFacePlaces;
-    const std::vector<float> min = numbers(field.attribute("MIN")), max = numbers(field.attribute("MAX"));
+    const std::vector<float> min = readNumbers(field.attribute("MIN")), max = readNumbers(field.attribute("MAX"));
     if (!min.empty() && !max.empty())
         widen(ranges[places.min], ranges[places.min + 1], min[0], max[0]);
-    const std::vector<float> componentMin = numbers(field.attribute("COMPMIN")),
-                             componentMax = numbers(field.attribute("COMPMAX"));
+    const std::vector<float> componentMin = readNumbers(field.attribute("COMPMIN")),
+                             componentMax = readNumbers(field.attribute("COMPMAX"));
     for (size_t c = 0; c < 3 && c < componentMin.size() && c < componentMax.size(); ++c)
         widen(ranges[places.componentMin + c], ranges[places.componentMax + c], componentMin[c], componentMax[c]);
 }
