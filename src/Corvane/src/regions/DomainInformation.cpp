@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -14,13 +15,11 @@
 
 namespace yol {
 
+using CaseObjects::set;
+
 namespace {
 
 using Component = trovdi::DITurboComponentInfo;
-
-void set(ZAQObject& object, const char* parameter, bool value) {
-    object.setValue(parameter, value ? "true" : "false");
-}
 
 template <class T>
 std::string joined(const std::vector<T>& values) {

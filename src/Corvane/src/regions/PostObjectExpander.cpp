@@ -1,5 +1,6 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/Exception/Exceptions.h"
 
 namespace yol {
@@ -12,10 +13,10 @@ std::vector<ZAQObject*> getObjectsByNameOrPath(const std::string& text) {
 }
 
 std::string PostObjectExpander::getActiveCasePath() {
-    const ObjectDB& objects = *ObjectDB::instance();
-    if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
+    if (const ZAQObject* reader = CaseObjects::findReader())
         for (const char* parameter : {"Active Case Name", "Current Case Name"})
-            if (const ZAQObject* active = objects.getObjectByName(reader->getPath(), reader->getValue(parameter)))
+            if (const ZAQObject* active =
+                    ObjectDB::instance()->getObjectByName(reader->getPath(), reader->getValue(parameter)))
                 return active->getPath();
     return "";
 }
@@ -23,8 +24,7 @@ std::string PostObjectExpander::getActiveCasePath() {
 std::string PostObjectExpander::getObjectsCasePath(const ZAQObject* object) {
     if (!object || !object->hasParam("Case Name"))
         return "";
-    const ZAQObject* caseObject =
-        ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:" + object->getValue("Case Name"));
+    const ZAQObject* caseObject = CaseObjects::findCase(object->getValue("Case Name"));
     return caseObject ? caseObject->getPath() : "";
 }
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -23,7 +24,7 @@ bool isCase(const std::string& name) {
     if (isComparisonModeActive() && (name == "Case:1" || name == "Case:2" || name == "Difference"))
         return true;
     const std::string shortName = name.starts_with("Case ") ? name.substr(5) : name;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CASE"))
+    for (const ZAQObject* object : CaseObjects::getCases())
         if (object->getName() == name || object->getName() == shortName)
             return true;
     return false;

@@ -1,34 +1,20 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
-#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
 
+using CaseObjects::getOrCreate;
+using CaseObjects::set;
+
 namespace {
-
-ZAQObject& getOrCreate(const std::string& objectPath) {
-    if (ZAQObject* known = ObjectDB::instance()->getObjectByPath(objectPath))
-        return *known;
-    const ZAQPath path(objectPath);
-    std::unique_ptr<ZAQObject> made(
-        ObjectFactory::instance()->createObject(path.getParentPath(), path.getLastType(), path.getLastName()));
-    if (!made)
-        throw internal::error("RegionUtilities", "getOrCreate",
-                              UserMsg("Unable to create new %1 '%2'.").arg(path.getLastType()).arg(path.getLastName()));
-    ObjectDB::instance()->addObject(made.get());
-    return *made.release();
-}
-
-void set(ZAQObject& object, const char* parameter, bool value) {
-    object.setValue(parameter, value ? "true" : "false");
-}
 
 void setTimesteps(ZAQObject& object, const std::set<int>& timesteps, bool partiallyAvailable) {
     object.setValue("Time Step List",
@@ -204,7 +190,7 @@ void RegionCreator::createParticleTracks() {
             tracks->setValue("Symbol Max Time Selection", "Current Time");
         materials.insert(info.material);
     }
-    if (ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER"))
+    if (ZAQObject* reader = CaseObjects::findReader())
         reader->setValue("Particle Track Material List", StringUtilities::setToString(materials, ','));
 }
 

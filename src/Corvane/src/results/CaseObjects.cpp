@@ -3,8 +3,9 @@
 #include "Corvane/src/results/DataReader.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
-#include "yol/Exception/Exceptions.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -16,15 +17,18 @@ ZAQObject* findReader() {
 }
 
 ZAQObject& getReader() {
-    return getOrCreate("DATA READER");
+    return getOrCreate("/DATA READER");
 }
 
-ZAQObject& getOrCreate(const std::string& singleton) {
-    if (ZAQObject* known = ObjectDB::instance()->getObjectByPath("/" + singleton))
+ZAQObject& getOrCreate(const std::string& objectPath) {
+    if (ZAQObject* known = ObjectDB::instance()->getObjectByPath(objectPath))
         return *known;
-    std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(singleton, singleton));
+    const ZAQPath path(objectPath);
+    std::unique_ptr<ZAQObject> made(
+        ObjectFactory::instance()->createObject(path.getParentPath(), path.getLastType(), path.getLastName()));
     if (!made)
-        throw internal::error("CaseObjects", "getOrCreate", "There is no object type '" + singleton + "'.");
+        throw internal::error("CaseObjects", "getOrCreate",
+                              UserMsg("Unable to create new %1 '%2'.").arg(path.getLastType()).arg(path.getLastName()));
     ObjectDB::instance()->addObject(made.get());
     return *made.release();
 }

@@ -15,13 +15,13 @@ namespace yol {
 
 class ZAQObject;
 
-// What the parts of the results reader share: the objects below "/DATA READER", names of domains and domain groups, and
-// the search for timesteps.
+// What those who load and describe results share: the objects below "/DATA READER", names of domains and domain groups,
+// and the search for timesteps.
 namespace CaseObjects {
 
-ZAQObject* findReader();                              // "/DATA READER"; null before the first load
-ZAQObject& getReader();                               // made when it is missing
-ZAQObject& getOrCreate(const std::string& singleton); // "DEFORMATION INFO" ...; the name is the type too
+ZAQObject* findReader();                               // "/DATA READER"; null before the first load
+ZAQObject& getReader();                                // made when it is missing
+ZAQObject& getOrCreate(const std::string& objectPath); // yol::internal::error for a type that isn't known
 ZAQObject* findCase(const std::string& caseName);
 std::vector<ZAQObject*> getCases();
 bool belongsToCase(const ZAQObject* object, const std::string& caseName); // by its "Case Name"

@@ -315,7 +315,7 @@ float getModelDiagonal() {
 } // namespace
 
 void updateDeformation(const TROVDIImp* results) {
-    ZAQObject& deformation = CaseObjects::getOrCreate("DEFORMATION INFO");
+    ZAQObject& deformation = CaseObjects::getOrCreate("/DEFORMATION INFO");
     const std::string standard = defaultDeformationVariable();
     const auto has = [&](const std::string& name) { return results && results->getVariableInfoMap().contains(name); };
     if (deformation.getValue("Deformation Variable").empty() && has(standard))

@@ -1,5 +1,6 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
@@ -114,7 +115,7 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
 
-    const ZAQObject* reader = ZAQCoreAPI::instance()->getObjectByPath("/DATA READER");
+    const ZAQObject* reader = CaseObjects::findReader();
     if (reader && reader->getBoolValue("Load Domain Geometry On Demand") &&
         ZAQCoreAPI::instance()->hasObject(wireframePath))
         ZAQCoreAPI::instance()->forceUpdate({wireframePath});

@@ -1,5 +1,6 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -18,7 +19,7 @@ PostWriteStateExecutor::PostWriteStateExecutor(FileChangeManager* files, StateCh
 }
 
 bool PostWriteStateExecutor::areResultsOrGeometryPresent() {
-    const ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER");
+    const ZAQObject* reader = CaseObjects::findReader();
     const bool hasResults =
         reader && !reader->getValue("Current Case List").empty() && !reader->getValue("Current Results File").empty();
     return hasResults || !ObjectDB::instance()->getAllObjectPathsByCategory("geometry").empty();

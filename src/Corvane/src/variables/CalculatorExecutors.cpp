@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -119,7 +120,7 @@ void MeshExecutor::invoke(const Names& tokens) {
     ZAQObject& calculator = findSingleton("MESH CALCULATOR");
     clear(calculator, {"Min Result", "Max Result", "Result Units"});
     clear(calculator, counts);
-    const ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER");
+    const ZAQObject* reader = CaseObjects::findReader();
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
     const std::vector<ZAQObject*> domains = findDomains(caseName);
     if (domains.empty())

@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -39,7 +40,7 @@ void PostDomainVariableProvider::selectCaseForExpression(const std::string& name
     const ZAQObject* variable = DataStorage::instance()->getVariableObject(name);
     if (!variable || !variable->isA("user-variable") || variable->getValue("Recipe") != "Expression")
         return;
-    const std::vector<ZAQObject*> cases = ObjectDB::instance()->getAllObjectsByType("CASE");
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     const auto found = std::find_if(cases.begin(), cases.end(), [&](const ZAQObject* object) {
         return domain.starts_with(object->getPath() + "/");
     });

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -15,20 +16,16 @@ namespace yol {
 
 namespace {
 
-std::vector<ZAQObject*> getCases() {
-    return ObjectDB::instance()->getAllObjectsByType("CASE");
-}
-
 // Several with commas between them, or "".
 std::string getCalculatorCaseName() {
-    if (const std::vector<ZAQObject*> cases = getCases(); cases.size() == 1)
+    if (const std::vector<ZAQObject*> cases = CaseObjects::getCases(); cases.size() == 1)
         return cases.front()->getName();
     const std::vector<ZAQObject*> calculators = ObjectDB::instance()->getAllObjectsByType("CALCULATOR");
     return calculators.empty() ? "" : calculators.front()->getValue("Case Name");
 }
 
 bool isCaseExpression(const std::string& name) {
-    for (const ZAQObject* object : getCases())
+    for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = DataReader::getDI("", object->getName());
             results && results->getExpressionNames().contains(name))
             return true;
@@ -63,7 +60,7 @@ std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::strin
     const bool isPath = locator.starts_with('/'); // it names its object whatever the calculator works on
     std::vector<std::string> domains;
     const std::vector<std::string> names = StringUtilities::stringToVector(caseName, ',');
-    for (const ZAQObject* object : getCases()) {
+    for (const ZAQObject* object : CaseObjects::getCases()) {
         const bool isChosen = isPath || names.empty() || std::any_of(names.begin(), names.end(), [&](const auto& name) {
                                   const std::string path = resolveComparisonCaseName(name, true);
                                   return path == object->getPath() || path == object->getName();

@@ -1,5 +1,6 @@
 // Variables of results that an expression replaces: their values go into the results file, which keeps the solver's.
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -26,9 +27,8 @@ const std::string backupArea = "POST/BACKUP/";
 // The results that can be written to. Throws data::error when there are none.
 TROVDIImp& findWritableCase() {
     constexpr const char* method = "caseValidForWriting";
-    const ObjectDB& objects = *ObjectDB::instance();
-    const std::vector<ZAQObject*> cases = objects.getAllObjectsByType("CASE");
-    const std::vector<std::string> domains = objects.getAllObjectPathsByType("DOMAIN");
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
     if (cases.empty() || domains.empty())
         fail(method, UserMsg("Cannot write variable. No file loaded."));
     if (cases.size() > 1)

@@ -1,5 +1,6 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -92,10 +93,7 @@ bool PostGraphicTransformer::addTransform(GeometricZAQObject* object, GraphicObj
     addInstances(*object, *graphic);
 
     const ZAQObject* domain = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic->getDomain());
-    const ZAQObject* ofCase =
-        domain
-            ? findTransform(ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:" + domain->getValue("Case Name")))
-            : nullptr;
+    const ZAQObject* ofCase = domain ? findTransform(CaseObjects::findCase(domain->getValue("Case Name"))) : nullptr;
     const bool isCaseMoved = ofCase && ofCase->getBoolValue("Apply Translation");
     const ZAQObject* own = findTransform(object);
     if (!isCaseMoved && !own)

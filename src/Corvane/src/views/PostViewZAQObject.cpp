@@ -1,9 +1,9 @@
 #include "Corvane/src/views/PostViewZAQObject.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
-#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
@@ -31,7 +31,7 @@ void PostViewZAQObject::updateFromParams() {
     const std::string name = getValue("Valid Case");
     if (name.empty() || name == "All Cases")
         return;
-    if (const ZAQObject* loaded = ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:" + name)) {
+    if (const ZAQObject* loaded = CaseObjects::findCase(name)) {
         validDomains_ = StringUtilities::stringToSet(loaded->getValue("Available Domains"), ',');
         caseFilterActive_ = true;
     } else
