@@ -2,11 +2,12 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
-#include "yol/GeometricZAQ/VisibilityExecutor.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/CoreExecutors.h"
 #include "yol/ZAQCore/ReadSessionExecutor.h"
@@ -35,14 +36,17 @@ void fillActionRegistry() {
     registerCoreExecutors();
     add({"readsession"}, new ReadSessionExecutor);
     add({"readstate"}, new ReadStateExecutor);
-    add({"savestate"}, new WriteStateExecutor(nullptr, nullptr));
+    static CameraPositionHandler cameras;
+    auto* writeState = new WriteStateExecutor(nullptr, nullptr);
+    writeState->registerCameraPositionUpdater(&cameras);
+    add({"savestate"}, writeState);
     add({"quit"}, new QuitExecutor);
     DataReader& reader = *DataReader::instance();
     add({"load"}, new LoadExecutor(reader));
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
-    add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     add({"print"}, new PrintExecutor);
     add({"variables"}, new VariablesExecutor);
     add({"autolegend"}, new AutoLegendExecutor);
