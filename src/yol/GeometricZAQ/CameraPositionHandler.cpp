@@ -2,52 +2,43 @@
 
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 
 namespace yol {
 
-namespace {
+static bool isOff = false;
 
-bool isOff = false;
+bool CameraPositionHandler::deactivateHandler(bool off) {
+    return std::exchange(isOff, off);
+}
 
 template <size_t n>
-std::string write(const std::array<float, n>& numbers, const std::string& units = "") {
-    Names items;
+static std::string write(const std::array<float, n>& numbers, const char* units = "") {
+    Names texts;
     for (const float number : numbers)
-        items.push_back(StringUtilities::toString(number) + (units.empty() ? "" : " [" + units + "]"));
-    return StringUtilities::vectorToString(items, ", ");
+        texts.push_back(StringUtilities::toString(number) + units);
+    return StringUtilities::vectorToString(texts, ", ");
 }
-
-void writeCamera(ZAQObject& object, const CameraState& camera) {
-    object.setValueWithoutPending("Option", "Pivot Point and Quaternion");
-    object.setValueWithoutPending("Pivot Point",
-                                  write(camera.pivot, UnitsConverter::instance().getBaseUnitsFromQuant("Length")));
-    object.setValueWithoutPending("Scale", StringUtilities::toString(camera.scale));
-    object.setValueWithoutPending("Pan", write(camera.pan));
-    object.setValueWithoutPending("Rotation Quaternion", write(camera.quaternion));
-}
-
-} // namespace
 
 void CameraPositionHandler::updateCameraZAQ() {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
-    for (int viewport = 1; !isOff && manager && viewport <= manager->getNumViewports(); ++viewport) {
+    for (int viewport = 1; manager && !isOff && viewport <= manager->getNumViewports(); ++viewport) {
         const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
         const std::vector<ZAQObject*> cameras =
             view ? view->getChildObjectsByType("CAMERA") : std::vector<ZAQObject*>();
         if (cameras.empty())
             continue;
-        CameraState seen = ViewerInterface::instance()->getCamera(view->getName(), viewport);
-        seen.defscale = view->getCamera().defscale; // of the viewer's window, no part of the view
-        if (seen != view->getCamera())
-            writeCamera(*cameras.front(), seen);
+        const CameraState seen = ViewerInterface::instance()->getCamera(view->getName(), viewport);
+        if (seen == view->getCamera())
+            continue;
+        ZAQObject& camera = *cameras.front();
+        camera.setValueWithoutPending("Option", "Pivot Point and Quaternion");
+        camera.setValueWithoutPending("Pivot Point", write(seen.pivot, " [m]"));
+        camera.setValueWithoutPending("Scale", StringUtilities::toString(seen.scale));
+        camera.setValueWithoutPending("Pan", write(seen.pan));
+        camera.setValueWithoutPending("Rotation Quaternion", write(seen.quaternion));
     }
-}
-
-void CameraPositionHandler::deactivateHandler(bool off) {
-    isOff = off;
 }
 
 } // namespace yol

@@ -1,17 +1,17 @@
 #pragma once
 
-#include "yol/ZAQCore/CameraPositionUpdaterIF.h"
+#include "yol/ZAQCore/StateChangeObserver.h"
 
 namespace yol {
 
-// Users turn and move the scene in the viewer, which the engine isn't told. Before a state is saved, this writes what
-// they see into the CAMERA objects of the shown views; nothing is drawn again.
+// Brings the CAMERA objects up to date with what the user sees: he turns and zooms in the viewer, which the objects
+// learn only when somebody asks.
 class CameraPositionHandler : public CameraPositionUpdaterIF {
   public:
-    void updateCameraZAQ() override;
+    void updateCameraZAQ() override; // of the views that viewports show
 
-    // Off while a report moves the cameras for its own pictures.
-    static void deactivateHandler(bool off);
+    // While a report is made the viewer shows other things than the user's views. Returns the setting before.
+    static bool deactivateHandler(bool off);
 };
 
 } // namespace yol

@@ -122,6 +122,15 @@ void DependencyLinks::nameAppeared(const std::string& name) {
     }
 }
 
+void DependencyLinks::orderChanged(const std::vector<ZAQObject*>& all) {
+    watchers_.clear();
+    for (ZAQObject* object : all)
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
+            for (const auto& [parameter, links] : computed->links_)
+                for (const std::string& name : links.mentioned)
+                    watchers_[name][computed->getSerial()] = computed;
+}
+
 void DependencyLinks::drop(GenericZAQObject& object, const std::string& parameter) {
     const auto found = object.links_.find(parameter);
     if (found == object.links_.end())

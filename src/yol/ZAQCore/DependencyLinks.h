@@ -19,6 +19,7 @@ class DependencyLinks {
     void valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
     // An object or an expression of that name is there now: link those that mention it.
     void nameAppeared(const std::string& name);
+    void orderChanged(const std::vector<ZAQObject*>& all); // the serial numbers of objects are others now
 
   private:
     using Links = GenericZAQObject::Links;

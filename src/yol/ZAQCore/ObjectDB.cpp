@@ -213,6 +213,29 @@ void ObjectDB::destroyIfCondemned(ZAQObject* object) {
     condemned_.erase(found);
 }
 
+void ObjectDB::putInOrder(const Names& paths) {
+    ZAQObjects objects;
+    std::vector<std::uint64_t> places;
+    for (const std::string& path : paths)
+        if (ZAQObject* object = getObjectByPath(path)) {
+            objects.push_back(object);
+            places.push_back(object->serial_);
+        }
+    if (std::is_sorted(places.begin(), places.end()))
+        return;
+    std::sort(places.begin(), places.end());
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+    if (places.size() != objects.size())
+        throw internal::error("ObjectDB", "putInOrder", "An object is named twice.");
+    for (ZAQObject* object : objects)
+        file(object, false);
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        objects[i]->serial_ = places[i];
+        file(objects[i], true);
+    }
+    DependencyLinks::instance().orderChanged(getAllObjects());
+}
+
 void ObjectDB::clear() {
     while (!all_.empty())
         deleteObject(all_.rbegin()->second->getPath());

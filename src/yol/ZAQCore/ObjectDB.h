@@ -49,6 +49,8 @@ class ObjectDB {
     // destroyed when the calculation returns. An unknown path does nothing.
     void deleteObject(const std::string& path);
     void clear();
+    // From now on these objects count as created in this order, at the places that they had together.
+    void putInOrder(const Names& paths);
 
     void registerSearchIF(ObjectSearchIF* search); // not owned
 

@@ -2,6 +2,9 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/session/PostReadSessionExecutor.h"
+#include "Corvane/src/session/PostReadStateExecutor.h"
+#include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
@@ -10,9 +13,7 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/CoreExecutors.h"
-#include "yol/ZAQCore/ReadSessionExecutor.h"
-#include "yol/ZAQCore/ReadStateExecutor.h"
-#include "yol/ZAQCore/WriteStateExecutor.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -21,7 +22,10 @@ namespace {
 // > quit
 class QuitExecutor : public ActionExecutor {
   public:
-    void invoke(const Names&) override { EngineApp::instance()->requestQuit(); }
+    void invoke(const Names&) override {
+        EngineApp::instance()->requestQuit();
+        ZAQCoreAPI::instance()->stopText();
+    }
     bool onlyEdits() const override { return true; }
 };
 
@@ -34,14 +38,14 @@ void add(std::initializer_list<const char*> words, IActionExecutor* executor) {
 
 void fillActionRegistry() {
     registerCoreExecutors();
-    add({"readsession"}, new ReadSessionExecutor);
-    add({"readstate"}, new ReadStateExecutor);
-    static CameraPositionHandler cameras;
-    auto* writeState = new WriteStateExecutor(nullptr, nullptr);
-    writeState->registerCameraPositionUpdater(&cameras);
-    add({"savestate"}, writeState);
-    add({"quit"}, new QuitExecutor);
     DataReader& reader = *DataReader::instance();
+    add({"readsession"}, new PostReadSessionExecutor);
+    add({"readstate"}, new PostReadStateExecutor(reader));
+    static CameraPositionHandler cameras;
+    auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);
+    stateWriter->registerCameraPositionUpdater(&cameras);
+    add({"savestate"}, stateWriter);
+    add({"quit"}, new QuitExecutor);
     add({"load"}, new LoadExecutor(reader));
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));

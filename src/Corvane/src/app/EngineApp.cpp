@@ -32,7 +32,10 @@ EngineApp* EngineApp::instance() {
     return &application;
 }
 
-EngineApp::EngineApp() : services_(std::make_unique<Services>()) {
+EngineApp::EngineApp() = default;
+
+void EngineApp::prepare() {
+    services_ = std::make_unique<Services>();
     SignalHandler::addDefaultSignalHandler();
     Preferences::instance()->setReadOnly(true);
     services_->reader.setInitialState([this] { putToInitialState(); });
@@ -60,6 +63,7 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
         return missingFile;
     }
 
+    prepare();
     makeUserInterface();
     try {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();

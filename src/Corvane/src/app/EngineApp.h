@@ -11,7 +11,7 @@ class UserInterface;
 
 // The engine: brings all its parts together, reads the command line and runs commands until the user quits.
 //
-// Start-up is a list of steps, each a function of its own: see the constructor and execute().
+// Start-up is a list of steps, each a function of its own: see execute().
 class EngineApp {
   public:
     static EngineApp* instance(); // made at first use, never null
@@ -41,6 +41,7 @@ class EngineApp {
   private:
     EngineApp();
 
+    void prepare(); // object types, calculations, actions
     void makeUserInterface();
     void connectViewer();
     void runStartFiles();

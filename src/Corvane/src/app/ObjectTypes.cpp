@@ -12,13 +12,13 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/DrelinFaceCenterCalculator.h"
-#include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/views/ObjectTransformZAQObject.h"
+#include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
+#include "Corvane/src/views/RedrawCalcFunc.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/ExpressionServer.h"
-#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -37,7 +37,7 @@ void registerObjectTypes() {
     GeometricZAQObject::registerBaseType();
     DomainGeometry::registerType();
     DomainGeometricZAQObject::registerBaseType();
-    VariableZAQObject::registerBaseType();
+    registerVariableTypes();
     BoundaryGeometry::registerType();
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
@@ -49,11 +49,13 @@ void registerObjectTypes() {
     PostViewZAQObject::registerBaseType();
     PostTextZAQObject::registerBaseType();
     CoordinateFrameZAQObject::registerBaseType();
+    ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
 }
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
 }
 
 void registerServices() {
@@ -63,17 +65,17 @@ void registerServices() {
     }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostGraphicTransformer transformer;
+    GeometricZAQObject::setGraphicTransformer(&transformer);
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);
 
     static GeometryInfo geometry;
     Geometry::setGeometryInfo(&geometry);
-    static ExpressionServer names;
-    names.registerWithEvaluator();
+    registerVariableServices();
     static PostWylLocatorsIF locators;
     ExpressionEvaluator::setExpressionLocators(&locators);
-    FunctionCalculator::instance();
 }
 
 } // namespace yol

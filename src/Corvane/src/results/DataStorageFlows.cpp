@@ -31,7 +31,7 @@ class BoundaryFlow {
   public:
     BoundaryFlow(const Geometry& boundary, DomainGeometry& mesh, TROVDIImp& results, trovdi::DIFlowType type)
         : boundary_(boundary), mesh_(mesh), results_(results), type_(type), patches_(findPatches()) {
-        if (boundary.hasFaceData())
+        if (boundary.hasFaceData() || patches_.empty()) // cuts and other objects of the user have no flows in the file
             return;
         const auto* nodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
         if (!nodes)

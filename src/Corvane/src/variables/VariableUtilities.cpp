@@ -2,7 +2,9 @@
 
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableCatalogue.h"
+#include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Units/UnitsConverter.h"
@@ -189,11 +191,13 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results,
                                               const std::set<std::string>& domains, bool append) {
+    VariableDefStore::instance()->forgetSuffixes();
     Options options;
     options.keepsSettings = append;
     for (const auto& [name, info] : results.getVariableInfoMap())
         createVariableZAQObject(info, options);
     VariableCatalogue(caseName, results, append).createObjects(domains);
+    updateCaseVariables(append, caseName, results);
 }
 
 void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
@@ -202,7 +206,20 @@ void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string,
             object->updateSolutionVariableRange(info, true, -1);
 }
 
+Variable* VariableUtilities::storeGenerated(const std::string& name, const std::string& domain,
+                                            std::unique_ptr<Variable> values) {
+    DataStorage& store = *DataStorage::instance();
+    values->setName(name);
+    values->setDomain(domain);
+    const bool isVector = values->isVector();
+    store.setVariable(std::move(values));
+    if (findVariableObject(name))
+        store.updateVariableRanges(name, VarType::Current, isVector, leave, true);
+    return store.getVariable(name, domain);
+}
+
 Names VariableUtilities::getVariablesToUnload() {
+    VariableDefStore::instance()->forgetSuffixes();
     std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
     for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
         remaining.insert(name);

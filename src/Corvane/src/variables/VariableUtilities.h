@@ -3,6 +3,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <utility>
@@ -15,6 +16,7 @@ namespace yol {
 
 class GenericZAQObject;
 class TROVDIImp;
+class Variable;
 class VariableZAQObject;
 
 // Finds variable objects, and makes those of a loaded case.
@@ -42,6 +44,9 @@ class VariableUtilities {
     static void createVariableObjects(const std::string& caseName, const TROVDIImp& results,
                                       const std::set<std::string>& domains, bool append);
     static void updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos);
+    // Takes computed values of a domain into the data store, and widens the range of the variable's object.
+    static Variable* storeGenerated(const std::string& name, const std::string& domain,
+                                    std::unique_ptr<Variable> values);
     // Variable objects of results that no open case has any more.
     static Names getVariablesToUnload();
 };

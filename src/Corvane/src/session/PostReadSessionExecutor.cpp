@@ -1,0 +1,12 @@
+#include "Corvane/src/session/PostReadSessionExecutor.h"
+
+#include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+
+namespace yol {
+
+void PostReadSessionExecutor::processContents(Names& lines, const std::string& file) {
+    PostBackCompatibilityFunctor()(lines, true);
+    ReadSessionExecutor::processContents(lines, file);
+}
+
+} // namespace yol

@@ -1,0 +1,123 @@
+#include "Corvane/src/session/PostReadStateExecutor.h"
+
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "Corvane/src/session/StateBackup.h"
+#include "Corvane/src/session/StateObjectFilter.h"
+#include "Corvane/src/session/StateResults.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol {
+
+PostReadStateExecutor::PostReadStateExecutor(DataReader& reader, FileChangeManager* files, bool flag)
+    : ReadStateExecutor(files, flag), reader_(reader) {
+    addValidParam("keepexpressions");
+    addValidParam("loadnotovalin");
+}
+
+std::string PostReadStateExecutor::processParams(const Names& tokens) {
+    for (size_t i = 1; i < tokens.size(); ++i)
+        if (tokens[i].find('=') == std::string::npos)
+            throw zaq::invalid("PostReadStateExecutor", "invoke",
+                               UserMsg("Syntax error: %1 parameters should have the format: param=value")
+                                   .arg(StringUtilities::toLowerCase(tokens[0])));
+    const ActionOptions options(tokens, getValidParams());
+    const ZAQObject* state = ObjectDB::instance()->getObjectByPath("/STATE");
+    keepResultsExpressions_ = options.getBool(
+        "keepexpressions", state ? state->getBoolValue("Keep Results Expressions")
+                                 : StringUtilities::isTrue(ZAQCoreAPI::instance()->getParamsForObjectType(
+                                       "STATE", 2)["Keep Results Expressions"]));
+    loadNoTovalin_ = options.getBool("loadnotovalin");
+    return ReadStateExecutor::processParams(tokens);
+}
+
+// All that can refuse the state comes before anything is cleared.
+void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& settings) {
+    PostBackCompatibilityFunctor()(lines, true);
+    StateResults results;
+    if (isLoadModeSet() || loadNoTovalin_)
+        results = StateResults::find(StateText::read(lines), getStateFile(), loadNoTovalin_);
+    StateBackup before;
+    const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
+    if (isReplaced) {
+        before.backupObjects(StateBackup::everything, -1, false);
+        reader_.clearAndReset();
+    }
+    try {
+        results.load();
+    } catch (...) {
+        if (isReplaced)
+            bringBack(before);
+        throw;
+    }
+
+    ZAQBuilder state;
+    state.pushObject("STATE");
+    state.addParam("Keep Results Expressions", StringUtilities::boolToString(keepResultsExpressions_));
+    settings = state.getZAQ();
+}
+
+// The results of the state could not be loaded, or the user has stopped that.
+void PostReadStateExecutor::bringBack(const StateBackup& before) {
+    reader_.clearAndReset();
+    Names lines = StringUtilities::stringToVector(before.getText(), '\n');
+    StateResults::find(StateText::read(lines), "", false).load();
+    loadStateData(lines);
+    finishStateLoad();
+}
+
+// The built-in expressions, and with keepexpressions those of the loaded results, stay as they are.
+void PostReadStateExecutor::removeResultsExpressions(ObjectBlock& library) const {
+    std::set<std::string> kept = DataReader::getSystemExpressions();
+    if (const ZAQObject* reader = CaseObjects::findReader(); reader && keepResultsExpressions_)
+        kept.merge(StringUtilities::stringToSet(reader->getValue("Expression List"), ','));
+    if (library.type == "EXPRESSIONS")
+        std::erase_if(library.parameters, [&](const auto& expression) { return kept.contains(expression.name); });
+    for (ObjectBlock& child : library.children)
+        removeResultsExpressions(child);
+}
+
+void PostReadStateExecutor::loadStateData(Names& lines) {
+    StateText state = StateText::read(lines);
+    if (!isLoadModeSet())
+        for (ObjectBlock& object : state.objects)
+            if (object.type == "LIBRARY")
+                removeResultsExpressions(object);
+    StateObjectFilter filter(getResDefinedTypes());
+    filter.apply(state);
+    defaultLegendPlots_ = std::move(filter.legendPlots);
+
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    for (const std::string& path : filter.toDelete)
+        ObjectDB::instance()->deleteObject(path);
+    core.processZAQ(StateText::write(state.objects), zaqUpdateWholeState);
+    ObjectDB::instance()->putInOrder(filter.paths);
+    std::string actions;
+    for (const ObjectBlock::Action& action : state.actions)
+        actions += action.text + "\n";
+    core.processZAQ(actions, zaqUpdateWholeState);
+}
+
+void PostReadStateExecutor::finishStateLoad() {
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByType("VIEW"))
+        if (const auto* view = dynamic_cast<ViewZAQObject*>(object); view && !view->getCamera().isUnset())
+            object->calculate("camera");
+    // A plot that came after its legend may have taken it.
+    for (const auto& [name, plot] : defaultLegendPlots_) {
+        ZAQObject* legend = ObjectDB::instance()->getObjectByPath("/DEFAULT LEGEND:" + name);
+        if (!legend || legend->getValue("Legend Plot") == plot)
+            continue;
+        legend->setValue("Legend Plot", plot);
+        legend->update();
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "yol/ZAQCore/ReadStateExecutor.h"
+
+#include <map>
+
+namespace yol {
+
+class DataReader;
+class StateBackup;
+struct ObjectBlock;
+
+// > readstate filename=/data/a.cst, mode=overwrite, load=true, keepexpressions=true
+//
+// Beside the objects of the file, `load` brings back the results that it names. Nothing is lost when they cannot be
+// found. With keepexpressions, expressions that the loaded results define stay as they are. loadnotovalin leaves out
+// cases of a hosting platform.
+class PostReadStateExecutor : public ReadStateExecutor {
+  public:
+    explicit PostReadStateExecutor(DataReader& reader, FileChangeManager* files = nullptr, bool flag = false);
+
+  protected:
+    std::string processParams(const Names& tokens) override;
+    void prepareStateContents(Names& lines, std::string& settings) override;
+    void loadStateData(Names& lines) override;
+    void finishStateLoad() override;
+
+  private:
+    void bringBack(const StateBackup& before);
+    void removeResultsExpressions(ObjectBlock& library) const;
+
+    DataReader& reader_;
+    bool keepResultsExpressions_ = true;
+    bool loadNoTovalin_ = false;
+    std::map<std::string, std::string> defaultLegendPlots_; // legend -> plot, as the state has it
+};
+
+} // namespace yol

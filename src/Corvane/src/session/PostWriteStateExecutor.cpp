@@ -1,0 +1,39 @@
+#include "Corvane/src/session/PostWriteStateExecutor.h"
+
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+PostWriteStateExecutor::PostWriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer)
+    : WriteStateExecutor(files, observer, "cst") {
+    for (const char* type : {"ANIMATION", "KEYFRAME", "INTERNAL POINT", "INTERNAL POINT CLOUD", "INTERNAL TABLE",
+                             "INTERNAL COMMENT", "DOMAIN GROUP", "SYMBOL"})
+        addObjectTypeToPurge(type);
+    for (const char* type :
+         {"BOUNDARY", "PRIMITIVE2D", "PRIMITIVE3D", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC"})
+        addParameterToPurge(type, "Domain List");
+    addParameterToFilter("VIEW", "Object Visibility List");
+    addParameterToFilter("LEGEND", "Legend Plot");
+}
+
+bool PostWriteStateExecutor::areResultsOrGeometryPresent() {
+    const ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER");
+    const bool hasResults =
+        reader && !reader->getValue("Current Case List").empty() && !reader->getValue("Current Results File").empty();
+    return hasResults || !ObjectDB::instance()->getAllObjectPathsByCategory("geometry").empty();
+}
+
+void PostWriteStateExecutor::invoke(const Names& tokens) {
+    resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
+    WriteStateExecutor::invoke(tokens);
+}
+
+bool PostWriteStateExecutor::isValidForWriting(ZAQObject* object) {
+    if (object->getPath() == "/COLOUR MAP DEFAULT:Default Colour Map")
+        return false;
+    const bool isView = object->getType() == "VIEW" || object->getType() == "VIEWPORT MANAGER";
+    return (resultsOrGeometryPresent_ || !isView) && WriteStateExecutor::isValidForWriting(object);
+}
+
+} // namespace yol

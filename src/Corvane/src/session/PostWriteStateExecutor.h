@@ -1,0 +1,25 @@
+#pragma once
+
+#include "yol/ZAQCore/WriteStateExecutor.h"
+
+namespace yol {
+
+// > savestate filename=/data/a.cst, mode=overwrite
+//
+// Leaves out what the engine makes anew by itself: helper objects, animations, the default colour map, and the views of
+// a model that has nothing to show.
+class PostWriteStateExecutor : public WriteStateExecutor {
+  public:
+    PostWriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer); // not owned, may be null
+    void invoke(const Names& tokens) override;
+
+    static bool areResultsOrGeometryPresent();
+
+  protected:
+    bool isValidForWriting(ZAQObject* object) override;
+
+  private:
+    bool resultsOrGeometryPresent_ = false;
+};
+
+} // namespace yol

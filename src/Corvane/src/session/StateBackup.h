@@ -1,0 +1,60 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+class ZAQObject;
+
+// Keeps the state of chosen objects while something deletes them or makes them anew, and gives it back.
+//
+//     StateBackup backup;
+//     backup.backupAndDeleteObjects(StateBackup::user, StateBackup::instanceTransforms, false);
+//     ... // load other results
+//     backup.restore("Case b");
+class StateBackup {
+  public:
+    // Kinds of objects, to be added up. Objects whose updates are suspended count as none.
+    enum Kind {
+        results = 1, // domains, regions and variables that come with results
+        user = 2,    // what users may delete, their colour maps of the state, figures with their legends
+        cases = 4,   // the reader and its cases; alone: without what stands in them
+        views = 8,
+        frozenCopies = 16,
+        instanceTransforms = 32,
+        reports = 64,
+        wireframes = 128,
+        defaultTransforms = 256,
+        everything = 512,
+    };
+    static std::vector<ZAQObject*> collectObjects(int kinds, int excluded); // excluded -1: none
+    static void deleteObjects(int kinds, int excluded);
+
+    explicit StateBackup(std::string caseName = "") : caseName_(std::move(caseName)) {}
+    virtual ~StateBackup() = default;
+
+    void backupObjects(int kinds, int excluded, bool withInternals);
+    void backupAndDeleteObjects(int kinds, int excluded, bool withInternals);
+    void refreshObjects(int kinds, int excluded); // forgets them, and what lies below them
+    void storeObjectParameters(const std::string& path, const ParamMap& parameters) { parameters_[path] = parameters; }
+    void merge(const StateBackup& other); // its values win
+    void clear();
+
+    // Adapts what is stored to the objects that are there after a load: those that lie elsewhere now keep their
+    // settings, and views show them at the new place.
+    void updateForLoad(const StateBackup& current);
+    // User variables that exist again by now are not restored; tells the user.
+    void removeExistingVariableObjects();
+
+    std::string getText() const; // command text that makes the objects
+    // Makes the objects. Paths through the case that the backup was made for lead through the new one.
+    void restore(const std::string& newCaseName) const;
+
+  private:
+    void storeObjects(const std::vector<ZAQObject*>& objects, bool withInternals, bool withChildren);
+
+    ObjectMap parameters_, internalParameters_;
+    std::string caseName_;
+};
+
+} // namespace yol

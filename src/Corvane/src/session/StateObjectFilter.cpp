@@ -1,0 +1,106 @@
+#include "Corvane/src/session/StateObjectFilter.h"
+
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+void StateObjectFilter::apply(StateText& state) {
+    matchCases(state);
+    std::erase_if(state.objects, [&](ObjectBlock& object) { return !keep(object, ZAQPath()); });
+}
+
+void StateObjectFilter::matchCases(const StateText& state) {
+    std::set<std::string> unnamed; // loaded cases that the state doesn't name
+    for (const ZAQObject* object : CaseObjects::getCases())
+        unnamed.insert(object->getName());
+    if (const ObjectBlock* reader = state.find("DATA READER"))
+        for (const ObjectBlock& child : reader->children)
+            if (child.type == "CASE" && unnamed.erase(child.name) == 0)
+                foreignCases_.insert(child.name);
+    areResultsPresent_ =
+        !foreignCases_.empty() || !CaseObjects::getCases().empty() || !DataReader::getCurrentCaseList().empty();
+    if (foreignCases_.size() == 1 && unnamed.size() == 1) {
+        oldCase_ = *foreignCases_.begin();
+        newCase_ = *unnamed.begin();
+        foreignCases_.clear();
+    }
+}
+
+bool StateObjectFilter::keep(ObjectBlock& block, const ZAQPath& parent) {
+    if (block.type == "CASE" && block.name == oldCase_ && !oldCase_.empty())
+        block.name = newCase_;
+    ZAQPath path = parent;
+    path.push_back(block.type, block.name);
+    const std::size_t place = paths.size();
+
+    // The reader and its cases say what was loaded, which is done: only what stands in them counts.
+    const bool isContainer = block.type == "DATA READER" || block.type == "CASE";
+    if (isContainer ? foreignCases_.contains(block.name) : !isTakenFromState(block, path))
+        return false;
+    if (isContainer)
+        block.parameters.clear();
+
+    static const std::set<std::string> ownOfEngine = {"Path Stack", "User Files Directory",
+                                                      "Supress File Replacement Warnings"};
+    const bool isOfResults = resultsTypes_.contains(block.type);
+    std::erase_if(block.parameters, [&](const ObjectBlock::Parameter& parameter) {
+        return (isOfResults && parameter.name == "Domain List") ||
+               (block.type == "FILE PROCESSING" && ownOfEngine.contains(parameter.name));
+    });
+    for (ObjectBlock::Parameter& parameter : block.parameters) {
+        renameCase(parameter.value);
+        if (block.type == "DEFAULT LEGEND" && parameter.name == "Legend Plot")
+            legendPlots[block.name] = parameter.value;
+        if (parameter.name == "Recipe" && parameter.value == "Frozen Copy")
+            ErrorReporter::instance().reportError(
+                {"PostReadStateExecutor", "loadStateData",
+                 UserMsg("State contains user variables created with Frozen Copy option. "
+                         "Please note that such variables are not supported in state files."),
+                 errorType::warning});
+    }
+    std::erase_if(block.children, [&](ObjectBlock& child) { return !keep(child, path); });
+    paths.insert(paths.begin() + static_cast<std::ptrdiff_t>(place), path.getFullPath());
+    return !isContainer || !block.children.empty();
+}
+
+bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath& path) {
+    ObjectDB& objects = *ObjectDB::instance();
+    if (block.name.empty())
+        return true;
+    if (resultsTypes_.contains(block.type)) {
+        const bool isVariable = block.type == "SCALAR VARIABLE" || block.type == "VECTOR VARIABLE";
+        return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable);
+    }
+    // A plot may be called like the variable that it shows, but not like another object of the user.
+    const ZAQObject* other = path.size() == 1 ? objects.getObjectByName("", block.name) : nullptr;
+    if (other && other->getType() != block.type && !resultsTypes_.contains(other->getType()))
+        toDelete.push_back(other->getPath());
+    return true;
+}
+
+// Paths through the case now lead through the loaded one.
+void StateObjectFilter::renameCase(std::string& value) const {
+    if (oldCase_.empty() || value.find(oldCase_) == std::string::npos)
+        return;
+    Names items = StringUtilities::stringToVector(value, ',');
+    bool isChanged = false;
+    for (std::string& item : items) {
+        ZAQPath path(item);
+        if (!item.starts_with('/') || path.size() <= 2 || path.getType(1) != "CASE" || path.getName(1) != oldCase_)
+            continue;
+        path.setName(1, newCase_);
+        item = path.getFullPath();
+        isChanged = true;
+    }
+    if (isChanged)
+        value = StringUtilities::vectorToString(items, ',');
+}
+
+} // namespace yol

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Corvane/src/session/StateText.h"
+#include "yol/Utilities/ZAQPath.h"
+
+#include <map>
+#include <set>
+
+namespace yol {
+
+class ZAQObject;
+
+// Keeps what of a state can be made with the results that are loaded now. Objects that come with results only take
+// settings, those of other results are left out. When the state knows just one case and just one other is loaded, its
+// settings go to that one.
+class StateObjectFilter {
+  public:
+    explicit StateObjectFilter(const std::set<std::string>& resultsTypes) : resultsTypes_(resultsTypes) {}
+
+    void apply(StateText& state);
+
+    Names toDelete;                                 // existing objects whose names the state gives to others
+    std::map<std::string, std::string> legendPlots; // "Legend Plot" of each DEFAULT LEGEND
+    Names paths;                                    // of the objects that stay, in the order of the state
+
+  private:
+    void matchCases(const StateText& state);
+    bool keep(ObjectBlock& block, const ZAQPath& parent); // false: nothing of it stays
+    bool isTakenFromState(const ObjectBlock& block, const ZAQPath& path);
+    void renameCase(std::string& value) const;
+
+    const std::set<std::string>& resultsTypes_;
+    std::set<std::string> foreignCases_; // of the state, not loaded
+    std::string oldCase_, newCase_;      // empty: nothing is renamed
+    bool areResultsPresent_ = false;
+};
+
+} // namespace yol

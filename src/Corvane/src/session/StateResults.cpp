@@ -1,0 +1,129 @@
+#include "Corvane/src/session/StateResults.h"
+
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/session/StateText.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* fileParameter = "Current Results File";
+constexpr const char* masterParameter = "Master Results File";
+constexpr const char* newViewParameter = "Open in New View"; // wanted by the user, but not while a state is read
+
+std::string findFile(const std::string& recorded, const std::string& stateFile) {
+    const std::string name = YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded));
+    for (const std::string& file : {recorded, YOLFile::getPath(stateFile) + "/" + name, "./" + name})
+        if (YOLFile::isRegularFile(file))
+            return YOLFile::getFilePath(file);
+    return "";
+}
+
+// The file that the object was loaded from; converted results are converted again.
+std::string getRecordedFile(const ObjectBlock& object) {
+    const std::string source = StateText::getParameter(object, "Current Case Name");
+    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(source));
+    return extension == "gtm" || extension == "cmdb" ? source : StateText::getParameter(object, fileParameter);
+}
+
+// Puts the file that was found into the object. False when there is none.
+bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing) {
+    const std::string recorded = getRecordedFile(object);
+    if (recorded.empty())
+        return false;
+    const std::string found = findFile(recorded, stateFile);
+    if (found.empty()) {
+        missing.push_back(recorded);
+        return false;
+    }
+    if (found != recorded && found != YOLFile::getFilePath(recorded))
+        ErrorReporter::instance().reportError(
+            {"PostReadStateExecutor", "checkCase",
+             UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
+                     "Local results file with the same name was loaded instead:\n\n  %2\n")
+                 .arg(recorded)
+                 .arg(found),
+             errorType::warning});
+    StateText::setParameter(object, fileParameter, found);
+    return true;
+}
+
+void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
+    const std::string file = StateText::getParameter(object, fileParameter);
+    StateText::setParameter(reader, fileParameter, file);
+    if (!StateText::getParameter(reader, masterParameter).empty())
+        StateText::setParameter(reader, masterParameter, file);
+}
+
+} // namespace
+
+StateResults StateResults::find(const StateText& state, const std::string& stateFile, bool withoutPlatformCases) {
+    StateResults results;
+    const ObjectBlock* block = state.find("DATA READER");
+    if (!block)
+        return results;
+    ObjectBlock reader = *block;
+    reader.children.clear();
+    const std::string active = StateText::getParameter(reader, "Active Case Name");
+    Names missing, names;
+    bool hasMaster = false, hasCases = false;
+    for (ObjectBlock object : block->children) {
+        if (object.type == "CASE COMPARISON")
+            results.comparisonText_ = "DATA READER:\n" + StateText::write({object}) + "END\n> update\n";
+        if (object.type != "CASE")
+            continue;
+        hasCases = true;
+        const bool isPlatformCase = !StateText::getParameter(object, "Tovalin ID").empty();
+        if ((withoutPlatformCases && isPlatformCase) || !takeFile(object, stateFile, missing))
+            continue;
+        std::erase_if(object.children, [](const ObjectBlock& child) { return child.type != "TBR OPTIONS"; });
+        if (!hasMaster && (active.empty() || active == object.name)) {
+            hasMaster = true;
+            takeMasterFile(reader, object);
+        }
+        names.push_back(object.name);
+        reader.children.push_back(std::move(object));
+    }
+    if (!hasCases && takeFile(reader, stateFile, missing))
+        names.push_back("");
+    if (names.empty()) {
+        if (missing.empty())
+            return {};
+        throw data::invalid("ReadStateExecutor", "handleCaseLoad",
+                            UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
+                                    "Please ensure that the file paths are correct.\n"
+                                    "Alternatively, load the results files first, then the\n"
+                                    "state file with 'Load results' option turned off.")
+                                .arg(StringUtilities::vectorToString(missing, "\n  ")));
+    }
+    if (!hasMaster && hasCases) // the active case is gone
+        takeMasterFile(reader, reader.children.front());
+    const std::string inNewView = StateText::getParameter(reader, newViewParameter);
+    StateText::setParameter(reader, "Active Case Name", "");
+    StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
+    results.loadText_ =
+        StateText::write({reader}) + "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n> load\n";
+    if (!inNewView.empty())
+        results.loadText_ += "DATA READER:\n  " + (newViewParameter + (" = " + inNewView)) + "\nEND\n";
+    return results;
+}
+
+void StateResults::load() const {
+    if (loadText_.empty())
+        return;
+    ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
+    if (!DataReader::getDI())
+        throw data::error("ReadStateExecutor", "handleCaseLoad",
+                          UserMsg("The state was not read: its results could not be loaded."));
+    if (!comparisonText_.empty())
+        ZAQCoreAPI::instance()->processZAQ(comparisonText_, zaqUpdateNormal);
+}
+
+} // namespace yol

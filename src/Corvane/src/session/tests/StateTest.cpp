@@ -1,0 +1,129 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/session/StateBackup.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+
+using namespace yol;
+
+namespace {
+
+class State : public EngineFixture {
+  protected:
+    void save(const std::string& name) const { run("> savestate filename=" + folder + name + ", mode=overwrite\n"); }
+    void read(const std::string& name, const std::string& options = "") const {
+        run("> readstate filename=" + folder + name + options + "\n");
+    }
+    std::string errorOfReading(const std::string& name, const std::string& options = "") const {
+        try {
+            read(name, options);
+        } catch (const Error& error) {
+            return error.getMessage();
+        }
+        return "";
+    }
+    // Without the comment that holds the date.
+    std::string contents(const std::string& name) const {
+        const std::string text = YOLStream(folder + name).getFileAsString();
+        return text.substr(text.find('\n'));
+    }
+    void write(const std::string& name, const std::string& text) const {
+        YOLFile::replaceContents(folder + name, text);
+    }
+    static constexpr const char* whole = ", mode=overwrite, load=true";
+    static constexpr const char* inlet = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
+};
+
+} // namespace
+
+TEST_F(State, SavedAgainIsTheSameText) {
+    run("PLANE: Made before the results\n  X = 1 [m]\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append");
+    run("ISOSURFACE: Iso\n  Variable = Pressure\n  Value = 105 [Pa]\nEND\n"
+        "PLANE: Z\n  Option = XY Plane\n  Domain List = /DATA READER/CASE:Case pump/DOMAIN:Chamber\nEND\n"
+        "PLANE: A\n  Colour Mode = Variable\n  Colour Variable = Pressure\nEND\n"
+        "DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+        "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n");
+    save("a.cst");
+    reader.clearAndReset();
+    ASSERT_FALSE(exists("/PLANE:A"));
+
+    read("a.cst", whole);
+    save("b.cst");
+    EXPECT_EQ(contents("b.cst"), contents("a.cst"));
+    EXPECT_EQ(value(inlet, "Colour"), "1, 0, 0");
+    EXPECT_FLOAT_EQ(volume("/DATA READER/CASE:Case duct/DOMAIN:Duct"), 2);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(State, FindsResultsThatHaveMovedWithIt) {
+    load("duct.res", resultswriter::writeDuct);
+    save("a.cst");
+    std::filesystem::create_directory(folder + "elsewhere");
+    for (const char* file : {"a.cst", "duct.res"})
+        std::filesystem::rename(folder + file, folder + "elsewhere/" + file);
+    read("elsewhere/a.cst", whole);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Results File"), folder + "elsewhere/duct.res");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
+}
+
+TEST_F(State, ThatCannotBeReadCostsNothing) {
+    load("duct.res", resultswriter::writeDuct);
+    save("a.cst");
+    const std::string text = "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n" + contents("a.cst");
+    const auto change = [&](const std::string& what, const std::string& with) {
+        std::string changed = text;
+        changed.replace(changed.find(what), what.size(), with);
+        return changed;
+    };
+    write("damaged.res", "not results");
+    run("PLANE: Mine\nEND\n");
+    const struct {
+        const char* name;
+        std::string text;
+        const char* reason;
+    } states[] = {
+        {"missing results", StringUtilities::replaceSubstring(text, "duct.res", "gone.res"), "gone.res"},
+        {"damaged results", StringUtilities::replaceSubstring(text, "duct.res", "damaged.res"), "could not be loaded"},
+        {"an older release", change("18.2", "17.1"), "17.1"},
+        {"a syntax error", change("END\n", "END\nwhat is this\n"), "line"},
+    };
+    for (const auto& state : states) {
+        write("bad.cst", state.text);
+        EXPECT_NE(errorOfReading("bad.cst", whole).find(state.reason), std::string::npos) << state.name;
+        EXPECT_TRUE(exists("/PLANE:Mine")) << state.name;
+        EXPECT_TRUE(exists(inlet)) << state.name;
+    }
+}
+
+TEST_F(State, SettingsOfTheOneCaseGoToTheOtherThatIsLoaded) {
+    load("duct.res", resultswriter::writeDuct);
+    run("DATA READER:\n  CASE: Case duct\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+        "PLANE: Cut\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n");
+    save("a.cst");
+    std::filesystem::rename(folder + "duct.res", folder + "next.res");
+    run("> close\n> load filename=" + folder + "next.res\nISOSURFACE: Cut\nEND\n");
+
+    read("a.cst");
+    EXPECT_EQ(value("/DATA READER/CASE:Case next/BOUNDARY:Inlet", "Colour"), "1, 0, 0");
+    EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
+    EXPECT_FALSE(exists("/ISOSURFACE:Cut")) << "the state needs the name";
+    EXPECT_FALSE(exists(inlet));
+}
+
+TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE: Cut\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n"
+        "ISOSURFACE: Suspended\nEND\n> um mode=Suspended, object=/ISOSURFACE:Suspended\n");
+    StateBackup backup("Case duct");
+    backup.backupAndDeleteObjects(StateBackup::user, StateBackup::instanceTransforms, false);
+    EXPECT_FALSE(exists("/PLANE:Cut"));
+    EXPECT_TRUE(exists("/ISOSURFACE:Suspended"));
+
+    std::filesystem::rename(folder + "duct.res", folder + "next.res");
+    run("> load filename=" + folder + "next.res\n");
+    backup.restore("Case next");
+    EXPECT_EQ(value("/PLANE:Cut", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
+}

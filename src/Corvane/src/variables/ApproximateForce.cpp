@@ -1,0 +1,252 @@
+// The force of a fluid on a surface for which the solver wrote none: pressure, momentum of the flow through it, and on
+// walls the shear.
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* className = "PostGeometryVariableProvider";
+constexpr const char* methodName = "calculateApproximateForce";
+
+[[noreturn]] void failWithout(const std::string& variable) {
+    throw data::notFound(className, methodName,
+                         UserMsg("Cannot calculate force. Variable '%1' does not exist.").arg(variable));
+}
+
+bool exists(const std::string& name, const std::string& domain) {
+    return Geometry::getGeometryInfo()->variableExists(name, domain);
+}
+
+// A vector or a scalar at the points of the surface; "used" says whether there is one at all.
+struct Field {
+    const Variable* variable = nullptr;
+    const FloatYOLVector* scalars = nullptr;
+    const TripletYOLVector* vectors = nullptr;
+
+    explicit operator bool() const { return variable != nullptr; }
+    size_t size() const { return scalars ? scalars->size() : vectors ? vectors->size() : 0; }
+};
+
+// Conservative values, since forces must balance; others only when there are none.
+Field readField(const Variable* variable, VarLocation location) {
+    Field field{variable, nullptr, nullptr};
+    if (!variable)
+        return field;
+    VarType type = VarType::Conservative;
+    if (variable->resolve(type) == VarType::Current) {
+        ErrorReporter::instance().reportError(
+            {className, methodName,
+             UserMsg("Variable '%1' does not have Conservative values for the\ncalculation of force/torque.")
+                 .arg(variable->getName()),
+             errorType::warning});
+        type = VarType::Current;
+    }
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(variable))
+        field.vectors = &vector->getTripletValues({type, location});
+    else
+        field.scalars = &static_cast<const ScalarVariable*>(variable)->getFloatValues({type, location});
+    return field;
+}
+
+bool hasDefinedValue(const Field& field) {
+    for (size_t i = 0; field.scalars && i < field.scalars->size(); ++i)
+        if ((*field.scalars)[i] != UNDEFINED)
+            return true;
+    return false;
+}
+
+double referencePressure(const std::string& domain) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(domain);
+    const std::string text = object ? object->getValue("Reference Pressure") : "";
+    return text.empty() ? 0 : ExpressionEvaluator::evalSingleValue(text, "").convertToBase().getVal();
+}
+
+// A quantity of one phase, or of the mixture when the phase has none of its own.
+struct PhaseVariable {
+    std::string name;
+    bool isOfMixture = false; // only the phase's share of it counts
+};
+
+class SurfaceForce {
+  public:
+    SurfaceForce(Geometry& geometry, VarLocation location)
+        : geometry_(geometry), isAtFaces_(location == VarLocation::Face && geometry.hasFaceData()),
+          location_(isAtFaces_ ? VarLocation::Face : VarLocation::Vertex),
+          areaVectors_(isAtFaces_ ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors()),
+          areas_(isAtFaces_ ? geometry.getFaceAreas() : geometry.getVertexAreas()),
+          normals_(isAtFaces_ ? geometry.getFaceNormals() : geometry.getVertexNormals()),
+          forces_(areaVectors_.size(), Triplet::undefined()) {
+        const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
+        side_ = region && region->hasParam("Is Immersed Object") && region->getBoolValue("Is Immersed Object") ? -1 : 1;
+    }
+
+    void addDomain(const std::string& domain, int number, const std::string& fluid) {
+        domain_ = domain;
+        number_ = number;
+        results_ = DataReader::getDI(domain, "");
+        if (!results_)
+            throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
+        isWall_ = PostGeometryVariableProvider::isWallSurface(geometry_);
+        isNamed_ = !fluid.empty();
+        phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
+        if (phases_.empty())
+            phases_ = {""}; // files that don't name their fluid
+        for (const std::string& phase : phases_)
+            addPhase(phase);
+    }
+
+    TripletYOLVector take() { return std::move(forces_); }
+
+  private:
+    bool isShared() const { return isNamed_ || phases_.size() > 1; }
+
+    // Making one variable may replace another: all are made before the first is read.
+    const Variable* find(const std::string& name) const {
+        return name.empty() ? nullptr : geometry_.getVariable(name, false, location_);
+    }
+
+    std::string choosePressure(double& offset) const {
+        const std::string setting = results_->getSetting("include pref in forces");
+        const bool includesReference = !setting.empty() && StringUtilities::isTrue(setting);
+        const double reference = referencePressure(domain_);
+        const bool isElementBased = results_->getInterfaceType() == trovdi::DIInterfaceType::drelin;
+        const Variable* absolute = exists("Absolute Pressure", domain_) ? find("Absolute Pressure") : nullptr;
+        if (absolute && hasDefinedValue(readField(absolute, location_))) {
+            offset = includesReference && !isElementBased ? 0 : -reference;
+            return "Absolute Pressure";
+        }
+        if (!exists("Pressure", domain_) || !find("Pressure"))
+            failWithout("Pressure");
+        offset = isElementBased ? -reference : includesReference ? reference : 0;
+        return "Pressure";
+    }
+
+    std::string chooseVolumeFraction(const std::string& prefix) const {
+        if (!isShared())
+            return "";
+        for (const char* name : {"Volume Fraction", "Conservative Volume Fraction"})
+            if (exists(prefix + name, domain_) && find(prefix + name))
+                return prefix + name;
+        failWithout(prefix + "Volume Fraction");
+    }
+
+    PhaseVariable choose(const std::string& prefix, const std::string& quantity) const {
+        if (exists(prefix + quantity, domain_) && find(prefix + quantity))
+            return {prefix + quantity, prefix.empty() && isShared()};
+        for (const std::string& phase : phases_)
+            if (const std::string name = phase + "." + quantity; exists(name, domain_) && find(name))
+                return {name};
+        if (exists(quantity, domain_) && find(quantity))
+            return {quantity, isShared()};
+        return {};
+    }
+
+    void addPhase(const std::string& phase) {
+        const std::string prefix = isShared() ? phase + "." : "";
+        const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
+        if (!isWall_ && !find(flowName))
+            throw data::notFound(className, methodName,
+                                 UserMsg("Cannot calculate Force.  Variable '%1' does not exist.").arg(flowName));
+        double offset = 0;
+        const std::string pressureName = choosePressure(offset);
+        const std::string fractionName = chooseVolumeFraction(prefix);
+        const PhaseVariable shearName = choose(prefix, "Wall Shear"), velocityName = choose(prefix, "Velocity");
+
+        Field flow = readField(find(flowName), location_);
+        if (flow && !hasDefinedValue(flow)) {
+            isWall_ = true;
+            flow = {};
+        }
+        const Field pressure = readField(find(pressureName), location_);
+        const Field fraction = readField(find(fractionName), location_);
+        const Field shear = isWall_ ? readField(find(shearName.name), location_) : Field();
+        const bool needsVelocity = !isWall_ || shear.scalars;
+        const Field velocity = needsVelocity ? readField(find(velocityName.name), location_) : Field();
+        if (needsVelocity && !velocity.vectors)
+            failWithout("Velocity");
+        for (const Field& field : {flow, pressure, fraction, shear, velocity})
+            if (field && field.size() != forces_.size())
+                throw internal::error(className, methodName, SystemMsg("Data consistency failure."));
+
+        const auto* places = dynamic_cast<const ExternalInterpolant*>(geometry_.getInterpolant());
+        const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
+        for (size_t i = 0; i < forces_.size(); ++i) {
+            const float p = (*pressure.scalars)[i];
+            if ((places && places->getDomainNumber(i) != number_) || p == UNDEFINED ||
+                (flow && (*flow.scalars)[i] == UNDEFINED) || (!isWall_ && (*velocity.vectors)[i].isUndefined()))
+                continue;
+            const double share = fraction ? (*fraction.scalars)[i] : 1;
+            Triplet force = areaVectors_[i] * (side_ * (offset + p) * share);
+            if (flow) // a phase's mass flow has its share already, except where all phases have one velocity at faces
+                force -= (*velocity.vectors)[i] *
+                         ((*flow.scalars)[i] * (isAtFaces_ && velocityName.isOfMixture ? share : 1));
+            if (isWall_ && shear)
+                force += shearAt(i, shear, velocity) * (isAtFaces_ && !shearName.isOfMixture ? 1 : share);
+            if (isFlat)
+                force.setY(0);
+            forces_[i] = forces_[i].isUndefined() ? force : forces_[i] + force;
+        }
+    }
+
+    Triplet shearAt(size_t i, const Field& shear, const Field& velocity) const {
+        if (shear.vectors)
+            return (*shear.vectors)[i].isUndefined() ? Triplet() : (*shear.vectors)[i] * areas_[i];
+        const float amount = (*shear.scalars)[i];
+        Triplet direction = (*velocity.vectors)[i];
+        if (amount == UNDEFINED || direction.isUndefined())
+            return {};
+        direction -= normals_[i] * direction.dot(normals_[i]);
+        direction.normalize();
+        return direction * (double(areas_[i]) * amount);
+    }
+
+    Geometry& geometry_;
+    const bool isAtFaces_;
+    const VarLocation location_;
+    const TripletYOLVector& areaVectors_;
+    const FloatYOLVector& areas_;
+    const TripletYOLVector& normals_;
+    TripletYOLVector forces_;
+    double side_ = 1; // -1: the fluid is on the other side of an immersed body's faces
+
+    std::string domain_;
+    int number_ = 0;
+    TROVDIImp* results_ = nullptr;
+    bool isWall_ = false;
+    bool isNamed_ = false;
+    std::vector<std::string> phases_;
+};
+
+} // namespace
+
+TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometry& geometry, const std::string& fluid,
+                                                                         VarLocation location) {
+    const Interpolant* source = geometry.getInterpolant();
+    std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
+    if (domains.size() > 1 && !dynamic_cast<const ExternalInterpolant*>(source))
+        throw data::invalid(
+            className, methodName,
+            SystemMsg("Cannot calculate Approximate Forces on geometry %1 because the domain cannot be determined!")
+                .arg(geometry.getName()));
+    if (domains.empty())
+        domains = {geometry.getDomain()};
+    SurfaceForce force(geometry, location);
+    for (size_t i = 0; i < domains.size(); ++i)
+        force.addDomain(domains[i], static_cast<int>(i), fluid);
+    return force.take();
+}
+
+} // namespace yol

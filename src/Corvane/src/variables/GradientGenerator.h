@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Corvane/src/variables/VariableGenerator.h"
+
+namespace yol {
+
+// Makes "Pressure.Gradient", its components "Pressure.Gradient X" …, and user variables whose recipe is a gradient.
+//
+// The environment chooses another method than the usual one: LUMORA_GRADIENT_USE_LS (least squares),
+// LUMORA_GRADIENT_USE_GREEN (Green-Gauss), LUMORA_GRADIENT_ON_CELLS (Green-Gauss element by element).
+class GradientGenerator : public VariableGenerator {
+  public:
+    GradientGenerator() : VariableGenerator("Gradient Variable") {}
+    bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
+    Variable* getVariable(const std::string& name, const std::string& domain) const override;
+
+    // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
+    static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
+};
+
+} // namespace yol

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+
+namespace yol {
+
+class DomainGeometry;
+class Geometry;
+class TROVDIImp;
+class Variable;
+
+// Gradients at the vertices of a mesh. A vertex with an undefined value has an undefined gradient, and its neighbours
+// leave it out.
+
+// From values at the vertices.
+// Green-Gauss on the volume around each vertex; the usual one.
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh);
+// Green-Gauss on each element, brought to its vertices.
+TripletYOLVector calcScalarGradientCells(const FloatYOLVector& values, const Geometry& mesh);
+// Least squares in each element: exact for linear fields on any mesh.
+TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& values, const Geometry& mesh);
+
+// From values in the elements and on the boundaries. component: 0 to 2 of a vector variable, -1 for a scalar.
+TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
+                                           TROVDIImp& results);
+TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
+                                             TROVDIImp& results);
+
+} // namespace yol

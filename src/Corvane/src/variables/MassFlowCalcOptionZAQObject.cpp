@@ -1,0 +1,66 @@
+#include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
+
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/IntegrationVisitor.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment keepsComputedFlows("TROVPOST_IGNORE_MASSFLOW_CALC_OPTION_STATE");
+
+// Only flows through cuts depend on the option; boundaries have those of the solver.
+bool usesFlowThroughCut(const ZAQObject& variable) {
+    if (variable.getValue("Recipe") != "Expression")
+        return false;
+    for (const char* parameter : {"Expression", "X Expression", "Y Expression", "Z Expression"}) {
+        const std::string expression = variable.getValue(parameter);
+        if (expression.find("massFlow") == std::string::npos)
+            continue;
+        for (const std::string& locator : ExpressionEvaluator::getLocatorsUsed(expression, "")) {
+            const ZAQObject* object = locator.starts_with('/') ? ObjectDB::instance()->getObjectByPath(locator)
+                                                               : ObjectDB::instance()->getObjectByName(locator);
+            if (object && object->isA("edge-based"))
+                return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+void MassFlowCalcOptionZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("MassFlowCalcOptionZAQObject", new MassFlowCalcOptionZAQObject);
+}
+
+ZAQObject* MassFlowCalcOptionZAQObject::clone() const {
+    auto* copy = new MassFlowCalcOptionZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void MassFlowCalcOptionZAQObject::calculate(const std::string& event) {
+    if (event != "top")
+        return;
+    MassflowVisitor::setMassFlowCalcOption(getValue("Option"));
+    if (keepsComputedFlows)
+        return;
+    std::vector<ZAQObject*> outdated;
+    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
+        if (usesFlowThroughCut(*variable))
+            outdated.push_back(variable);
+    for (const char* name : {"Mass Flow", "Interpolated Mass Flow"})
+        if (ZAQObject* flow = ObjectDB::instance()->getObjectByName(name))
+            outdated.push_back(flow);
+    for (ZAQObject* object : outdated)
+        if (auto* variable = dynamic_cast<GenericZAQObject*>(object)) {
+            variable->setPending();
+            variable->update();
+        }
+}
+
+} // namespace yol

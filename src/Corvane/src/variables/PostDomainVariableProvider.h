@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Corvane/src/variables/VariableGenerator.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+
+namespace yol {
+
+// Gives the data store the variables that it doesn't hold: the first generator that knows the name makes it.
+class PostDomainVariableProvider : public DomainVariableProviderIF {
+  public:
+    static void registerVariableGenerator(std::unique_ptr<VariableGenerator> generator); // refuses a second of a kind
+    static void deleteVariableGenerators() { s_variableGenerators.clear(); }
+
+    Variable* getVariable(const std::string& name, const std::string& domain) override;
+
+    // With several cases open, functions inside a user variable's expression ("areaAve(Pressure)@inlet") mean the case
+    // for which it is evaluated.
+    static void selectCaseForExpression(const std::string& name, const std::string& domain);
+
+  private:
+    static std::vector<std::unique_ptr<VariableGenerator>> s_variableGenerators; // in the order in which they are asked
+};
+
+} // namespace yol

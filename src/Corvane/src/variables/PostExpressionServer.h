@@ -1,0 +1,23 @@
+#pragma once
+
+#include "yol/GeomDataAccess/ExpressionServer.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+
+namespace yol {
+
+// Adds to the user's expressions those that results files define. Such an expression belongs to its case: with several
+// open, the one that the calculator works on counts.
+class PostExpressionServer : public ExpressionServer, public FunctionCalculator::CaseExpressionProviderIF {
+  public:
+    std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) override;
+    // "" when the case defines no such expression.
+    std::string getCaseExpression(const std::string& expression, const std::string& caseName) override;
+};
+
+// Limits functions to the domains of the case that their location names, else of the calculator's case.
+class PostCalcDomainLimiter : public CalcDomainLimiterIF {
+  public:
+    std::vector<std::string> getValidDomains(const std::string& locator) override;
+};
+
+} // namespace yol

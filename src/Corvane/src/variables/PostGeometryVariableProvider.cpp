@@ -1,0 +1,283 @@
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
+
+#include "Corvane/src/regions/BoundaryGeometry.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/IntegrationVisitor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* className = "PostGeometryVariableProvider";
+
+std::string withFluid(const std::string& fluid, const std::string& name) {
+    return fluid.empty() ? name : fluid + "." + name;
+}
+
+bool isForceComponent(const std::string& baseName) {
+    return baseName == "Force X" || baseName == "Force Y" || baseName == "Force Z";
+}
+
+bool isMassFlow(const std::string& baseName) {
+    return baseName == "Mass Flow" || baseName == "Interpolated Mass Flow" || baseName == "Approximated Mass Flow";
+}
+
+Variable* findBoundaryFlow(const std::string& name, Geometry& geometry, VarLocation location) {
+    return Geometry::getGeometryInfo()->getBoundaryFlow(name, &geometry, location);
+}
+
+} // namespace
+
+PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::split(const std::string& name,
+                                                                                     VarLocation location) {
+    VariableDefinition parts{name, "", "", "", false, location};
+    std::string material, first, second, component, more, text;
+    VariableDefStoreBase::instance()->splitVariableName(name, parts.fluid, material, parts.baseName, first, second,
+                                                        component, more, text);
+    for (const char* statistic : {".Trnavg", ".Trnsdv", ".Trnrms"})
+        if (name.ends_with(statistic))
+            parts.statistic = statistic;
+    parts.isDerived = !second.empty() || (!first.empty() && parts.statistic.empty());
+    return parts;
+}
+
+Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const std::string& name, VarLocation location) {
+    const VariableDefinition wanted = split(name, location);
+    const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
+    if (isSurface && !wanted.isDerived) {
+        if (isMassFlow(wanted.baseName))
+            return getMassFlow(*geometry, wanted);
+        if (wanted.baseName == "Force")
+            return getForce(*geometry, wanted);
+        if (isForceComponent(wanted.baseName)) {
+            const std::string vector = withFluid(wanted.fluid, "Force") + wanted.statistic;
+            return geometry->makeComponentVariable(vector, name, wanted.baseName.back() - 'X', location);
+        }
+        if (wanted.baseName == "Heat Flux")
+            return getHeatFlux(*geometry, wanted);
+    }
+    PostDomainVariableProvider::selectCaseForExpression(name, geometry->getDomain());
+    return nullptr;
+}
+
+// --- Flows
+
+Variable* PostGeometryVariableProvider::getMassFlow(Geometry& geometry, const VariableDefinition& wanted) {
+    if (wanted.baseName == "Interpolated Mass Flow")
+        return interpolateMassFlow(geometry, wanted);
+    if (wanted.baseName == "Approximated Mass Flow")
+        return calculateApproximateMassFlow(geometry, wanted);
+    if (findBoundaryFlow("Mass Flow" + wanted.statistic, geometry, wanted.location))
+        return geometry.findVariable(wanted.name, wanted.location);
+    if (MassflowVisitor::getMassFlowCalcOption() == "Interpolated")
+        if (Variable* flow = interpolateMassFlow(geometry, wanted))
+            return flow;
+    return calculateApproximateMassFlow(geometry, wanted);
+}
+
+// From the flows that the solver keeps at the edges of its mesh: exact for cuts. Files often lack them.
+Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, const VariableDefinition& wanted) {
+    if (!dynamic_cast<const EdgeInterpolant*>(geometry.getInterpolant()) || wanted.location != VarLocation::Vertex)
+        return nullptr;
+    FloatYOLVectorConcrete flow;
+    try {
+        DataStorage::instance()->getMassFlow(flow, geometry.getInterpolant(), wanted.fluid);
+    } catch (const data::error&) {
+        return nullptr;
+    }
+    return flow.size() == geometry.getVertices().size()
+               ? geometry.makeSystemVariable(wanted.name, std::move(flow), wanted.location)
+               : nullptr;
+}
+
+namespace {
+
+// What the approximated mass flow is made of. Phases without a value of their own take the mixture's.
+struct FlowVariables {
+    std::string density, velocity, volumeFraction; // the last may be empty
+
+    static std::string choose(const std::string& fluid, const std::string& quantity, const std::string& domain) {
+        const GeometryInfoInterface& info = *Geometry::getGeometryInfo();
+        for (const std::string& name : {withFluid(fluid, quantity), quantity})
+            if (info.variableExists(name, domain))
+                return name;
+        return "";
+    }
+
+    FlowVariables(const std::string& fluid, const std::string& domain)
+        : density(choose(fluid, "Density", domain)), velocity(choose(fluid, "Velocity", domain)),
+          volumeFraction(choose(fluid, "Volume Fraction", domain)) {
+        if (velocity.empty())
+            for (const std::string& other : Geometry::getGeometryInfo()->getFluids(domain))
+                if (velocity.empty() && Geometry::getGeometryInfo()->variableExists(other + ".Velocity", domain))
+                    velocity = other + ".Velocity";
+    }
+};
+
+// The particles' density is not that of the fluid around them.
+bool lacksParticleDensity(const std::string& fluid, const std::string& density, const std::string& domain) {
+    const TROVDIImp* results = density == "Density" && !fluid.empty() ? DataReader::getDI(domain, "") : nullptr;
+    return results && results->getPhaseType(fluid) == "PARTICLE";
+}
+
+void warnOfMissingFlow() {
+    ErrorReporter::instance().reportError(
+        {className, "calculateApproximateMassFlow",
+         UserMsg("Unable to calculate mass flow for the surface.\nSome or all of the required variables are not "
+                 "present:\nDensity; Velocity; and for multi-phase cases, Volume Fraction."),
+         errorType::warning});
+}
+
+} // namespace
+
+Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& geometry,
+                                                                     const VariableDefinition& wanted) {
+    const Interpolant* source = geometry.getInterpolant();
+    const std::string domain =
+        source && source->getDomains().size() == 1 ? source->getDomains().front() : geometry.getDomain();
+    const std::vector<std::string> particles = DataStorage::instance()->getPhases(4, domain);
+    const FlowVariables names(wanted.fluid, domain);
+    if (!wanted.statistic.empty() || std::find(particles.begin(), particles.end(), wanted.fluid) != particles.end() ||
+        names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain))
+        return nullptr;
+
+    const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
+    const TripletYOLVector& areas =
+        place == VarLocation::Face ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors();
+    FloatYOLVectorConcrete flow(areas.size(), UNDEFINED);
+    if (!isWallSurface(geometry)) {
+        // Making one variable may replace another: all are made before the first is read.
+        for (const std::string& name : {names.density, names.velocity, names.volumeFraction})
+            if (!name.empty() && !geometry.getVariable(name, false, place))
+                return nullptr;
+        const auto* density = dynamic_cast<const ScalarVariable*>(geometry.getVariable(names.density, false, place));
+        const auto* velocity = dynamic_cast<const VectorVariable*>(geometry.getVariable(names.velocity, false, place));
+        const auto* fraction =
+            names.volumeFraction.empty()
+                ? nullptr
+                : dynamic_cast<const ScalarVariable*>(geometry.getVariable(names.volumeFraction, false, place));
+        if (!density || !velocity)
+            return nullptr;
+        const Variable::Description which{VarType::Current, place};
+        const FloatYOLVector& rho = density->getFloatValues(which);
+        const TripletYOLVector& speed = velocity->getTripletValues(which);
+        const FloatYOLVector* share = fraction ? &fraction->getFloatValues(which) : nullptr;
+        if (rho.size() != flow.size() || speed.size() != flow.size() || (share && share->size() != flow.size()))
+            throw internal::error(className, "calculateApproximateMassFlow", SystemMsg("Data consistency failure."));
+        bool isKnown = false;
+        for (size_t i = 0; i < flow.size(); ++i) {
+            if (rho[i] == UNDEFINED || speed[i].isUndefined() || (share && (*share)[i] == UNDEFINED))
+                continue;
+            flow[i] = static_cast<float>(-double(share ? (*share)[i] : 1) * rho[i] * speed[i].dot(areas[i]));
+            isKnown = true;
+        }
+        if (!isKnown)
+            warnOfMissingFlow();
+    }
+    if (place != wanted.location && wanted.location == VarLocation::Vertex) {
+        FloatYOLVectorConcrete atNodes(geometry.getVertices().size(), UNDEFINED);
+        DataStorage::scatterFaceFluxesToNodes(geometry, flow, atNodes);
+        flow = std::move(atNodes);
+    } else if (place != wanted.location)
+        return nullptr;
+    return geometry.makeSystemVariable(wanted.name, std::move(flow), wanted.location);
+}
+
+Variable* PostGeometryVariableProvider::getHeatFlux(Geometry& geometry, const VariableDefinition& wanted) {
+    const std::string flowName = withFluid(wanted.fluid, "Heat Flow") + wanted.statistic;
+    const auto* flow = dynamic_cast<const ScalarVariable*>(findBoundaryFlow(flowName, geometry, wanted.location));
+    const auto* area = dynamic_cast<const ScalarVariable*>(geometry.getVariable("Area", false, wanted.location));
+    if (!flow || !area)
+        return nullptr;
+    const Variable::Description which{VarType::Current, wanted.location};
+    const FloatYOLVector& heat = flow->getFloatValues(which);
+    const FloatYOLVector& areas = area->getFloatValues(which);
+    FloatYOLVectorConcrete flux(heat.size(), UNDEFINED);
+    for (size_t i = 0; i < std::min(heat.size(), areas.size()); ++i)
+        if (areas[i] != 0 && heat[i] != UNDEFINED)
+            flux[i] = heat[i] / areas[i];
+    return geometry.makeSystemVariable(wanted.name, std::move(flux), wanted.location);
+}
+
+// --- Forces
+
+Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const VariableDefinition& wanted) {
+    if (auto* boundary = dynamic_cast<BoundaryGeometry*>(&geometry)) {
+        boundary->addForcesOnBoundary(wanted.statistic);
+        if (Variable* force = geometry.findVariable(wanted.name, wanted.location))
+            return force;
+    }
+    if (!wanted.statistic.empty())
+        throw data::invalid(className, "getVariable",
+                            UserMsg("%1 is not available on '%2'.")
+                                .arg(wanted.name)
+                                .arg(StringUtilities::pathBaseName(geometry.getName())));
+    return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
+                                       wanted.location);
+}
+
+// --- Walls
+
+namespace {
+
+bool isWall(Geometry& geometry) {
+    return dynamic_cast<const VertexInterpolant*>(geometry.getInterpolant()) &&
+           Geometry::getGeometryInfo()->isGeometryWallBoundary(&geometry);
+}
+
+// The parameter with the surfaces that an object lies on; null when it lies on none.
+const char* findSupportingSurfaces(const GenericZAQObject& object) {
+    if (object.getType() == "ISO CLIP")
+        return "Location List";
+    const bool isOnSurface = object.getType() == "USER SURFACE" && object.getValue("Option") == "Offset From Surface" &&
+                             object.getValue("Offset Mode") == "Uniform" &&
+                             std::abs(object.getFloatValue("Offset Distance", "m")) < FLT_EPSILON;
+    return isOnSurface ? "Surface Name" : nullptr;
+}
+
+void warnAboutSurface(const UserMsg& message) {
+    ErrorReporter::instance().reportError({className, "isWallSurface", message, errorType::warning});
+}
+
+} // namespace
+
+bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
+    if (isWall(geometry))
+        return true;
+    const auto* object =
+        dynamic_cast<const GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(geometry.getName()));
+    const char* const parameter = object ? findSupportingSurfaces(*object) : nullptr;
+    if (!parameter)
+        return false;
+    Names missing;
+    const std::vector<ZAQObject*> surfaces = object->getValueAsObjects(parameter, missing);
+    if (!missing.empty() && !surfaces.empty())
+        warnAboutSurface(UserMsg("Can't find surface '%1' for '%2'.")
+                             .arg(StringUtilities::vectorToString(missing, ','))
+                             .arg(object->getName()));
+    for (ZAQObject* surface : surfaces) {
+        auto* shown = dynamic_cast<GeometricZAQObject*>(surface);
+        if (!shown) {
+            warnAboutSurface(UserMsg("Surface '%1' is not a geometric surface - invalid surface specified.")
+                                 .arg(surface->getName()));
+            continue;
+        }
+        for (Geometry* part : shown->getGeometry())
+            if (!isWall(*part))
+                return false;
+    }
+    return !surfaces.empty();
+}
+
+} // namespace yol

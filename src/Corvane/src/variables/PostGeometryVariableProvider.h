@@ -1,0 +1,40 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Geometry/GeometryInterfaces.h"
+
+namespace yol {
+
+// Makes the quantities that belong to a surface rather than to a domain: mass flows, forces and heat fluxes. They are
+// the solver's own where it wrote them for a boundary, else made from the values on the surface.
+//
+// A flow into the domain is positive, on cuts a flow against the normal. Forces are those of the fluid on the surface.
+class PostGeometryVariableProvider : public GeometryVariableProviderIF {
+  public:
+    Variable* getVariable(Geometry* geometry, const std::string& name, VarLocation location) override;
+
+    // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
+    static bool isWallSurface(Geometry& geometry);
+
+  private:
+    struct VariableDefinition { // a name, taken apart
+        std::string name;
+        std::string fluid;
+        std::string baseName;
+        std::string statistic; // ".Trnavg" and the like
+        bool isDerived;        // has other suffixes
+        VarLocation location;
+    };
+    static VariableDefinition split(const std::string& name, VarLocation location);
+
+    static Variable* getForce(Geometry& geometry, const VariableDefinition& wanted);
+    static Variable* getHeatFlux(Geometry& geometry, const VariableDefinition& wanted);
+    static Variable* getMassFlow(Geometry& geometry, const VariableDefinition& wanted);
+    static Variable* interpolateMassFlow(Geometry& geometry, const VariableDefinition& wanted);
+    static Variable* calculateApproximateMassFlow(Geometry& geometry, const VariableDefinition& wanted);
+    // One force for each point, undefined where values are missing.
+    static TripletYOLVector calculateApproximateForce(Geometry& geometry, const std::string& fluid,
+                                                      VarLocation location);
+};
+
+} // namespace yol

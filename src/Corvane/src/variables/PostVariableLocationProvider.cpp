@@ -1,0 +1,82 @@
+#include "Corvane/src/variables/PostVariableLocationProvider.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+using NameSet = std::set<std::string>;
+
+NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& visited);
+
+// Goes back from the user's variables, copies and components to the variables of the results.
+NameSet findParents(const std::string& name, NameSet& visited) {
+    const GenericZAQObject* object =
+        visited.contains(name) ? nullptr : DataStorage::instance()->getVariableObject(name);
+    if (!object)
+        return {};
+    const std::string recipe = object->getValue("Recipe");
+    const char* parent = recipe == "Frozen Copy" ? "Variable to Copy" : recipe == "Vector Component" ? "Variable" : "";
+    if (!*parent && recipe != "Expression")
+        return {name};
+    visited.insert(name);
+    if (*parent)
+        return findParents(object->getValue(parent), visited);
+    if (object->isA("vector-variable"))
+        return findBaseVariables(
+            {object->getValue("X Expression"), object->getValue("Y Expression"), object->getValue("Z Expression")},
+            visited);
+    return findBaseVariables({object->getValue("Expression")}, visited);
+}
+
+NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& visited) {
+    NameSet found;
+    for (const std::string& name : ExpressionEvaluator::getVariablesUsed(expressions, false, ""))
+        found.merge(findParents(name, visited));
+    return found;
+}
+
+} // namespace
+
+VarLocation PostVariableLocationProvider::getLocationForExpressions(const Geometry& geometry,
+                                                                    const std::vector<std::string>& expressions) {
+    // Most meshes have values at their vertices only: no need to look at the expressions.
+    if (expressions.empty() || geometry.getVariableSearchLocation() == VarLocation::Vertex)
+        return VarLocation::Vertex;
+    std::set<VarLocation> locations;
+    for (const std::string& expression : expressions) {
+        NameSet visited;
+        locations.insert(getLocationForVariables(geometry, findBaseVariables({expression}, visited)));
+    }
+    return locations.size() == 1 ? *locations.begin() : VarLocation::Vertex;
+}
+
+VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry& geometry,
+                                                                  const std::set<std::string>& names) const {
+    std::string domain = geometry.getDomain();
+    if (domain.empty() && !geometry.getParentDomains().empty())
+        domain = geometry.getParentDomains().front();
+    const TROVDIImp* results = domain.empty() ? nullptr : DataReader::getDI(domain, "");
+    if (!results)
+        return VarLocation::Vertex;
+    int location = static_cast<int>(geometry.getVariableSearchLocation());
+    for (const std::string& name : names) {
+        int own = results->getVariableLocationFlags(name);
+        if (own == static_cast<int>(VarLocation::Element))
+            own = static_cast<int>(VarLocation::FaceAndElement);
+        if (own == static_cast<int>(VarLocation::Face) &&
+            results->getInterfaceType() == trovdi::DIInterfaceType::drelin &&
+            !geometry.hasInterpolant("Face To Face Interpolant"))
+            return VarLocation::Vertex;
+        location &= own;
+    }
+    return location == 0 ? VarLocation::Vertex : static_cast<VarLocation>(location);
+}
+
+} // namespace yol

@@ -1,0 +1,47 @@
+#include "Corvane/src/variables/VariableDefStore.h"
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterface/TROVDI.h"
+
+namespace yol {
+
+static bool findObjectUnits(const std::string& name, std::string& units) {
+    const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
+    if (object)
+        units = object->getValue("Base Units");
+    return object != nullptr;
+}
+
+VariableDefStore* VariableDefStore::instance() {
+    static VariableDefStore store;
+    static const bool isRegistered = [] {
+        registerInstance(&store);
+        setObjectUnitsFunction(findObjectUnits);
+        return true;
+    }();
+    (void)isRegistered;
+    return &store;
+}
+
+const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVariableSuffixes() {
+    const TROVDI* results = DataReader::getDI();
+    if (!results)
+        return VariableDefStoreBase::getVariableSuffixes();
+    if (m_suffixesStale || m_allSuffixes.empty()) {
+        m_allSuffixes = m_suffixes;
+        for (const auto& suffix : results->getVariableSuffixes(""))
+            if (!m_knownSuffixes.contains(suffix.first))
+                m_allSuffixes.push_back(suffix);
+        m_suffixesStale = false;
+    }
+    return m_allSuffixes;
+}
+
+std::vector<std::string> VariableDefStore::getFluids() {
+    const TROVDI* results = DataReader::getDI();
+    return results ? results->getAllFluids("") : std::vector<std::string>();
+}
+
+} // namespace yol

@@ -1,0 +1,72 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Units/Quantity.h"
+
+using namespace yol;
+
+namespace {
+
+// What engineers ask about a flow, on samples whose answers are known.
+class Quantities : public EngineFixture {
+  protected:
+    struct Case {
+        const char* expression;
+        double value;
+        const char* units;
+        double tolerance = 1e-4;
+    };
+    void check(const std::vector<Case>& cases) {
+        for (const Case& c : cases) {
+            SCOPED_TRACE(c.expression);
+            try {
+                const Quantity result = ExpressionEvaluator::evalSingleValue(c.expression, "");
+                EXPECT_NEAR(result.getVal(), c.value, c.tolerance * std::max(1.0, std::abs(c.value)));
+                EXPECT_EQ(result.getUnits(), c.units);
+            } catch (const Error& error) {
+                ADD_FAILURE() << error.getMessage();
+            }
+        }
+        for (const std::string& error : errors)
+            ADD_FAILURE() << error;
+    }
+};
+
+} // namespace
+
+TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Head\n  Recipe = Expression\n  Expression = Pressure - areaAve(Pressure)@Inlet\nEND\n");
+    check({{"massFlow()@Inlet", 2, "kg s^-1"},
+           {"massFlow()@Outlet", -2, "kg s^-1"},
+           {"massFlow()@Inlet + massFlow()@Outlet", 0, "kg s^-1"},
+           {"massFlow()@Plane 1", -2, "kg s^-1"},
+           {"massFlowAve(Pressure)@Plane 1", 110, "Pa"},
+           {"area()@Walls", 8, "m^2"},
+           {"areaAve(Pressure)@Plane 1", 110, "Pa"},
+           {"areaAve(Head)@Outlet", 20, "Pa"},
+           {"volume()@Duct", 2, "m^3"},
+           {"volumeAve(X)@Duct", 1, "m"},
+           {"volumeInt(Pressure)@Duct", 220, "J"},
+           {"maxVal(Pressure)@Duct", 120, "Pa"},
+           {"force_x()@Inlet", -104, "N"},
+           {"force_x()@Outlet", 124, "N"},
+           {"force_x()@Walls", 0, "N"}});
+}
+
+TEST_F(Quantities, GradientsMatchTheirFormulas) {
+    load("annulus.res", resultswriter::writeAnnulus, "", 40000);
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "USER SCALAR VARIABLE:Square\n  Expression = X^2\nEND\n"
+        "USER VECTOR VARIABLE:Square Slope\n  Recipe = Gradient\n  Variable to Gradient = Square\nEND\n"
+        "USER VECTOR VARIABLE:Spin\n  Recipe = Gradient\n  Variable to Gradient = Velocity in Stn Frame v\nEND\n");
+    check({{"minVal(Slope)@Rotor", 1000, "Pa m^-1", 0.02},
+           {"maxVal(Slope)@Rotor", 1000, "Pa m^-1", 0.02},
+           {"volumeAve(Square Slope X / X)@Rotor", 2, "", 0.01},
+           {"volumeAve(Spin X)@Rotor", 100, "s^-1", 0.001},
+           {"maxVal(Spin Y)@Rotor", 0, "s^-1", 1},
+           {"maxVal(Velocity.Curl)@Rotor", 0, "s^-1"},
+           {"maxVal(Connectivity Number)@Rotor", 8, ""},
+           {"maxVal(Maximum Face Angle)@Rotor", 1.5708, "radian", 0.02}});
+    EXPECT_NEAR(Quantity(value("/USER VECTOR VARIABLE:Slope", "VarMax")).getVal(), 1000, 20);
+}
