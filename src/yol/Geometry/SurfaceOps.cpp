@@ -242,16 +242,17 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
 std::unique_ptr<Geometry> SurfaceOps::select(const Geometry& surface, const FaceChoice& isFaceChosen,
                                              const std::function<bool(size_t line)>& isLineChosen) {
     DerivedGeometry chosen(surface);
-    int face = -1;
+    size_t face = 0;
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; isFaceChosen && i < set->size(); ++i) {
             const std::span<const int> corners = set->getVertices(i);
-            if (!isFaceChosen(static_cast<size_t>(++face), corners))
+            const size_t number = face++;
+            if (!isFaceChosen(number, corners))
                 continue;
             std::vector<int> kept;
             for (const int corner : corners)
                 kept.push_back(chosen.addVertex(corner));
-            chosen.addFace(std::move(kept), face, set->getNum(i));
+            chosen.addFace(std::move(kept), static_cast<int>(number), set->getNum(i));
         }
     const IntYOLVector& lines = surface.getLines();
     for (size_t i = 0; isLineChosen && i < lines.size() / 2; ++i)
