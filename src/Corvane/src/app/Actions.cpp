@@ -5,6 +5,7 @@
 #include "Corvane/src/session/PostReadSessionExecutor.h"
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
+#include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
@@ -51,6 +52,9 @@ void fillActionRegistry() {
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"calculate"}, new CalculateExecutor);
+    add({"mesh"}, new MeshExecutor);
+    add({"writevariable"}, new WriteVariableExecutor);
     add({"print"}, new PrintExecutor);
     add({"variables"}, new VariablesExecutor);
     add({"autolegend"}, new AutoLegendExecutor);

@@ -126,6 +126,10 @@ void EngineApp::putToInitialState() {
         if (const std::string name = "Default Legend View " + number;
             !ZAQCoreAPI::instance()->hasObject("/DEFAULT LEGEND:" + name))
             text += "DEFAULT LEGEND:" + name + "\n  Related Object = View " + number + "\nEND\n";
+    if (!ZAQCoreAPI::instance()->hasObject("/MASS FLOW CALC OPTION ON PHYSICAL SURFACES"))
+        text += "MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = " +
+                Preferences::instance()->getPrefValue("Mass Flow Expression Method Used for Physical Surfaces") +
+                "\nEND\n";
     if (!ZAQCoreAPI::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
         text += ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
     interface_->runEngineText(text);
