@@ -12,7 +12,7 @@ namespace yol {
 static constexpr std::size_t longestStatement = 256 << 20;
 
 LineInterface::LineInterface(Mode mode)
-    : mode_(mode), output_(std::cout), errors_(std::cerr),
+    : mode_(mode), output_(std::cout), errors_(std::cerr), isCollecting_(mode == Mode::batch),
       isTerminal_(mode == Mode::console && isatty(STDIN_FILENO) && isatty(STDOUT_FILENO)) {}
 
 LineInterface::LineInterface(std::istream& input, std::ostream& output, std::ostream& errors)
@@ -26,6 +26,7 @@ int LineInterface::run() {
     const bool hasFailed = ErrorReporter::instance().getErrorCount() > 0;
     for (const ErrorMsg& message : std::exchange(collected_, {}))
         print(message);
+    isCollecting_ = false;
     return hasFailed ? -5 : 0;
 }
 
@@ -103,7 +104,7 @@ std::string LineInterface::placeOfError(int line) const {
 // ---- Messages
 
 void LineInterface::reportError(const ErrorMsg& message) {
-    if (mode_ == Mode::batch)
+    if (isCollecting_)
         collected_.push_back(message);
     else
         print(message);

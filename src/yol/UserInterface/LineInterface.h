@@ -36,6 +36,7 @@ class LineInterface : public UserInterface {
     std::istream* input_ = nullptr; // null: standard input
     std::ostream& output_;
     std::ostream& errors_;
+    bool isCollecting_ = false; // messages of a batch run come at its end
     const bool isTerminal_;
 
     std::string buffer_; // read but not used yet

@@ -1,5 +1,7 @@
 #include "Corvane/src/app/EngineApp.h"
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/calculators/CalculatorExecutors.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
@@ -50,6 +52,10 @@ void fillActionRegistry() {
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
+    add({"calculate"}, new CalculateExecutor);
+    add({"mesh"}, new MeshExecutor);
+    add({"preferences"}, new PreferencesExecutor);
+    add({"deleteQZParam"}, new DeleteParameterExecutor);
     add({"show", "hide", "toggle"}, new VisibilityExecutor);
     add({"print"}, new PrintExecutor);
     add({"variables"}, new VariablesExecutor);

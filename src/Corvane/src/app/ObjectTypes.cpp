@@ -1,4 +1,5 @@
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/calculators/CalculatorExecutors.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
@@ -47,6 +48,7 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
+    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
 }
 
 void registerServices() {
