@@ -160,7 +160,7 @@ void peakMemory(benchmark::State& state) {
 }
 
 void both(benchmark::internal::Benchmark* b) {
-    b->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->ArgName("tetrahedra");
+    b->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->MinTime(1)->ArgName("tetrahedra");
 }
 
 } // namespace

@@ -445,7 +445,14 @@ bool Viewport::Draw(Graphics& g) {
         g.DrawBackdrop(makeBackdrop(*picture.texture, picture.texturePixels, view_.rotation.ToMatrix(),
                                     g.settings.background1, area.width, area.height));
     } else if (g.settings.backgroundGradient != GraphicsSettings::solid) {
-        g.DrawBackdrop(makeGradient(g.settings, area.width, area.height));
+        const auto& [gradient, c1, c2] =
+            std::tie(g.settings.backgroundGradient, g.settings.background1, g.settings.background2);
+        const std::array wanted{
+            static_cast<float>(gradient),   c1.x, c1.y, c1.z, c2.x, c2.y, c2.z, static_cast<float>(area.width),
+            static_cast<float>(area.height)};
+        if (std::exchange(gradientOf_, wanted) != wanted || gradient_.isNull())
+            gradient_ = makeGradient(g.settings, area.width, area.height);
+        g.DrawBackdrop(gradient_);
     }
     DrawObjects(g);
     if (axisVisible_ && g.IsDrawing())

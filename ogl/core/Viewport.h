@@ -4,6 +4,7 @@
 
 #include <array>
 #include <deque>
+#include <QImage>
 #include <string>
 #include <vector>
 
@@ -130,6 +131,8 @@ class Viewport {
     std::array<float, 4> rectangle_{};
     float rulerScale_ = 1;
     std::string rulerUnits_ = "m";
+    QImage gradient_; // the background, and what it was made of
+    std::array<float, 9> gradientOf_{};
     std::array<Vec3f, 3> triadLetters_; // where the axes end, in the window
 
     std::deque<Transform> remembered_; // views before changes, for undoing

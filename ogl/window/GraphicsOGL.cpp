@@ -126,6 +126,8 @@ struct GraphicsOGL::Impl {
     // apart and share the scene's depths.
     int width = 0, height = 0;
     GLuint sceneTarget = 0, layersTarget = 0, pictureTarget = 0, sumTarget = 0;
+    GLuint depths = 0;
+    GLint samples = 0;
     std::vector<GLuint> renderbuffers, textures;
     GLuint pictureTexture = 0, sumTexture = 0, weightTexture = 0;
     GLuint emptyArray = 0;
@@ -133,8 +135,13 @@ struct GraphicsOGL::Impl {
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
     QImage overlay;
-    GLuint overlayTexture = 0;
-    QSize overlayTextureSize;
+    // Pictures that fill the viewport keep their memory from frame to frame.
+    struct Canvas {
+        GLuint texture = 0;
+        QSize size;
+        qint64 shown = 0; // QImage::cacheKey
+    };
+    Canvas overlayCanvas, backdropCanvas;
     std::unique_ptr<QPainter> painter;
 
     // --- The context
@@ -167,8 +174,8 @@ struct GraphicsOGL::Impl {
         pictures.clear();
         renderbuffers.clear();
         textures.clear();
-        sceneTarget = layersTarget = pictureTarget = sumTarget = overlayTexture = 0;
-        overlayTextureSize = {};
+        sceneTarget = layersTarget = pictureTarget = sumTarget = 0;
+        overlayCanvas = backdropCanvas = {};
         width = height = 0;
         offsetClamp = nullptr;
         gl = nullptr;
@@ -201,6 +208,24 @@ struct GraphicsOGL::Impl {
         gl->glBindFramebuffer(GL_FRAMEBUFFER, target);
         return target;
     }
+    void attach(GLenum where, GLuint buffer) {
+        gl->glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, buffer);
+    }
+    void attachTexture(GLenum where, GLuint texture) {
+        gl->glFramebufferTexture2D(GL_FRAMEBUFFER, where, GL_TEXTURE_2D, texture, 0);
+    }
+    // Many scenes need none.
+    void makeLayersTargets() {
+        const GLenum both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+        layersTarget = makeTarget();
+        attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA16F, samples));
+        attach(GL_COLOR_ATTACHMENT1, makeRenderbuffer(GL_RGBA16F, samples));
+        attach(GL_DEPTH_ATTACHMENT, depths);
+        gl->glDrawBuffers(2, both);
+        sumTarget = makeTarget();
+        attachTexture(GL_COLOR_ATTACHMENT0, sumTexture = makeTexture(GL_RGBA16F));
+        attachTexture(GL_COLOR_ATTACHMENT1, weightTexture = makeTexture(GL_RGBA16F));
+    }
     bool makeTargets(int newWidth, int newHeight) {
         if (newWidth == width && newHeight == height)
             return pictureTarget != 0;
@@ -217,28 +242,12 @@ struct GraphicsOGL::Impl {
         if (width < 1 || height < 1)
             return false;
 
-        GLint samples = 0;
         gl->glGetIntegerv(GL_MAX_SAMPLES, &samples);
         samples = std::min(samples, mostSamples);
-        const auto attach = [&](GLenum where, GLuint buffer) {
-            gl->glFramebufferRenderbuffer(GL_FRAMEBUFFER, where, GL_RENDERBUFFER, buffer);
-        };
-        const auto attachTexture = [&](GLenum where, GLuint texture) {
-            gl->glFramebufferTexture2D(GL_FRAMEBUFFER, where, GL_TEXTURE_2D, texture, 0);
-        };
-        const GLenum both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
-        const GLuint depths = makeRenderbuffer(GL_DEPTH_COMPONENT24, samples);
+        depths = makeRenderbuffer(GL_DEPTH_COMPONENT24, samples);
         sceneTarget = makeTarget();
         attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA8, samples));
         attach(GL_DEPTH_ATTACHMENT, depths);
-        layersTarget = makeTarget();
-        attach(GL_COLOR_ATTACHMENT0, makeRenderbuffer(GL_RGBA16F, samples));
-        attach(GL_COLOR_ATTACHMENT1, makeRenderbuffer(GL_RGBA16F, samples));
-        attach(GL_DEPTH_ATTACHMENT, depths);
-        gl->glDrawBuffers(2, both);
-        sumTarget = makeTarget();
-        attachTexture(GL_COLOR_ATTACHMENT0, sumTexture = makeTexture(GL_RGBA16F));
-        attachTexture(GL_COLOR_ATTACHMENT1, weightTexture = makeTexture(GL_RGBA16F));
         pictureTarget = makeTarget();
         attachTexture(GL_COLOR_ATTACHMENT0, pictureTexture = makeTexture(GL_RGBA8));
         gl->glDisable(GL_SCISSOR_TEST);
@@ -501,6 +510,22 @@ struct GraphicsOGL::Impl {
         drawBlended(blend, draw);
         gl->glDeleteTextures(1, &texture);
     }
+    void useCanvas(Canvas& canvas, const QImage& image) {
+        gl->glActiveTexture(GL_TEXTURE0);
+        gl->glBindTexture(GL_TEXTURE_2D, canvas.texture);
+        const qint64 before = std::exchange(canvas.shown, image.cacheKey());
+        if (canvas.size == image.size() && before == canvas.shown)
+            return;
+        const QImage pixels = image.convertToFormat(QImage::Format_RGBA8888_Premultiplied);
+        if (canvas.size == image.size()) {
+            gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, pixels.width(), pixels.height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                                pixels.constBits());
+            return;
+        }
+        gl->glDeleteTextures(1, &canvas.texture);
+        canvas.texture = uploadPicture(pixels, false);
+        canvas.size = image.size();
+    }
     void drawBlended(GLenum blend, const auto& draw) {
         gl->glEnable(GL_BLEND);
         gl->glBlendFunc(GL_ONE, blend);
@@ -525,6 +550,8 @@ struct GraphicsOGL::Impl {
             gl->glDisable(GL_BLEND);
             return;
         }
+        if (!layersTarget)
+            makeLayersTargets();
         limitTo(layersTarget);
         if (!hasLayers) {
             const GLfloat nothing[] = {0, 0, 0, 1};
@@ -705,7 +732,8 @@ void GraphicsOGL::DrawBackdrop(const QImage& image) {
     Impl& d = *impl_;
     d.limitTo(d.sceneTarget);
     d.gl->glDisable(GL_DEPTH_TEST);
-    d.drawPicture(image, GL_ZERO, [&] { d.drawOverPass(0); });
+    d.useCanvas(d.backdropCanvas, image);
+    d.drawBlended(GL_ZERO, [&] { d.drawOverPass(0); });
 }
 
 void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
@@ -826,16 +854,7 @@ void GraphicsOGL::EndOverlays() {
     d.painter.reset();
     d.limitTo(d.pictureTarget);
     d.gl->glDisable(GL_DEPTH_TEST);
-    d.gl->glActiveTexture(GL_TEXTURE0);
-    if (d.overlayTextureSize == d.overlay.size()) {
-        d.gl->glBindTexture(GL_TEXTURE_2D, d.overlayTexture);
-        d.gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, d.overlay.width(), d.overlay.height(), GL_RGBA, GL_UNSIGNED_BYTE,
-                              d.overlay.constBits());
-    } else {
-        d.gl->glDeleteTextures(1, &d.overlayTexture);
-        d.overlayTexture = d.uploadPicture(d.overlay, false);
-        d.overlayTextureSize = d.overlay.size();
-    }
+    d.useCanvas(d.overlayCanvas, d.overlay);
     d.drawBlended(GL_ONE_MINUS_SRC_ALPHA, [&] { d.drawOverPass(0); });
 }
 

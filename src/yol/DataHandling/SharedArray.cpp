@@ -1,5 +1,7 @@
 #include "SharedArray.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 #include <sys/mman.h>
 
 #include <cstdlib>
@@ -7,8 +9,17 @@
 
 namespace yol {
 
+namespace {
+
+constexpr size_t hugePage = size_t{2} << 20;
+
+size_t toNextHugePage(const void* memory) {
+    return (hugePage - reinterpret_cast<size_t>(memory) % hugePage) % hugePage;
+}
+
+} // namespace
+
 std::shared_ptr<void> allocateZeroed(size_t bytes) {
-    constexpr size_t hugePage = size_t{2} << 20;
     if (bytes < 4 * hugePage) {
         void* memory = std::calloc(std::max<size_t>(bytes, 1), 1);
         if (!memory)
@@ -21,8 +32,20 @@ std::shared_ptr<void> allocateZeroed(size_t bytes) {
     if (start == MAP_FAILED)
         throw std::bad_alloc();
     madvise(start, mapped, MADV_HUGEPAGE);
-    const size_t offset = (hugePage - reinterpret_cast<size_t>(start) % hugePage) % hugePage;
-    return {static_cast<char*>(start) + offset, [start, mapped](void*) { munmap(start, mapped); }};
+    return {static_cast<char*>(start) + toNextHugePage(start), [start, mapped](void*) { munmap(start, mapped); }};
+}
+
+void useLargePages(void* memory, size_t bytes) {
+    constexpr int collapse = 25; // MADV_COLLAPSE, since Linux 6.1; older systems refuse it, and nothing is lost
+    const size_t offset = toNextHugePage(memory);
+    if (bytes < offset + 16 * hugePage)
+        return;
+    const size_t whole = (bytes - offset) / hugePage;
+    char* const start = static_cast<char*>(memory) + offset;
+    madvise(start, whole * hugePage, MADV_HUGEPAGE);
+    parallelFor(whole, 8, [&](size_t begin, size_t end) {
+        madvise(start + begin * hugePage, (end - begin) * hugePage, collapse);
+    });
 }
 
 } // namespace yol

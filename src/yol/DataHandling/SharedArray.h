@@ -11,6 +11,8 @@ namespace yol {
 // Zero-filled memory for a large list. Big blocks come as untouched pages, so that the parallel loop that fills them
 // is the first to touch them.
 std::shared_ptr<void> allocateZeroed(size_t bytes);
+// Moves a large block that came from elsewhere into large pages, where the system can do that.
+void useLargePages(void* memory, size_t bytes);
 
 // The storage of the large lists: a growing array whose memory views may share. A view keeps the memory that it was
 // made from, whatever happens to the array later. New entries are 0.
@@ -73,6 +75,7 @@ class SharedArray {
         static_assert(sizeof(T) % sizeof(U) == 0);
         auto owner = std::make_shared<std::vector<U>>(std::move(values));
         size_ = capacity_ = owner->size() * sizeof(U) / sizeof(T);
+        useLargePages(owner->data(), owner->size() * sizeof(U));
         data_ = std::shared_ptr<T>(owner, reinterpret_cast<T*>(owner->data()));
     }
     // Becomes a part of another array: both share the memory until one of them needs more.

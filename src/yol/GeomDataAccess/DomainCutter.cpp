@@ -8,10 +8,10 @@
 namespace yol {
 
 void buildForEachDomain(GeometricZAQObject& object,
-                        const std::function<void(Geometry&, const std::string&, Geometry&)>& cut) {
+                        const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
     object.deleteRedundantGeometries();
-    const std::vector<std::string> paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-        object.getAvailableDomainNameList(), false);
+    const std::vector<std::string> paths =
+        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);
     progress.add("Domains", 1, static_cast<int>(paths.size()));
     progress.start("Domains");
@@ -19,11 +19,12 @@ void buildForEachDomain(GeometricZAQObject& object,
         Geometry* mesh = object.getGeometryInStorage(path) ? nullptr : DataStorageBase::instance()->getGeometry(path);
         if (mesh) {
             GeometryAutoPtr result = GeometryAPI::instance()->newGeometry();
-            cut(*result, path, *mesh);
-            result->setName(object.getPath());
-            result->setDomain(path);
-            if (result->getNumVertices() > 0)
+            cut(result, path, *mesh);
+            if (result && result->getNumVertices() > 0) {
+                result->setName(object.getPath());
+                result->setDomain(path);
                 object.setGeometry(path, std::move(result));
+            }
         }
         progress.increment();
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/GeometryAPI.h"
 
 #include <functional>
 
@@ -8,9 +9,10 @@ namespace yol {
 
 class GeometricZAQObject;
 
-// Builds what an object lacks, domain by domain: `cut` fills an empty geometry from the mesh of a domain. Domains in
-// which nothing comes out get no geometry. What exists and is still right stays.
-void buildForEachDomain(GeometricZAQObject& object,
-                        const std::function<void(Geometry& result, const std::string& path, Geometry& mesh)>& cut);
+// Builds what an object lacks, domain by domain: `cut` fills an empty geometry from the mesh of a domain, or replaces
+// it. Domains in which nothing comes out get no geometry. What exists and is still right stays.
+void buildForEachDomain(
+    GeometricZAQObject& object,
+    const std::function<void(GeometryAutoPtr& result, const std::string& path, Geometry& mesh)>& cut);
 
 } // namespace yol

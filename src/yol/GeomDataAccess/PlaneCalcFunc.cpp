@@ -1,18 +1,161 @@
 #include "yol/GeomDataAccess/PlaneCalcFunc.h"
 
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/GridSurface.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/SurfaceOps.h"
+
+#include <numbers>
 
 namespace yol {
 
-void PlaneCalcFunc::build(GeometricZAQObject& object) {
-    Triplet a, b, c;
-    dynamic_cast<PlaneZAQObject&>(object).processParameters(a, b, c);
-    const Triplet normal = (b - a).cross(c - a);
-    buildForEachDomain(object, [&](Geometry& result, const std::string& path, Geometry& mesh) {
-        GeometryIntersector::intersectWithGeometry(&result, path, &mesh, normal, normal.dot(a));
+namespace {
+
+constexpr int circleSides = 72;
+
+// A plane with the part of it that its bound leaves.
+struct BoundedPlane {
+    enum Bound { none, circular, rectangular };
+
+    Bound bound = none;
+    Triplet centre, normal, direction1, direction2;
+    float size1 = 0, size2 = 0; // half of the rectangle; the circle's radius
+
+    Triplet pointAt(double along1, double along2) const { return centre + direction1 * along1 + direction2 * along2; }
+    std::vector<Triplet> getOutline() const {
+        if (bound == rectangular)
+            return {pointAt(-size1, -size2), pointAt(size1, -size2), pointAt(size1, size2), pointAt(-size1, size2)};
+        // As large as the circle, so that flows and areas are right.
+        constexpr double step = 2 * std::numbers::pi / circleSides;
+        const double radius = size1 * std::sqrt(step / std::sin(step));
+        std::vector<Triplet> outline;
+        for (int i = 0; i < circleSides; ++i)
+            outline.push_back(pointAt(radius * std::cos(i * step), radius * std::sin(i * step)));
+        return outline;
+    }
+};
+
+// The corners of the boxes around all domains.
+std::vector<Triplet> getDomainCorners(const GeometricZAQObject& object) {
+    std::vector<Triplet> corners;
+    for (const std::string& path : object.getAvailableDomainNameList())
+        if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
+            const Extents& box = mesh->getExtents();
+            for (int i = 0; i < 8; ++i)
+                corners.emplace_back((i & 1 ? box.max : box.min).x(), (i & 2 ? box.max : box.min).y(),
+                                     (i & 4 ? box.max : box.min).z());
+        }
+    return corners;
+}
+
+// Moves the centre to the middle of what the domains cover of the plane, and makes the bound that large.
+void coverDomains(BoundedPlane& plane, const std::vector<Triplet>& corners) {
+    Triplet low(FLT_MAX), high(-FLT_MAX);
+    for (const Triplet& corner : corners) {
+        const Triplet place = corner - plane.centre;
+        const float along[] = {place.dot(plane.direction1), place.dot(plane.direction2)};
+        for (int i = 0; i < 2; ++i) {
+            low[i] = std::min(low[i], along[i]);
+            high[i] = std::max(high[i], along[i]);
+        }
+    }
+    if (corners.empty())
+        return;
+    plane.centre = plane.pointAt((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
+    plane.size1 = (high[0] - low[0]) / 2;
+    plane.size2 = (high[1] - low[1]) / 2;
+}
+
+float getLength(const GeometricZAQObject& object, const char* parameter) {
+    const float length = object.getFloatValue(parameter);
+    if (!(length > 0))
+        throw data::invalid("PlaneCalcFunc", "getLength",
+                            UserMsg("%1: '%2' must be greater than 0.").arg(object.getName()).arg(parameter));
+    return length;
+}
+
+int getCount(const GeometricZAQObject& object, const char* parameter, int smallest) {
+    const int count = object.getIntValue(parameter);
+    if (count < smallest || count > 1000)
+        throw data::invalid(
+            "PlaneCalcFunc", "getCount",
+            UserMsg("%1: '%2' must be from %3 to 1000.").arg(object.getName()).arg(parameter).arg(smallest));
+    return count;
+}
+
+BoundedPlane readPlane(const PlaneZAQObject& object) {
+    BoundedPlane plane;
+    Triplet b, c;
+    object.processParameters(plane.centre, b, c);
+    plane.direction1 = b - plane.centre;
+    plane.direction2 = c - plane.centre;
+    plane.normal = plane.direction1.cross(plane.direction2);
+
+    const std::string option = object.getValue("Option");
+    if (option == "ZX Plane") // its first direction is x, as its sizes are labelled
+        std::swap(plane.direction1, plane.direction2);
+    const float angle = object.getFloatValue("Direction 1 Orientation", "radian");
+    for (Triplet* direction : {&plane.direction1, &plane.direction2})
+        *direction = *direction * std::cos(double(angle)) + plane.normal.cross(*direction) * std::sin(double(angle));
+
+    const std::string bound = object.getValue("Plane Bound");
+    if (bound != "None" && option.ends_with(" Plane"))
+        coverDomains(plane, getDomainCorners(object)); // no point is given: the bound lies in the middle
+    if (bound == "Circular") {
+        plane.bound = BoundedPlane::circular;
+        plane.size1 = plane.size2 = getLength(object, "Bound Radius");
+    } else if (bound == "Rectangular") {
+        plane.bound = BoundedPlane::rectangular;
+        plane.size1 = getLength(object, "Direction 1 Bound") / 2;
+        plane.size2 = getLength(object, "Direction 2 Bound") / 2;
+    }
+    return plane;
+}
+
+void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
+    const bool invert = object.getBoolValue("Invert Plane Bound");
+    const std::vector<Triplet> outline = plane.bound ? plane.getOutline() : std::vector<Triplet>();
+    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+        GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, plane.normal,
+                                                   plane.normal.dot(plane.centre));
+        if (plane.bound && result->getNumFaces() > 0)
+            result = SurfaceOps::clipByPolygon(*result, outline, !invert);
     });
+}
+
+void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
+    const bool isCircular = plane.bound == BoundedPlane::circular;
+    const int count1 = getCount(object, "Direction 1 Points", 2);
+    const int count2 = getCount(object, "Direction 2 Points", isCircular ? 3 : 2);
+    if (!plane.bound)
+        coverDomains(plane, getDomainCorners(object));
+    object.deleteAllGeometry();
+    const auto onCircle = [&](int ring, int around) {
+        const double radius = double(plane.size1) * ring / (count1 - 1);
+        const double angle = 2 * std::numbers::pi * around / count2;
+        return plane.pointAt(radius * std::cos(angle), radius * std::sin(angle));
+    };
+    const auto onRectangle = [&](int i, int j) {
+        return plane.pointAt(plane.size1 * (2.0 * i / (count1 - 1) - 1), plane.size2 * (2.0 * j / (count2 - 1) - 1));
+    };
+    setSampledGeometry(object,
+                       isCircular ? makeGridSurface(count1, count2, true, onCircle)
+                                  : makeGridSurface(count1, count2, false, onRectangle),
+                       true);
+}
+
+} // namespace
+
+void PlaneCalcFunc::build(GeometricZAQObject& object) {
+    const BoundedPlane plane = readPlane(dynamic_cast<PlaneZAQObject&>(object));
+    if (object.getValue("Plane Type") == "Sample")
+        buildSample(object, plane);
+    else
+        buildSlice(object, plane);
 }
 
 } // namespace yol

@@ -321,6 +321,14 @@ Colour GeometricZAQObject::getColour(const std::string& parameter) const {
     return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : Colour(0.75f, 0.75f, 0.75f);
 }
 
+Triplet GeometricZAQObject::getTriplet(const std::string& parameter) const {
+    const std::vector<float> values = getFloatArray(parameter);
+    if (values.size() != 3)
+        throw data::invalid("GeometricZAQObject", "getTriplet",
+                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(getName()));
+    return Triplet(values);
+}
+
 // --- Events
 
 void GeometricZAQObject::topSchedulerFired() {
@@ -369,10 +377,14 @@ void GeometricZAQObject::render() {
 void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string& domain) {
     graphic.setColourMap(ColourMapZAQObject::getColourMapZAQObject(getValue("Colour Map"))->getColourMap());
     graphic.setColourIndex(graphic.getColourMap().addCustomColour(getColour("Colour")));
-    const Colour lineColour = getValue("Line Colour Mode") == "User Specified"
+    // Without a colour of their own, lines are not the edges of faces but the object itself.
+    const bool isLine = !hasParam("Line Colour Mode");
+    const Colour lineColour = isLine ? getColour("Colour")
+                              : getValue("Line Colour Mode") == "User Specified"
                                   ? getColour("Line Colour")
                                   : ViewerInterface::instance()->getOutlineColour();
     graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(lineColour));
+    graphic.setColourLinesByVar(isLine);
 
     const std::string name = getColourVariableName();
     graphic.setColourMode(name.empty() ? "Constant" : getColourMode());

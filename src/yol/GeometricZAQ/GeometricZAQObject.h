@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/GeometryTypes.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -76,6 +77,7 @@ class GeometricZAQObject : public GenericZAQObject {
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);
     Colour getColour(const std::string& parameter) const;
+    Triplet getTriplet(const std::string& parameter) const; // throws yol::data::invalid unless it holds three numbers
 
     // --- Events: the share that all types have in common. See GeometricCalcFunc
     virtual void topSchedulerFired();

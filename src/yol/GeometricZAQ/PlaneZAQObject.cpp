@@ -7,14 +7,6 @@ namespace yol {
 
 namespace {
 
-Triplet readTriplet(const ZAQObject& object, const char* parameter) {
-    const std::vector<float> values = object.getFloatArray(parameter);
-    if (values.size() != 3)
-        throw data::invalid("PlaneZAQObject", "readTriplet",
-                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(object.getName()));
-    return {values[0], values[1], values[2]};
-}
-
 struct AxisPlane {
     const char* option;
     const char* parameter;
@@ -51,11 +43,11 @@ void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const
 
     Triplet normal;
     if (option == "Point and Normal") {
-        a = readTriplet(*this, "Point");
-        normal = readTriplet(*this, "Normal");
+        a = getTriplet("Point");
+        normal = getTriplet("Normal");
     } else if (option == "Three Points") {
-        a = readTriplet(*this, "Point 1");
-        normal = (readTriplet(*this, "Point 2") - a).cross(readTriplet(*this, "Point 3") - a);
+        a = getTriplet("Point 1");
+        normal = (getTriplet("Point 2") - a).cross(getTriplet("Point 3") - a);
     } else
         throw data::invalid("PlaneZAQObject", "processParameters",
                             UserMsg("%1: a plane cannot be defined by '%2'.").arg(getName()).arg(option));

@@ -96,8 +96,12 @@ class BoxTree {
 
     template <class Enter, class F>
     bool visitNode(size_t level, size_t node, Enter& enter, F& fn) const {
+        // The last node of a level has fewer than eight children.
+        const size_t count = level == 0 ? (order_.size() + leafSize - 1) / leafSize : levels_[level - 1].size();
         for (unsigned bits = enter(levels_[level][node]); bits != 0; bits &= bits - 1) {
             const size_t child = node * 8 + static_cast<size_t>(__builtin_ctz(bits));
+            if (child >= count)
+                return false;
             if (level == 0 ? visitLeaf(child, fn) : visitNode(level - 1, child, enter, fn))
                 return true;
         }

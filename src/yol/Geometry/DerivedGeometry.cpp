@@ -13,6 +13,49 @@ constexpr struct {
                  {"PENTAGON", ShapeType::Pentagon},
                  {"HEXAGON", ShapeType::Hexagon}};
 
+// The values of faces that were cut out of others: each has the value of the face that it comes from.
+class PartOfFaces : public Interpolant {
+  public:
+    PartOfFaces(const Interpolant& whole, std::vector<int> faces)
+        : Interpolant("Part Of Faces Interpolant"), whole_(whole.clone()), faces_(std::move(faces)) {
+        domains_ = whole.getDomains();
+        setQualityRank(whole.getQualityRank());
+    }
+    PartOfFaces(const PartOfFaces& o) : Interpolant(o), whole_(o.whole_->clone()), faces_(o.faces_) {}
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<PartOfFaces>(*this); }
+    size_t size() const override { return faces_.size(); }
+    bool isForFaces() const override { return true; }
+    void getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const override {
+        data = {}; // faces, not nodes
+        domain = domains_.front();
+    }
+
+  private:
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override {
+        if (variable.isVector()) {
+            TripletYOLVector values;
+            whole_->interpolate({&variable}, type, values);
+            const float* const first = reinterpret_cast<const float*>(values.data());
+            memory.assign(first, first + 3 * values.size());
+            return {memory.data(), 3, values.size()};
+        }
+        FloatYOLVectorConcrete values;
+        whole_->interpolate({&variable}, type, values);
+        memory.assign(values.begin(), values.end());
+        return {memory.data(), 1, memory.size()};
+    }
+    void gather(const std::vector<Source>& sources, int components, float* out) const override {
+        for (const int face : faces_)
+            for (int c = 0; c < components; ++c)
+                *out++ = static_cast<size_t>(face) < sources[0].size
+                             ? sources[0].data[static_cast<size_t>(face) * sources[0].stride + static_cast<size_t>(c)]
+                             : UNDEFINED;
+    }
+
+    std::unique_ptr<Interpolant> whole_;
+    std::vector<int> faces_;
+};
+
 } // namespace
 
 DerivedGeometry::DerivedGeometry(const Geometry& source) : source_(source), known_(source.getVertices().size(), -1) {}
@@ -57,14 +100,14 @@ void DerivedGeometry::addLine(int from, int to) {
         lines_.insert(lines_.end(), {from, to});
 }
 
-bool DerivedGeometry::addFace(std::vector<int> corners, int source) {
+bool DerivedGeometry::addFace(std::vector<int> corners, int source, int element) {
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
     while (corners.size() > 1 && corners.front() == corners.back())
         corners.pop_back();
     if (corners.size() < 3)
         return false;
     const auto add = [&](size_t begin, size_t end) { // and the first corner
-        Face face{source, {corners[0]}, end - begin + 1};
+        Face face{source, element, {corners[0]}, end - begin + 1};
         std::copy(corners.begin() + static_cast<long>(begin), corners.begin() + static_cast<long>(end),
                   face.corners.begin() + 1);
         faces_.push_back(face);
@@ -98,6 +141,7 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
 
     if (order)
         order->clear();
+    std::vector<int> sourceOfFace;
     for (size_t kind = 0; kind < std::size(faceKinds); ++kind) {
         const size_t corners = kind + 3;
         const auto count = static_cast<size_t>(
@@ -109,9 +153,10 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
         for (size_t f = 0; f < faces_.size(); ++f)
             if (faces_[f].size == corners) {
                 std::copy_n(faces_[f].corners.begin(), corners, set->vertices() + next * corners);
-                set->setNum(next++, faces_[f].source);
+                set->setNum(next++, faces_[f].element);
                 if (order)
                     order->push_back(static_cast<int>(f));
+                sourceOfFace.push_back(faces_[f].source);
             }
     }
 
@@ -122,6 +167,9 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
                 source_.getVertDomainESNumVec()[static_cast<size_t>(nodes_[offsets_[i]])]);
     }
     result->setInterpolant(composeInterpolant());
+    result->setHasFaceData(source_.hasFaceData());
+    for (const Interpolant* toFaces : source_.getFaceInterpolants())
+        result->addInterpolant(std::make_unique<PartOfFaces>(*toFaces, sourceOfFace));
     carryVariables(*result);
     return result;
 }

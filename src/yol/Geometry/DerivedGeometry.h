@@ -21,8 +21,9 @@ class DerivedGeometry {
 
     void addLine(int from, int to);
     // Corners are new vertices; equal neighbours count once. Faces of more than six corners are split. False when there
-    // is no face left. `source` is the face, or its element, in the numbering of ShapeSet::getNum.
-    bool addFace(std::vector<int> corners, int source);
+    // is no face left. The face comes from face number `source` of the source, counted through all sets, which stands
+    // for the element `element` (ShapeSet::getNum).
+    bool addFace(std::vector<int> corners, int source, int element);
     // How many faces addFace has made; they are later sorted by type.
     size_t getNumFaces() const { return faces_.size(); }
 
@@ -43,6 +44,7 @@ class DerivedGeometry {
     };
     struct Face {
         int source;
+        int element;
         std::array<int, 6> corners;
         size_t size;
     };

@@ -1,6 +1,8 @@
 #include "ElementSearch.h"
 #include "Geometry.h"
 #include "SpatialCode.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
@@ -56,8 +58,10 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
         reach.back() = outside == Outside::NearestBoundary ? std::numeric_limits<double>::max()
                                                            : (extents.max - extents.min).length() * tolerance / 100;
     }
-    parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+    const auto findRange = [&](size_t begin, size_t end) {
         Block& block = blocks[begin / grain];
+        block.nodes.reserve(8 * (end - begin));
+        block.weights.reserve(8 * (end - begin));
         std::vector<GeometrySearchInfo> infos(domains.size()); // each remembers the last element
         std::vector<float> weights;
         for (size_t i = begin; i < end; ++i) {
@@ -85,7 +89,15 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
                 if (reach[d] > 0 && take(d, domains[d]->findNearestElement(point, reach[d], weights)))
                     break;
         }
-    });
+    };
+    // The user may stop a long search between its parts.
+    constexpr size_t pointsAtOnce = 512 * grain;
+    ProgressTracker progress(UserMsg("Interpolation"), false);
+    progress.add("Points", 1, static_cast<int>(points.size() / pointsAtOnce) + 1);
+    progress.start("Points");
+    for (size_t first = 0; first < points.size(); first += pointsAtOnce, progress.increment())
+        parallelFor(std::min(pointsAtOnce, points.size() - first), grain,
+                    [&](size_t begin, size_t end) { findRange(first + begin, first + end); });
     if (!any)
         return nullptr;
 
@@ -105,9 +117,9 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
         for (size_t i = begin; i < end; ++i) {
             const Block& block = blocks[blockOf[i]];
             std::copy_n(block.nodes.begin() + found[i].first, found[i].count,
-                        result->nodes_.begin() + static_cast<long>(result->offsets_[i]));
+                        result->nodes_.begin() + result->offsets_[i]);
             std::copy_n(block.weights.begin() + found[i].first, found[i].count,
-                        result->weights_.begin() + static_cast<long>(result->offsets_[i]));
+                        result->weights_.begin() + result->offsets_[i]);
             result->entryDomains_[i] = found[i].domain;
         }
     });

@@ -201,6 +201,7 @@ class Geometry {
     // The one in force for vertices. When there is none, buildInterpolants() is asked once.
     Interpolant* getInterpolant() const;
     Interpolant* getInterpolant(const std::string& name) const;
+    std::vector<Interpolant*> getFaceInterpolants() const; // those that bring values onto faces
     bool hasInterpolant(const std::string& name) const { return getInterpolant(name) != nullptr; }
     virtual bool buildInterpolants() { return false; }
 
@@ -227,7 +228,6 @@ class Geometry {
     Cache& cache() const;
     void computeVertexAreas() const;
     std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
-    std::vector<Interpolant*> getFaceInterpolants() const;
     shapeIndex findBesideSurface(const Triplet& point, std::vector<float>& weights,
                                  const GeometrySearchInfo& info) const;
     shapeIndex findBehind(const Shape& face, const std::vector<float>& faceWeights, std::vector<float>& weights) const;

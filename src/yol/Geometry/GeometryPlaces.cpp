@@ -121,9 +121,12 @@ shapeIndex Geometry::findElement(const Triplet& point, std::vector<float>& weigh
     return findBesideSurface(point, weights, info);
 }
 
-// In the virtual layer, where the face that an element was made from gives the weights.
+// In the virtual layer, where the face that an element was made from gives the weights; without one, on the nearest
+// element.
 shapeIndex Geometry::findBesideSurface(const Triplet& point, std::vector<float>& weights,
                                        const GeometrySearchInfo& info) const {
+    if (!virtualLayer_ && getNumElementSets() > 0 && info.isInterpolationToleranceValid())
+        return findNearestElement(point, info.getInterpolationTolerance() / 100 * diagonal(getExtents()), weights);
     if (!virtualLayer_ || !(info.isInterpolationToleranceValid() || info.isOctreeLayerToleranceValid()))
         return {};
     if (virtualLayer_->needsVirtualLayerUpdate(info) &&

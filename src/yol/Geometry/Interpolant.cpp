@@ -238,8 +238,10 @@ void HybridInterpolant::pushVertex(const HybridInterpolantData& data, const std:
         if (known == domains_.end())
             domains_.push_back(domain);
     }
-    nodes_.insert(nodes_.end(), data.nodes.begin(), data.nodes.end());
-    weights_.insert(weights_.end(), data.weights.begin(), data.weights.end());
+    for (size_t i = 0; i < data.nodes.size(); ++i) {
+        nodes_.push_back(data.nodes[i]);
+        weights_.push_back(data.weights[i]);
+    }
     offsets_.push_back(nodes_.size());
     entryDomains_.push_back(number);
 }
@@ -282,7 +284,7 @@ void HybridInterpolant::gather(const std::vector<Source>& sources, int component
 
 void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data) const {
     const size_t entry = entryOf(point);
-    const auto begin = static_cast<long>(offsets_[entry]), end = static_cast<long>(offsets_[entry + 1]);
+    const size_t begin = offsets_[entry], end = offsets_[entry + 1];
     data.nodes.assign(nodes_.begin() + begin, nodes_.begin() + end);
     data.weights.assign(weights_.begin() + begin, weights_.begin() + end);
 }

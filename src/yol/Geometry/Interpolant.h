@@ -139,8 +139,8 @@ class HybridInterpolant : public Interpolant {
 
     // Entry i: nodes and weights from offsets_[i] to offsets_[i + 1], in domain number entryDomains_[i]; -1 for none.
     std::vector<size_t> offsets_{0};
-    std::vector<int> nodes_;
-    std::vector<float> weights_;
+    SharedArray<int> nodes_;
+    SharedArray<float> weights_;
     std::vector<int> entryDomains_;
     size_t pointCount_ = 0; // 0: as many as entries
 

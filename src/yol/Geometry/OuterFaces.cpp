@@ -36,19 +36,28 @@ int lowestNode(const int* nodes, const Local& face) {
 template <class Local>
 uint64_t makeKey(const int* nodes, const Local& face) {
     uint64_t key = 0;
-    for (const LocalNode node : face)
-        key += mix(nodes[node]);
+    for (size_t i = 0; i < face.size(); ++i)
+        key += mix(nodes[face[i]]);
     return key;
 }
 
+// A face whose local nodes are constants, so that loops over them are unrolled.
+template <ShapeType type, size_t face>
+struct FixedFace {
+    static constexpr size_t size() { return shapeTable(type).faceSizes[face]; }
+    constexpr LocalNode operator[](size_t i) const { return shapeTable(type).faceNodes[face][i]; }
+};
+
 // Calls fn(element counted through all sets, local face, nodes of the element, the face's local nodes) for all faces of
-// a range of one set. The type is a constant, so that the loops over faces and nodes are unrolled.
+// a range of one set.
 template <ShapeType type, class F>
 void forFixedFaces(const int* nodes, size_t begin, size_t end, size_t first, F fn) {
-    constexpr const ShapeTable& shape = shapeTable(type);
+    constexpr int count = shapeTable(type).nodes;
     for (size_t i = begin; i < end; ++i)
-        for (int f = 0; f < shape.faces; ++f)
-            fn(first + i, f, nodes + i * shape.nodes, shape.face(f));
+        [&]<size_t... face>(std::index_sequence<face...>) {
+            (fn(first + i, int{face}, nodes + i * count, FixedFace<type, face>()), ...);
+        }
+    (std::make_index_sequence<shapeTable(type).faces>());
 }
 
 template <class F>
@@ -75,19 +84,31 @@ void forFaces(const ShapeSet& set, size_t begin, size_t end, size_t first, F fn)
 
 class Finder {
   public:
-    Finder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : sets_(sets), vertexCount_(vertexCount) {
+    Finder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : sets_(sets), ends_(vertexCount) {
         size_t first = 0;
         for (const ShapeSet* set : sets) {
             firsts_.push_back(first);
             first += set->size();
         }
-        // Each pass takes the faces whose lowest node lies in one part of the nodes: that bounds the memory.
-        passes_ = std::clamp<size_t>(first / 2'000'000, 1, 8);
     }
 
+    // Faces are put into one bucket for each lowest node, where a twin is easily found. That is done for one part of
+    // the nodes after the other, which bounds the memory.
     std::vector<ElementFace> find() {
-        for (size_t pass = 0; pass < passes_; ++pass)
-            findInRange(vertexCount_ * pass / passes_, vertexCount_ * (pass + 1) / passes_);
+        forAllFaces([&](size_t, int, const int* nodes, const auto& face) {
+            ends_[static_cast<size_t>(lowestNode(nodes, face))].fetch_add(1, std::memory_order_relaxed);
+        });
+        for (size_t begin = 0; begin < ends_.size();) {
+            size_t end = begin;
+            uint32_t count = 0;
+            while (end < ends_.size() && (end == begin || count + ends_[end] <= entriesAtOnce)) {
+                const uint32_t size = ends_[end];
+                ends_[end++] = count; // the place of the next face; grows to the end of the bucket
+                count += size;
+            }
+            findInRange(begin, end, count);
+            begin = end;
+        }
         std::sort(outer_.begin(), outer_.end());
         std::vector<ElementFace> faces;
         faces.reserve(outer_.size());
@@ -97,6 +118,7 @@ class Finder {
     }
 
   private:
+    static constexpr uint32_t entriesAtOnce = 12'000'000;
     struct Entry {
         uint64_t id;
         uint64_t key;
@@ -109,37 +131,23 @@ class Finder {
                         [&](size_t begin, size_t end) { forFaces(*sets_[s], begin, end, firsts_[s], fn); });
     }
 
-    // Puts the faces into one bucket for each lowest node and keeps those that have no twin there.
-    void findInRange(size_t begin, size_t end) {
-        const size_t count = end - begin;
-        std::vector<std::atomic<uint32_t>> filled(count + 1);
-        const auto bucketOf = [&](const int* nodes, std::span<const LocalNode> face) {
-            return static_cast<size_t>(lowestNode(nodes, face)) - begin;
-        };
-        forAllFaces([&](size_t, int, const int* nodes, std::span<const LocalNode> face) {
-            if (const size_t b = bucketOf(nodes, face); b < count)
-                filled[b].fetch_add(1, std::memory_order_relaxed);
+    void findInRange(size_t begin, size_t end, uint32_t count) {
+        entries_.resize(std::max<size_t>(entries_.size(), count));
+        forAllFaces([&](size_t element, int number, const int* nodes, const auto& face) {
+            const auto lowest = static_cast<size_t>(lowestNode(nodes, face));
+            if (lowest >= begin && lowest < end)
+                entries_[ends_[lowest].fetch_add(1, std::memory_order_relaxed)] = {identify(element, number),
+                                                                                   makeKey(nodes, face)};
         });
-        std::vector<uint32_t> starts(count + 1);
-        uint32_t total = 0;
-        for (size_t b = 0; b < count; ++b) {
-            starts[b] = total;
-            total += filled[b].exchange(total, std::memory_order_relaxed);
-        }
-        starts[count] = total;
-        SharedArray<Entry> entries(total);
-        forAllFaces([&](size_t element, int number, const int* nodes, std::span<const LocalNode> face) {
-            if (const size_t b = bucketOf(nodes, face); b < count)
-                entries[filled[b].fetch_add(1, std::memory_order_relaxed)] = {identify(element, number),
-                                                                              makeKey(nodes, face)};
-        });
-
-        parallelFor(count, 1 << 14, [&](size_t from, size_t to) {
+        parallelFor(end - begin, 1 << 14, [&](size_t from, size_t to) {
             std::vector<uint64_t> found;
-            for (size_t b = from; b < to; ++b)
-                for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)
-                    if (!hasTwin(std::span(entries.data() + starts[b], starts[b + 1] - starts[b]), entries[i]))
-                        found.push_back(entries[i].id);
+            for (size_t b = begin + from; b < begin + to; ++b) {
+                const uint32_t first = b == begin ? 0 : ends_[b - 1].load();
+                const std::span bucket(entries_.data() + first, ends_[b] - first);
+                for (const Entry& entry : bucket)
+                    if (!hasTwin(bucket, entry))
+                        found.push_back(entry.id);
+            }
             const std::lock_guard lock(mutex_);
             outer_.insert(outer_.end(), found.begin(), found.end());
         });
@@ -158,9 +166,9 @@ class Finder {
     }
 
     const std::vector<const ShapeSet*>& sets_;
-    size_t vertexCount_;
-    size_t passes_;
-    std::vector<size_t> firsts_; // number of each set's first element among all
+    std::vector<size_t> firsts_;              // number of each set's first element among all
+    std::vector<std::atomic<uint32_t>> ends_; // by lowest node: how many faces, then where their bucket ends
+    SharedArray<Entry> entries_;
     std::vector<uint64_t> outer_;
     std::mutex mutex_;
 };

@@ -14,22 +14,24 @@ class LevelCutter {
 
     DerivedGeometry& result() { return result_; }
 
-    // Calls fn(corners, number of the source) for each face that has values, in pieces on which levels run once and
-    // don't cross each other.
+    // Calls fn(corners, number of the face, its element) for each face that has values, in pieces on which levels run
+    // once and don't cross each other.
     template <class F>
     void forFaces(F fn) {
+        int face = -1;
         for (const ShapeSet* set : source_.getFaceSets())
             for (size_t i = 0; i < set->size(); ++i) {
+                ++face;
                 const std::span<const int> corners = set->getVertices(i);
                 if (!std::all_of(corners.begin(), corners.end(), [&](int v) { return isDefined(valueAt(v)); }))
                     continue;
                 if (corners.size() == 3 || (!hasSeveralPeaks(corners) && countLevels(corners) < 2)) {
-                    fn(corners, set->getNum(i));
+                    fn(corners, face, set->getNum(i));
                     continue;
                 }
                 for (size_t k = 2; k < corners.size(); ++k) {
                     const int triangle[] = {corners[0], corners[k - 1], corners[k]};
-                    fn(std::span<const int>(triangle), set->getNum(i));
+                    fn(std::span<const int>(triangle), face, set->getNum(i));
                 }
             }
     }
@@ -118,7 +120,7 @@ std::vector<int> within(const Places& places, float low, float high) {
 // Adds the pieces of the line that each level draws on a face. fn(level) is called for each.
 template <class F>
 void addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, F fn) {
-    cutter.forFaces([&](std::span<const int> corners, int) {
+    cutter.forFaces([&](std::span<const int> corners, int, int) {
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
@@ -165,13 +167,13 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
         return cutter.result().finish();
     }
     const float low = side == Side::AtLeast ? limit : -FLT_MAX, high = side == Side::AtMost ? limit : FLT_MAX;
-    cutter.forFaces([&](std::span<const int> corners, int number) {
+    cutter.forFaces([&](std::span<const int> corners, int face, int element) {
         const auto isOutside = [&](int v) { return cutter.valueAt(v) < low || cutter.valueAt(v) > high; };
         // A face that only touches the limit from outside has no part inside.
         if (!std::all_of(corners.begin(), corners.end(),
                          [&](int v) { return isOutside(v) || cutter.valueAt(v) == limit; }) ||
             std::none_of(corners.begin(), corners.end(), isOutside))
-            cutter.result().addFace(within(cutter.walkAround(corners), low, high), number);
+            cutter.result().addFace(within(cutter.walkAround(corners), low, high), face, element);
     });
     const IntYOLVector& lines = surface.getLines();
     for (size_t i = 0; i + 1 < lines.size(); i += 2) {
@@ -188,7 +190,7 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
                                             const std::vector<float>& levels, std::vector<int>& bandOfFace) {
     LevelCutter cutter(surface, values, levels);
     std::vector<int> bandOfAdded;
-    cutter.forFaces([&](std::span<const int> corners, int number) {
+    cutter.forFaces([&](std::span<const int> corners, int face, int element) {
         const std::vector<LevelCutter::Place>& places = cutter.walkAround(corners);
         const auto [low, high] = std::minmax_element(places.begin(), places.end(),
                                                      [](const auto& a, const auto& b) { return a.value < b.value; });
@@ -202,7 +204,7 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
         for (size_t band = bandOf(low->value); band <= last; ++band) {
             const float from = band == 0 ? -FLT_MAX : levels[band - 1];
             const float to = band == levels.size() ? FLT_MAX : levels[band];
-            cutter.result().addFace(within(places, from, to), number);
+            cutter.result().addFace(within(places, from, to), face, element);
             bandOfAdded.resize(cutter.result().getNumFaces(), static_cast<int>(band));
         }
     });
@@ -235,6 +237,27 @@ std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, doub
             edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
     }
     return edges.finish();
+}
+
+std::unique_ptr<Geometry> SurfaceOps::select(const Geometry& surface, const FaceChoice& isFaceChosen,
+                                             const std::function<bool(size_t line)>& isLineChosen) {
+    DerivedGeometry chosen(surface);
+    size_t face = 0;
+    for (const ShapeSet* set : surface.getFaceSets())
+        for (size_t i = 0; isFaceChosen && i < set->size(); ++i) {
+            const std::span<const int> corners = set->getVertices(i);
+            if (!isFaceChosen(face++, corners))
+                continue;
+            std::vector<int> kept;
+            for (const int corner : corners)
+                kept.push_back(chosen.addVertex(corner));
+            chosen.addFace(std::move(kept), set->getNum(i));
+        }
+    const IntYOLVector& lines = surface.getLines();
+    for (size_t i = 0; isLineChosen && i < lines.size() / 2; ++i)
+        if (isLineChosen(i))
+            chosen.addLine(chosen.addVertex(lines[2 * i]), chosen.addVertex(lines[2 * i + 1]));
+    return chosen.finish();
 }
 
 std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,

@@ -16,6 +16,9 @@ enum class Side { AtLeast, AtMost, Equal };
 // faces. Points with an undefined value are left out.
 std::unique_ptr<Geometry> clip(const Geometry& surface, const FloatYOLVector& values, float limit, Side side);
 
+// The faces inside, or outside, of a convex polygon that lies in the plane of a flat surface.
+std::unique_ptr<Geometry> clipByPolygon(const Geometry& surface, const std::vector<Triplet>& polygon, bool keepInside);
+
 // The faces cut along ascending levels. Band 0 lies below the first level, band n above the last of n.
 std::unique_ptr<Geometry> bands(const Geometry& surface, const FloatYOLVector& values, const std::vector<float>& levels,
                                 std::vector<int>& bandOfFace);
@@ -32,6 +35,12 @@ std::unique_ptr<Geometry> featureEdges(const Geometry& surface, double cosine, b
 
 // The points where a straight line passes from one element to the next, in order, joined by lines.
 std::unique_ptr<Geometry> intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to);
+
+// The chosen faces and lines, with their vertices only. Both are counted from 0, faces through all sets; null functions
+// choose none.
+using FaceChoice = std::function<bool(size_t face, std::span<const int> corners)>;
+std::unique_ptr<Geometry> select(const Geometry& surface, const FaceChoice& isFaceChosen,
+                                 const std::function<bool(size_t line)>& isLineChosen);
 
 // The chosen elements of a domain, with their vertices only.
 std::unique_ptr<Geometry> selectElements(const Geometry& domain,

@@ -13,7 +13,10 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/DrelinFaceCenterCalculator.h"
+#include "Corvane/src/views/ObjectTransformZAQObject.h"
+#include "Corvane/src/views/PostGraphicTransformer.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
+#include "Corvane/src/views/RedrawCalcFunc.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -43,12 +46,14 @@ void registerObjectTypes() {
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
+    ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
 }
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
     SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
+    SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
 }
 
 void registerServices() {
@@ -58,6 +63,8 @@ void registerServices() {
     }
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
+    static PostGraphicTransformer transformer;
+    GeometricZAQObject::setGraphicTransformer(&transformer);
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);

@@ -2,7 +2,7 @@
 
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -10,51 +10,6 @@
 namespace yol {
 
 namespace {
-
-// The surfaces of all locations, one for each domain.
-std::map<std::string, GeometryAutoPtr> gatherLocations(const ContourZAQObject& object) {
-    Names notFound;
-    std::map<std::string, std::unique_ptr<SurfaceGroupGeometry>> groups;
-    for (ZAQObject* location : object.getValueAsObjects("Location List", notFound)) {
-        auto* surface = dynamic_cast<GeometricZAQObject*>(location);
-        if (!surface || surface == &object || !surface->isA("surface")) {
-            notFound.push_back(location->getPath());
-            continue;
-        }
-        surface->getGeometry();
-        for (const std::string& domain : surface->getDomainList()) {
-            auto& group = groups[domain];
-            if (!group)
-                group = std::make_unique<SurfaceGroupGeometry>();
-            group->addPart(*surface->getGeometryInStorage(domain));
-        }
-    }
-    if (!notFound.empty())
-        throw data::notFound("ContourCalcFunc", "build",
-                             UserMsg("%1 cannot use the location '%2'.")
-                                 .arg(object.getName())
-                                 .arg(StringUtilities::vectorToString(notFound, ", ")));
-    std::map<std::string, GeometryAutoPtr> surfaces;
-    for (auto& [domain, group] : groups) {
-        group->finish();
-        group->setDomain(domain);
-        surfaces[domain] = std::move(group);
-    }
-    return surfaces;
-}
-
-FloatYOLVectorConcrete getValues(Geometry& surface, const std::string& name, VarType type) {
-    Variable* variable = surface.getVariable(name);
-    if (!variable)
-        throw data::notFound("ContourCalcFunc", "build", UserMsg("Cannot find variable '%1'.").arg(name));
-    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
-        return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
-    const TripletYOLVector& vectors = dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type});
-    FloatYOLVectorConcrete lengths(vectors.size());
-    for (size_t i = 0; i < vectors.size(); ++i)
-        lengths[i] = vectors[i].length();
-    return lengths;
-}
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
 float getBandValue(const std::vector<float>& levels, int band) {
@@ -74,7 +29,8 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    std::map<std::string, GeometryAutoPtr> surfaces = gatherLocations(object);
+    std::map<std::string, GeometryAutoPtr> surfaces =
+        mergeLocations(object, getLocations(object, "Location List", "surface"));
     for (auto& [domain, surface] : surfaces)
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::make_unique<Geometry>(*surface) : nullptr);
     if (!object.hasGeometry())
@@ -85,16 +41,16 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     for (auto& [domain, surface] : surfaces) {
         if (object.getBoolValue("Clip Contour")) {
-            surface =
-                SurfaceOps::clip(*surface, getValues(*surface, name, type), levels.front(), SurfaceOps::Side::AtLeast);
-            surface =
-                SurfaceOps::clip(*surface, getValues(*surface, name, type), levels.back(), SurfaceOps::Side::AtMost);
+            surface = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.front(),
+                                       SurfaceOps::Side::AtLeast);
+            surface = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.back(),
+                                       SurfaceOps::Side::AtMost);
         }
         if (surface->getNumFaces() == 0) {
             object.deleteGeometry(domain);
             continue;
         }
-        const FloatYOLVectorConcrete values = getValues(*surface, name, type);
+        const FloatYOLVectorConcrete values = getVertexValues(*surface, name, type);
         ContourZAQObject::Contours contours;
         contours.lines = SurfaceOps::levelLines(*surface, values, levels, contours.levelOfSegment);
         GeometryAutoPtr bands = SurfaceOps::bands(*surface, values, levels, contours.bandOfFace);

@@ -1,12 +1,13 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/objects/ContourCalcFunc.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
-#include "Corvane/src/objects/IsosurfaceCalcFunc.h"
+#include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 #include "yol/CalcFunctions/CalcRegister.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 
@@ -15,14 +16,26 @@ namespace yol {
 void registerPlots() {
     PlaneZAQObject::registerBaseType();
     OverlayZAQObject::registerBaseType();
+    SymbolGeometricZAQObject::registerBaseType();
     PointCloudGeometricZAQObject::registerBaseType();
     ContourZAQObject::registerBaseType();
 
     CalcRegister::registerCalcFunctions();
-    SharedLibrary::registerModule("IsosurfaceCalcFunc", new IsosurfaceCalcFunc);
     SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
     SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);
     SharedLibrary::registerModule("WireframeCalcFunc", new WireframeCalcFunc);
+
+    const auto add = [](const char* name, BuilderCalcFunc::Step build, BuilderCalcFunc::Step draw = nullptr) {
+        SharedLibrary::registerModule(name, new BuilderCalcFunc(build, draw));
+    };
+    add("IsosurfaceCalcFunc", buildIsosurface);
+    add("VortexCoreCalcFunc", buildVortexCoreRegion);
+    add("IsoClipCalcFunc", buildIsoClip, drawIsoClip);
+    add("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
+    add("VolumeCalcFunc", buildVolume);
+    add("PointCloudCalcFunc", buildPointCloud);
+    add("PolylineCalcFunc", buildPolyline);
+    add("UserSurfaceCalcFunc", buildUserSurface);
 }
 
 } // namespace yol

@@ -1,6 +1,8 @@
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 
+#include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SamplePointsGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -72,24 +74,6 @@ bool PointCloudGeometricZAQObject::useOriginalGeometry(const std::string& method
     return (method.empty() ? getValue("Locator Sampling Method") : method) == "Vertex";
 }
 
-std::vector<GeometricZAQObject*> PointCloudGeometricZAQObject::getLocators() const {
-    Names notFound;
-    std::vector<GeometricZAQObject*> locators;
-    for (ZAQObject* object : getValueAsObjects("Location List", notFound)) {
-        auto* locator = dynamic_cast<GeometricZAQObject*>(object);
-        if (!locator || locator == this)
-            notFound.push_back(object->getPath());
-        else
-            locators.push_back(locator);
-    }
-    if (!notFound.empty())
-        throw data::notFound("PointCloudGeometricZAQObject", "getLocators",
-                             UserMsg("%1 cannot use the location '%2'.")
-                                 .arg(getName())
-                                 .arg(StringUtilities::vectorToString(notFound, ", ")));
-    return locators;
-}
-
 PointCloudGeometricZAQObject::PointAllocation
 PointCloudGeometricZAQObject::getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators,
                                                            int count) const {
@@ -147,15 +131,21 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
 
 void PointCloudGeometricZAQObject::sampleLocations() {
     deleteAllGeometry();
-    const std::vector<GeometricZAQObject*> locators = getLocators();
-    const PointAllocation counts = getLocatorPointAllocationMap(locators, getIntValue("Number of Samples"));
+    const std::vector<GeometricZAQObject*> locators = getLocations(*this, "Location List");
+    const int wanted = getIntValue("Number of Samples");
+    if (wanted < 1)
+        throw data::invalid("PointCloudGeometricZAQObject", "sampleLocations",
+                            UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
+    const PointAllocation counts = getLocatorPointAllocationMap(locators, wanted);
 
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
     for (GeometricZAQObject* locator : locators) {
         locator->getGeometry(); // builds a hidden one
         const PointAllocation shares = getDomainPointAllocationMap(*locator, counts.at(locator->getPath()));
         for (const auto& [domain, count] : shares)
-            if (GeometryAutoPtr points = getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
+            if (!domain.empty() && !isAvailable(domain))
+                continue;
+            else if (GeometryAutoPtr points = getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
                 samples[domain].push_back(std::move(points));
     }
 
@@ -173,6 +163,10 @@ void PointCloudGeometricZAQObject::sampleLocations() {
         whole->setDomain(domain);
         setGeometry(domain, std::move(whole));
     }
+}
+
+void buildPointCloud(GeometricZAQObject& cloud) {
+    dynamic_cast<PointCloudGeometricZAQObject&>(cloud).sampleLocations();
 }
 
 } // namespace yol

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 
 namespace yol {
 
@@ -8,7 +8,7 @@ namespace yol {
 //
 // "Location List" names the locations and "Locator Sampling Method" says how points are chosen on them. A number of
 // points is shared out by area, so that large locations get more.
-class PointCloudGeometricZAQObject : public GeometricZAQObject {
+class PointCloudGeometricZAQObject : public SymbolGeometricZAQObject {
   public:
     static void registerBaseType(); // as "PointCloudGeometricZAQObject"
     ZAQObject* clone() const override;
@@ -17,8 +17,6 @@ class PointCloudGeometricZAQObject : public GeometricZAQObject {
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
     bool useOriginalGeometry(const std::string& method = "") const; // the vertices themselves
-
-    std::vector<GeometricZAQObject*> getLocators() const; // throws yol::data::notFound for a name that is none
 
     using PointAllocation = std::map<std::string, int>; // by locator path, or by domain path
     PointAllocation getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators, int count) const;

@@ -4,7 +4,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -41,11 +40,6 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
     }
     throw data::invalid("VectorPlotCalcFunc", "applyProjection",
                         UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection));
-}
-
-float getSymbolFactor() {
-    const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
-    return control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
 }
 
 } // namespace
@@ -90,7 +84,7 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         symbols.setLocations(points.getVertices());
         symbols.setDirections(directions);
         symbols.setScales(sizes);
-        symbols.setScaleFactor(object.getFloatValue("Symbol Size") * getSymbolFactor());
+        symbols.setScaleFactor(object.getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor());
 
         GraphicObject graphic;
         graphic.setPath(object.getPath());

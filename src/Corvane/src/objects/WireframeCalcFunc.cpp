@@ -17,15 +17,11 @@ bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
 void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
-    buildForEachDomain(object, [&](Geometry& result, const std::string& path, Geometry& mesh) {
+    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
         const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByType(
             StringUtilities::splitPathName(path).first, "BOUNDARY"); // those of other domains have nothing here
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
-        const GeometryAutoPtr edges = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
-        if (!edges)
-            return;
-        result.getVertices() = edges->getVertices();
-        result.getLines() = edges->getLines();
+        result = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
     });
 }
 

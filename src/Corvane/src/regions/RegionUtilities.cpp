@@ -70,8 +70,9 @@ class RegionCreator {
         region->deleteAllGeometry();
         region->setValue("Case Name", getCaseName(info.path));
         region->setValue("Domain List", StringUtilities::vectorToString(loaded, ','));
+        const auto& infos = results_.getDomainInfoMap();
         set(*region, "Is Immersed Object", std::any_of(loaded.begin(), loaded.end(), [&](const std::string& domain) {
-            return results_.getDomainInfoMap().at(domain).isImmersed;
+            return infos.contains(domain) && infos.at(domain).isImmersed;
         }));
         setTimesteps(*region, info.timesteps, info.partiallyAvailable);
         region->setCurrentTimestep(results_.getCurrentTimestep());

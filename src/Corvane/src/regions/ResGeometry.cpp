@@ -108,7 +108,8 @@ std::vector<float> ResGeometry::collectValues(const trovdi::DIParticleTrackInfo&
     const bool isTravelTime = variable.name.ends_with("Particle Traveling Time");
     std::vector<float> values;
     const auto read = [&](int node, int component) { // nodes count from 1
-        const auto place = static_cast<size_t>(components * (node - 1) + 1 + component);
+        const size_t place =
+            static_cast<size_t>(components) * (static_cast<size_t>(node) - 1) + 1 + static_cast<size_t>(component);
         return node > 0 && place < ofNodes.size() ? ofNodes[place] : UNDEFINED;
     };
     const auto mix = [](float from, float to, float share) {

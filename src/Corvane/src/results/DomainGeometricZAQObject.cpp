@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -33,6 +34,8 @@ ZAQObject* DomainGeometricZAQObject::clone() const {
 }
 
 void DomainGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "instance")
+        ViewerClient().redrawAll(); // with its copies
     if (event == "turbo" && getValue("Domain Type") == "Turbo Component")
         throw data::error("DomainGeometricZAQObject", "calculate",
                           UserMsg("Domain '%1' can't become a turbo component: turbomachinery coordinates are not "

@@ -2,6 +2,7 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 
 using namespace yol;
 
@@ -67,4 +68,17 @@ TEST_F(TwoCases, LocatorsLeadToTheObjectsOfTheirCase) {
     for (const char* wrong : {"CASE:pump.Duct", "Nozzle", "REGION:Duct", "All Domains"})
         EXPECT_FALSE(names.isLocator(wrong)) << wrong;
     EXPECT_FALSE(names.isLocator("CASE:duct." + second));
+}
+
+TEST_F(TwoCases, FunctionsWorkOnBoundaries) {
+    struct {
+        const char* text;
+        double value;
+    } const calls[] = {{"area()@Inlet", 1},
+                       {"area()@CASE:duct.Walls", 8},
+                       {"areaAve(Pressure)@CASE:duct 1.Outlet", 120},
+                       {"areaAve(Pressure)@REGION:outlet + 1 [Pa]", 121},
+                       {"maxVal(Pressure)@CASE:duct._Entire_Case_", 120}};
+    for (const auto& [text, expected] : calls)
+        EXPECT_NEAR(ExpressionEvaluator::evalSingleValue(text, "").getVal(), expected, 1e-4) << text;
 }

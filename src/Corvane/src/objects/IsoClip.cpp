@@ -1,0 +1,75 @@
+// The parts of surfaces and lines where variables keep within limits.
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Viewer/GraphicObject.h"
+
+namespace yol {
+
+namespace {
+
+SurfaceOps::Side getSide(const std::string& operation) {
+    if (operation == "Equal To")
+        return SurfaceOps::Side::Equal;
+    return operation == "Less Or Equal To" ? SurfaceOps::Side::AtMost : SurfaceOps::Side::AtLeast;
+}
+
+} // namespace
+
+void buildIsoClip(GeometricZAQObject& clip) {
+    std::map<std::string, GeometryAutoPtr> parts = mergeLocations(clip, getLocations(clip, "Location List"));
+    for (const ZAQObject* limiter : clip.getChildObjectsByType("ISO CLIP LIMITER")) {
+        const VarType type = Variable::getVarType(limiter->getValue("Variable Boundary Values"));
+        const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
+        for (auto& [domain, part] : parts)
+            if (part->getNumVertices() > 0)
+                part = SurfaceOps::clip(*part, getVertexValues(*part, limiter->getValue("Variable"), type),
+                                        limiter->getFloatValue("Value"), side);
+    }
+    clip.deleteAllGeometry();
+    const std::string kind = clip.getValue("Iso Clip Geometry");
+    for (auto& [domain, part] : parts) {
+        if (kind != "Both Faces and Lines")
+            part = SurfaceOps::select(
+                *part, [&](size_t, std::span<const int>) { return kind == "Faces Only"; },
+                [&](size_t) { return kind == "Lines Only"; });
+        part->setName(clip.getPath());
+        part->setDomain(domain);
+        if (part->getNumVertices() > 0)
+            clip.setGeometry(domain, std::move(part));
+    }
+}
+
+void drawIsoClip(GeometricZAQObject& clip) {
+    clip.purgeFromViewer();
+    if (!clip.isVisible(true))
+        return;
+    clip.getGeometry();
+    for (const std::string& domain : clip.getDomainList()) {
+        Geometry* geometry = clip.getGeometryInStorage(domain);
+        for (const bool drawsLines : {false, true}) {
+            if (drawsLines ? geometry->getLines().empty() : geometry->getNumFaces() == 0)
+                continue;
+            GraphicObject graphic;
+            graphic.setPath(clip.getPath());
+            graphic.setDomain(domain);
+            graphic.setSubObj(drawsLines);
+            graphic.setGeometry(geometry);
+            clip.applyColours(graphic, domain);
+            clip.applyRenderParameters(graphic);
+            if (drawsLines) {
+                graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(clip.getColour("Colour")));
+                graphic.setColourLinesByVar(true);
+                graphic.setLineWidth(clip.getValue("Iso Line Width"));
+                graphic.setFacesOn(false);
+                graphic.setOnSurface(true);
+            }
+            // Where it has lines of its own, those would be taken for the edges of its faces.
+            graphic.setLinesOn(drawsLines || (clip.getBoolValue("Draw Lines") && geometry->getLines().empty()));
+            clip.draw(&graphic);
+        }
+    }
+}
+
+} // namespace yol

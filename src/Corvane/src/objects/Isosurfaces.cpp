@@ -1,0 +1,80 @@
+// Surfaces on which a variable has one value: ISOSURFACE and VORTEX CORE REGION.
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+namespace yol {
+
+namespace {
+
+std::string toText(const std::string& variable, float value) {
+    std::string units;
+    EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
+    return StringUtilities::floatAndUnitsToString(value, units);
+}
+
+void cutByValue(GeometricZAQObject& object, const std::string& name, VarType type, float value) {
+    std::string lastWithout;
+    bool isAnywhere = object.hasGeometry();
+    float min = FLT_MAX, max = -FLT_MAX;
+    buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+        const Variable* variable = DataStorageBase::instance()->getVariable(name, path);
+        if (!variable) {
+            lastWithout = path;
+            return;
+        }
+        isAnywhere = true;
+        if (!isDefined(variable->getMin(type)))
+            return;
+        min = std::min(min, variable->getMin(type));
+        max = std::max(max, variable->getMax(type));
+        if (value >= variable->getMin(type) && value <= variable->getMax(type))
+            GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
+    });
+    if (!isAnywhere && !lastWithout.empty())
+        throw data::notFound("Isosurfaces", "cutByValue",
+                             UserMsg("Variable '%1' is not valid in domain '%2'.")
+                                 .arg(name)
+                                 .arg(StringUtilities::pathBaseName(lastWithout)));
+    if (min <= max && (value < min || value > max) && !object.hasGeometry())
+        ErrorReporter::instance().reportError(
+            ErrorMsg("Isosurfaces", "cutByValue",
+                     UserMsg("%1 is empty: '%2' is nowhere %3; it lies between %4 and %5.")
+                         .arg(object.getName())
+                         .arg(name)
+                         .arg(toText(name, value))
+                         .arg(toText(name, min))
+                         .arg(toText(name, max)),
+                     errorType::warning));
+}
+
+} // namespace
+
+void buildIsosurface(GeometricZAQObject& isosurface) {
+    cutByValue(isosurface, isosurface.getValue("Variable"),
+               Variable::getVarType(isosurface.getValue("Variable Boundary Values")),
+               isosurface.getFloatValue("Value"));
+}
+
+void buildVortexCoreRegion(GeometricZAQObject& region) {
+    const std::string method = region.getValue("Method Name");
+    if (method.empty())
+        throw data::invalid("Isosurfaces", "buildVortexCoreRegion",
+                            UserMsg("%1: no 'Method Name' is given.").arg(region.getName()));
+    const float fraction = region.getFloatValue("Fractional Value");
+    if (!(fraction >= 0 && fraction <= 1))
+        throw data::invalid("Isosurfaces", "buildVortexCoreRegion",
+                            UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
+    const auto [min, max] = region.getVariableRangeForType("Global", method, VarType::Current, VarLocation::Vertex);
+    const float value = min + fraction * (max - min);
+    region.setValueWithoutPending("Actual Isosurface Value", toText(method, value));
+    cutByValue(region, method, VarType::Current, value);
+}
+
+} // namespace yol

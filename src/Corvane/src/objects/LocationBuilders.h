@@ -1,0 +1,18 @@
+#pragma once
+
+namespace yol {
+
+class GeometricZAQObject;
+
+// How the geometry of locations is built from their parameters, and drawn where that is special: for BuilderCalcFunc.
+void buildIsosurface(GeometricZAQObject& isosurface);
+void buildVortexCoreRegion(GeometricZAQObject& region);
+void buildIsoClip(GeometricZAQObject& clip);
+void drawIsoClip(GeometricZAQObject& clip);
+void buildSurfaceOfRevolution(GeometricZAQObject& surface);
+void buildVolume(GeometricZAQObject& volume);
+void buildPointCloud(GeometricZAQObject& cloud);
+void buildPolyline(GeometricZAQObject& line);
+void buildUserSurface(GeometricZAQObject& surface);
+
+} // namespace yol

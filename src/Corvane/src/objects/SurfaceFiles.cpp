@@ -1,0 +1,197 @@
+#include "Corvane/src/objects/SurfaceFiles.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/CSVParser.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <cstring>
+#include <fstream>
+#include <numeric>
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void refuse(const std::string& fileName, const UserMsg& reason) {
+    throw data::error("SurfaceFiles", "read", UserMsg("'%1': %2").arg(fileName).arg(reason));
+}
+
+// ------------------------------------------------------------------------------------------------------ Exported text
+
+void convertToBase(CSVParser::Column& column) {
+    if (column.units.empty())
+        return;
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const std::string base = converter.getBaseUnitName(converter.dimsFromUnits(column.units));
+    converter.convertUnits(column.units, base, column.values);
+    column.units = base;
+}
+
+bool isCoordinate(const std::string& name, size_t& axis) {
+    constexpr std::string_view axes = "xyz";
+    axis = name.size() == 1 ? axes.find(static_cast<char>(std::tolower(name[0]))) : std::string_view::npos;
+    return axis < 3;
+}
+
+void addVertices(Geometry& geometry, const CSVParser::Section& section, const std::string& fileName) {
+    const std::vector<float>* coordinates[3] = {};
+    for (const CSVParser::Column& column : section.columns)
+        if (size_t axis = 0; isCoordinate(column.name, axis))
+            coordinates[axis] = &column.values;
+    if (!coordinates[0] || !coordinates[1] || !coordinates[2])
+        refuse(fileName, UserMsg("it has no columns X, Y and Z."));
+    for (size_t i = 0; i < section.getNumRows(); ++i)
+        geometry.getVertices().push_back({(*coordinates[0])[i], (*coordinates[1])[i], (*coordinates[2])[i]});
+}
+
+using FaceLists = std::map<size_t, std::vector<int>>; // by number of corners
+
+void addFaces(FaceLists& faces, const CSVParser::Section& section, int firstVertex, const std::string& fileName) {
+    for (const std::vector<int>& face : section.faces) {
+        if (std::set<int>(face.begin(), face.end()).size() < 3)
+            refuse(fileName, UserMsg("a face has less than three different corners."));
+        const size_t corners = face.size() <= 6 ? face.size() : 3;
+        const auto add = [&](std::initializer_list<int> nodes) {
+            for (const int node : nodes)
+                faces[corners].push_back(firstVertex + node);
+        };
+        if (face.size() <= 6)
+            for (const int node : face)
+                add({node});
+        else
+            for (size_t i = 2; i < face.size(); ++i)
+                add({face[0], face[i - 1], face[i]});
+    }
+}
+
+void setFaces(Geometry& geometry, const FaceLists& faces) {
+    constexpr struct {
+        size_t corners;
+        const char* name;
+        ShapeType type;
+    } kinds[] = {{3, "TRI", ShapeType::Triangle},
+                 {4, "QUAD", ShapeType::Quadrilateral},
+                 {5, "PENTAGON", ShapeType::Pentagon},
+                 {6, "HEXAGON", ShapeType::Hexagon}};
+    for (const auto& kind : kinds)
+        if (const auto found = faces.find(kind.corners); found != faces.end())
+            std::ranges::copy(
+                found->second,
+                geometry.addFaceSet(kind.name, kind.type, found->second.size() / kind.corners)->vertices());
+}
+
+// ---------------------------------------------------------------------------------------------------------------- STL
+
+constexpr size_t binaryHeader = 80, binaryTriangle = 50;
+
+// Binary files tell their size; a text may begin with the same word "solid" as some binary ones.
+bool readBinary(std::ifstream& file, std::uint64_t size, std::vector<Triplet>& corners) {
+    std::uint32_t count = 0;
+    file.seekg(binaryHeader);
+    if (!file.read(reinterpret_cast<char*>(&count), sizeof count) ||
+        size != binaryHeader + sizeof count + std::uint64_t(count) * binaryTriangle)
+        return false;
+    char triangle[binaryTriangle];
+    corners.reserve(std::size_t(count) * 3);
+    for (std::uint32_t i = 0; i < count && file.read(triangle, sizeof triangle); ++i) {
+        float numbers[12]; // the normal, then the corners
+        std::memcpy(numbers, triangle, sizeof numbers);
+        for (int c = 3; c < 12; c += 3)
+            corners.emplace_back(numbers[c], numbers[c + 1], numbers[c + 2]);
+    }
+    return file.good();
+}
+
+bool readText(std::ifstream& file, std::vector<Triplet>& corners) {
+    file.clear();
+    file.seekg(0);
+    std::string word;
+    if (!(file >> word) || StringUtilities::toLowerCase(word) != "solid")
+        return false;
+    while (file >> word)
+        if (StringUtilities::toLowerCase(word) == "vertex") {
+            float x = 0, y = 0, z = 0;
+            if (!(file >> x >> y >> z))
+                return false;
+            corners.emplace_back(x, y, z);
+        }
+    return corners.size() % 3 == 0;
+}
+
+// Each triangle brings its own corners: equal ones become one vertex, so that the surface holds together.
+GeometryAutoPtr joinTriangles(const std::vector<Triplet>& corners) {
+    std::vector<int> order(corners.size()), vertexOf(corners.size());
+    std::iota(order.begin(), order.end(), 0);
+    const auto key = [&](int i) { return std::array{corners[i].x(), corners[i].y(), corners[i].z()}; };
+    std::ranges::stable_sort(order, {}, key);
+    GeometryAutoPtr surface = GeometryAPI::instance()->newGeometry();
+    for (size_t i = 0; i < order.size(); ++i) {
+        if (i == 0 || !(corners[order[i]] == corners[order[i - 1]]))
+            surface->getVertices().push_back(corners[order[i]]);
+        vertexOf[order[i]] = surface->getNumVertices() - 1;
+    }
+    std::ranges::copy(vertexOf, surface->addFaceSet("TRI", ShapeType::Triangle, vertexOf.size() / 3)->vertices());
+    return surface;
+}
+
+} // namespace
+
+GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& objectName,
+                             std::vector<FileVariable>& variables) {
+    CSVParser parser(fileName);
+    parser.parse();
+    GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
+    FaceLists faces;
+    std::map<std::string, std::vector<float>> values;
+    for (CSVParser::Section section : parser.getSections()) {
+        const int first = geometry->getNumVertices();
+        for (CSVParser::Column& column : section.columns)
+            convertToBase(column);
+        addVertices(*geometry, section, fileName);
+        addFaces(faces, section, first, fileName);
+        for (const std::vector<int>& line : section.lines)
+            for (size_t i = 1; i < line.size(); ++i)
+                geometry->getLines().insert(geometry->getLines().end(), {first + line[i - 1], first + line[i]});
+        size_t axis = 0;
+        for (const CSVParser::Column& column : section.columns) {
+            if (isCoordinate(column.name, axis) || column.name == "Node Number")
+                continue;
+            const std::string name = column.name + " on " + objectName;
+            if (!values.contains(name))
+                variables.push_back({name, column.units});
+            values[name].resize(first, UNDEFINED); // other sections may lack it
+            values[name].insert(values[name].end(), column.values.begin(), column.values.end());
+        }
+    }
+    if (geometry->getNumVertices() == 0)
+        refuse(fileName, UserMsg("it holds no points."));
+    setFaces(*geometry, faces);
+    for (auto& [name, numbers] : values) {
+        numbers.resize(geometry->getNumVertices(), UNDEFINED);
+        auto variable = std::make_unique<ScalarVariable>(std::move(numbers), VarType::Local);
+        variable->setName(name);
+        geometry->addVariable(std::move(variable), VarLocation::Vertex);
+    }
+    return geometry;
+}
+
+GeometryAutoPtr readStlFile(const std::string& fileName, const std::string& units) {
+    std::ifstream file(fileName, std::ios::binary);
+    if (!file)
+        refuse(fileName, UserMsg("the file cannot be opened."));
+    std::vector<Triplet> corners;
+    if (!readBinary(file, YOLFile::getSize(fileName), corners) && !readText(file, corners))
+        refuse(fileName, UserMsg("it is no STL file, or is damaged."));
+    if (corners.empty())
+        refuse(fileName, UserMsg("it holds no triangles."));
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const float scale = converter.convertUnits(units, converter.getBaseUnitsFromQuant("Length"), 1);
+    for (Triplet& corner : corners)
+        corner *= scale;
+    return joinTriangles(corners);
+}
+
+} // namespace yol

@@ -1,0 +1,126 @@
+// Curves turned about an axis.
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/RotationAxis.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/GridSurface.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+
+#include <numbers>
+
+namespace yol {
+
+namespace {
+
+struct CurvePoint {
+    double along, radius, theta = 0;
+};
+using Curve = std::vector<CurvePoint>;
+
+[[noreturn]] void refuse(const GeometricZAQObject& object, const char* reason) {
+    throw data::invalid("SurfaceOfRevolution", "build", UserMsg("%1: %2").arg(object.getName()).arg(reason));
+}
+
+CurvePoint readPoint(const GeometricZAQObject& object, const char* parameter) {
+    const std::vector<float> values = object.getFloatArray(parameter);
+    if (values.size() != 2)
+        refuse(object, "a meridional point needs an axial and a radial position.");
+    return {values[0], values[1]};
+}
+
+Curve makeCurve(const GeometricZAQObject& object, const std::string& option) {
+    const int count = object.getIntValue("Meridional Points");
+    if (count < 2 || count > 1000)
+        refuse(object, "'Meridional Points' must be from 2 to 1000.");
+    const CurvePoint first = readPoint(object, "Meridional Point 1");
+    CurvePoint last = readPoint(object, "Meridional Point 2");
+    if (option == "Cylinder")
+        last.radius = first.radius;
+    else if (option == "Disc")
+        last.along = first.along;
+
+    Curve curve;
+    for (int i = 0; i < count; ++i) {
+        const double share = double(i) / (count - 1), angle = std::numbers::pi * share;
+        if (option == "Sphere")
+            curve.push_back({first.along - first.radius * std::cos(angle),
+                             i == 0 || i == count - 1 ? 0 : first.radius * std::sin(angle)});
+        else
+            curve.push_back({first.along + share * (last.along - first.along),
+                             first.radius + share * (last.radius - first.radius)});
+    }
+    return curve;
+}
+
+// The curves that the segments of a geometry form, from end to end.
+std::vector<Curve> readCurves(const Geometry& geometry, const RotationAxis& axis, bool forgetsTheta) {
+    std::vector<Curve> curves;
+    const IntYOLVector& lines = geometry.getLines();
+    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
+        const auto add = [&](int vertex) {
+            CurvePoint point{};
+            axis.locate(geometry.getVertices()[vertex], point.along, point.radius, point.theta);
+            if (forgetsTheta)
+                point.theta = 0;
+            curves.back().push_back(point);
+        };
+        if (i == 0 || lines[i] != lines[i - 1]) {
+            curves.emplace_back();
+            add(lines[i]);
+        }
+        add(lines[i + 1]);
+    }
+    return curves;
+}
+
+void shift(const GeometricZAQObject& object, Curve& curve) {
+    const float axial[] = {object.getFloatValue("Starting Axial Shift"), object.getFloatValue("Ending Axial Shift")};
+    const float radial[] = {object.getFloatValue("Starting Radial Shift"), object.getFloatValue("Ending Radial Shift")};
+    for (size_t i = 0; i < curve.size(); ++i) {
+        const double share = double(i) / double(curve.size() - 1);
+        curve[i].along += axial[0] + share * (axial[1] - axial[0]);
+        curve[i].radius += radial[0] + share * (radial[1] - radial[0]);
+    }
+}
+
+} // namespace
+
+void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
+    const std::string option = surface.getValue("Option");
+    const RotationAxis axis = RotationAxis::read(surface);
+    const int around = surface.getIntValue("Theta Points");
+    if (around < 3 || around > 1000)
+        refuse(surface, "'Theta Points' must be from 3 to 1000.");
+    double from = 0, range = 2 * std::numbers::pi;
+    if (surface.getBoolValue("Use Angle Range")) {
+        from = surface.getFloatValue("Theta Min", "radian");
+        range = surface.getFloatValue("Theta Max", "radian") - from;
+        if (!(range > 0))
+            refuse(surface, "'Theta Max' must be greater than 'Theta Min'.");
+    }
+    const bool isClosed = range > 2 * std::numbers::pi - 1e-5;
+
+    std::vector<Curve> curves;
+    if (option == "From Line") {
+        for (const Geometry* line : getLocation(surface, "Location List").getGeometry())
+            for (Curve& curve : readCurves(*line, axis, surface.getBoolValue("Project to AR Plane")))
+                curves.push_back(std::move(curve));
+        if (curves.empty())
+            refuse(surface, "its location has no lines.");
+    } else
+        curves.push_back(makeCurve(surface, option));
+
+    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    for (Curve& curve : curves) {
+        shift(surface, curve);
+        whole->addPart(*makeGridSurface(static_cast<int>(curve.size()), around, isClosed, [&](int row, int column) {
+            const double theta = from + range * column / (isClosed ? around : around - 1);
+            return axis.pointAt(curve[row].along, curve[row].radius, curve[row].theta + theta);
+        }));
+    }
+    surface.deleteAllGeometry();
+    setSampledGeometry(surface, std::move(whole));
+}
+
+} // namespace yol

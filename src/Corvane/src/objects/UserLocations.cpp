@@ -1,0 +1,278 @@
+// Lines and surfaces that come from files or from other objects: POLYLINE and USER SURFACE.
+#include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/RotationAxis.h"
+#include "Corvane/src/objects/SurfaceFiles.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Units/UnitsConverter.h"
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void refuse(const GeometricZAQObject& object, const std::string& reason) {
+    throw data::invalid("UserLocations", "build", UserMsg("%1: %2").arg(object.getName()).arg(reason));
+}
+
+using Parts = std::map<std::string, GeometryAutoPtr>; // by domain
+
+void setParts(GeometricZAQObject& object, Parts parts) {
+    object.deleteAllGeometry();
+    for (auto& [domain, part] : parts) {
+        if (!part || part->getNumVertices() == 0)
+            continue;
+        part->setName(object.getPath());
+        part->setDomain(domain);
+        object.setGeometry(domain, std::move(part));
+    }
+}
+
+// ----------------------------------------------------------------------------------------------------------- From
+// files
+
+std::string getInputFile(const GeometricZAQObject& object) {
+    const std::string file = object.getValue("Input File");
+    if (file.empty())
+        refuse(object, "no 'Input File' is given.");
+    return file;
+}
+
+// The variables that came with the file, as objects that can be chosen and have a range.
+void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
+                   const std::vector<FileVariable>& variables) {
+    for (const FileVariable& variable : variables) {
+        trovdi::DIVariableInfo info;
+        info.name = variable.name;
+        info.group = "User Defined";
+        info.units = variable.units;
+        const UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(variable.units);
+        for (int i = 0; i < 10; ++i)
+            info.dimensions[i] = dimensions.getValue(i);
+        const Variable* values = geometry.findVariable(variable.name);
+        info.ranges.isValid = isDefined(values->getMin());
+        info.ranges.min = values->getMin();
+        info.ranges.max = values->getMax();
+        VariableUtilities::Options options;
+        options.relatedObject = object.getPath();
+        options.isLocal = true;
+        VariableUtilities::createVariableZAQObject(info, options);
+    }
+}
+
+GeometryAutoPtr readFile(GeometricZAQObject& object) {
+    std::vector<FileVariable> variables;
+    GeometryAutoPtr geometry = readDataFile(getInputFile(object), object.getName(), variables);
+    if (object.getBoolValue("Add Local Variable"))
+        showVariables(object, *geometry, variables);
+    else
+        geometry->deleteAllVariables();
+    return geometry;
+}
+
+void readPolyline(GeometricZAQObject& line) {
+    GeometryAutoPtr geometry = readFile(line);
+    if (geometry->getLines().empty()) // points alone follow each other
+        for (int i = 1; i < geometry->getNumVertices(); ++i)
+            geometry->getLines().insert(geometry->getLines().end(), {i - 1, i});
+    line.deleteAllGeometry();
+    setSampledGeometry(line, std::move(geometry));
+}
+
+void readSurface(GeometricZAQObject& surface) {
+    GeometryAutoPtr geometry = readFile(surface);
+    if (geometry->getNumFaces() == 0)
+        refuse(surface, "its file has no faces.");
+    surface.deleteAllGeometry();
+    setSampledGeometry(surface, std::move(geometry));
+}
+
+void readTriangles(GeometricZAQObject& surface) {
+    GeometryAutoPtr geometry = readStlFile(getInputFile(surface), surface.getValue("File Units"));
+    surface.deleteAllGeometry();
+    setSampledGeometry(surface, std::move(geometry));
+}
+
+void refuseStructuralSurface(GeometricZAQObject& surface) {
+    refuse(surface, "surfaces of the structural solver cannot be read yet.");
+}
+
+// ------------------------------------------------------------------------------------------------------ From
+// boundaries
+
+// Where boundaries meet a plane, an isosurface or another surface.
+void intersectBoundaries(GeometricZAQObject& line) {
+    GeometricZAQObject& cut = getLocation(line, "Location");
+    Parts parts = mergeLocations(line, getLocations(line, "Boundary List", "region2d"));
+    const bool divides = cut.isA("edge-based");
+    if (!divides)
+        cut.getGeometry();
+    for (auto& [domain, part] : parts)
+        if (divides) // also where the cut ends on the boundary
+            part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::Equal);
+        else if (const Geometry* surface = cut.getGeometryInStorage(domain))
+            part = SurfaceOps::intersectSurfaces(*part, *surface);
+        else
+            part = nullptr;
+    setParts(line, std::move(parts));
+}
+
+// The part of boundaries in front of a cut.
+void clipBoundaries(GeometricZAQObject& surface) {
+    const GeometricZAQObject& cut = getLocation(surface, "Location");
+    Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List", "region2d"));
+    for (auto& [domain, part] : parts)
+        part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::AtLeast);
+    setParts(surface, std::move(parts));
+}
+
+// -------------------------------------------------------------------------------------------------------- From
+// contours
+
+// A line of a contour, or the band below it.
+void takeLevel(GeometricZAQObject& object, bool wantsBand) {
+    auto* contour = dynamic_cast<ContourZAQObject*>(&getLocation(object, "Contour Name"));
+    if (!contour)
+        refuse(object, "'" + object.getValue("Contour Name") + "' is no contour.");
+    contour->getGeometry();
+    const int level = object.getIntValue("Contour Level") - 1;
+    const int count = static_cast<int>(contour->getLevels().size()) + wantsBand;
+    if (level < 0 || level >= count)
+        refuse(object, "'Contour Level' must be from 1 to " + std::to_string(count) + ".");
+    Parts parts;
+    for (const auto& [domain, contours] : contour->contours)
+        if (wantsBand)
+            parts[domain] = SurfaceOps::select(
+                *contour->getGeometryInStorage(domain),
+                [&](size_t face, std::span<const int>) { return contours.bandOfFace[face] == level; }, nullptr);
+        else if (contours.lines)
+            parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
+                                               [&](size_t line) { return contours.levelOfSegment[line] == level; });
+    setParts(object, std::move(parts));
+}
+
+void takeContourLine(GeometricZAQObject& line) {
+    takeLevel(line, false);
+}
+void takeContourBand(GeometricZAQObject& surface) {
+    takeLevel(surface, true);
+}
+
+// -------------------------------------------------------------------------------------------------- From other
+// surfaces
+
+// Copies a surface with all its vertices moved. Values come from where it stands then.
+void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
+    GeometricZAQObject& source = getLocation(surface, "Surface Name", "surface");
+    auto whole = std::make_unique<SurfaceGroupGeometry>();
+    for (Geometry* part : source.getGeometry()) {
+        const auto first = static_cast<long>(whole->getVertices().size());
+        whole->addPart(*part);
+        TripletYOLVector moved = part->getVertices();
+        move(*part, moved);
+        std::ranges::copy(moved, whole->getVertices().begin() + first);
+    }
+    surface.deleteAllGeometry();
+    if (whole->getNumVertices() > 0)
+        setSampledGeometry(surface, std::move(whole));
+}
+
+void transformSurface(GeometricZAQObject& surface) {
+    const double scale = surface.getBoolValue("Apply Scale") ? surface.getFloatValue("Scale Factor") : 1;
+    if (!(scale > 0))
+        refuse(surface, "'Scale Factor' must be greater than 0.");
+    const bool turns = surface.getBoolValue("Apply Rotation");
+    const RotationAxis axis = turns ? RotationAxis::read(surface) : RotationAxis();
+    const double angle = turns ? surface.getFloatValue("Rotation Angle", "radian") : 0;
+    const Triplet shift =
+        surface.getBoolValue("Apply Translation") ? surface.getTriplet("Translation Vector") : Triplet();
+    moveSurface(surface, [&](const Geometry&, TripletYOLVector& moved) {
+        for (Triplet& point : moved)
+            point = (turns ? axis.turn(point * scale, angle) : point * scale) + shift;
+    });
+}
+
+// One direction for all vertices at a place: where a cut passes through nodes of the mesh, some of them have only faces
+// without an area.
+TripletYOLVector getCommonNormals(const Geometry& surface) {
+    const TripletYOLVector& points = surface.getVertices();
+    const TripletYOLVector& areas = surface.getVertexAreaVectors();
+    const Extents& box = surface.getExtents();
+    const double grain = std::max(1e-6 * (box.max - box.min).length(), double(FLT_MIN));
+    std::map<std::array<long, 3>, Triplet> sums;
+    const auto placeOf = [&](const Triplet& point) {
+        const Triplet from = point - box.min;
+        return std::array{std::lround(from.x() / grain), std::lround(from.y() / grain), std::lround(from.z() / grain)};
+    };
+    for (size_t i = 0; i < points.size(); ++i)
+        sums[placeOf(points[i])] += areas[i];
+    TripletYOLVector normals(points.size());
+    for (size_t i = 0; i < points.size(); ++i) {
+        normals[i] = sums[placeOf(points[i])];
+        normals[i].normalize();
+    }
+    return normals;
+}
+
+void offsetSurface(GeometricZAQObject& surface) {
+    const bool alongNormals = surface.getValue("Offset Type") != "Translational";
+    Triplet direction;
+    if (!alongNormals) {
+        direction = surface.getTriplet("Offset Direction");
+        if (!(direction.length() > 0))
+            refuse(surface, "'Offset Direction' has no direction.");
+        direction.normalize();
+    }
+    const bool byVariable = surface.getValue("Offset Mode") == "Variable";
+    const float distance = surface.getFloatValue("Offset Distance");
+    moveSurface(surface, [&](Geometry& part, TripletYOLVector& moved) {
+        FloatYOLVectorConcrete distances(moved.size(), distance);
+        if (byVariable)
+            distances = getVertexValues(part, surface.getValue("Offset Variable"), VarType::Current);
+        const TripletYOLVector directions =
+            alongNormals ? getCommonNormals(part) : TripletYOLVector(moved.size(), direction);
+        for (size_t i = 0; i < moved.size(); ++i)
+            if (isDefined(distances[i])) // else the point stays
+                moved[i] += directions[i] * double(distances[i]);
+    });
+}
+
+// ---------------------------------------------------------------------------------------------------------------
+// Options
+
+using Builder = void (*)(GeometricZAQObject&);
+using Options = std::map<std::string, Builder>;
+
+const Options polylineOptions = {
+    {"From File", readPolyline}, {"Boundary Intersection", intersectBoundaries}, {"From Contour", takeContourLine}};
+const Options surfaceOptions = {{"From File", readSurface},
+                                {"From STL File", readTriangles},
+                                {"Boundary Intersection", clipBoundaries},
+                                {"From Contour", takeContourBand},
+                                {"Transformed Surface", transformSurface},
+                                {"Offset From Surface", offsetSurface},
+                                {"VORYN", refuseStructuralSurface}};
+
+void buildBy(const Options& options, GeometricZAQObject& object) {
+    const std::string option = object.getValue("Option");
+    const auto builder = options.find(option);
+    if (builder == options.end())
+        refuse(object, "it cannot be made by '" + option + "'.");
+    builder->second(object);
+}
+
+} // namespace
+
+void buildPolyline(GeometricZAQObject& line) {
+    buildBy(polylineOptions, line);
+}
+
+void buildUserSurface(GeometricZAQObject& surface) {
+    buildBy(surfaceOptions, surface);
+}
+
+} // namespace yol

@@ -1,0 +1,106 @@
+// Whole elements chosen by their type and place.
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+std::set<ShapeType> readElementTypes(const GeometricZAQObject& volume) {
+    static const std::map<std::string, ShapeType> types = {{"Tet", ShapeType::Tetrahedron},
+                                                           {"Pyramid", ShapeType::Pyramid},
+                                                           {"Wedge", ShapeType::Wedge},
+                                                           {"Hex", ShapeType::Hexahedron},
+                                                           {"Polyhedron", ShapeType::Polyhedron}};
+    std::set<ShapeType> chosen;
+    for (const std::string& name : StringUtilities::stringToVector(volume.getValue("Element Type List"), ','))
+        if (const auto type = types.find(name); type != types.end())
+            chosen.insert(type->second);
+    return chosen;
+}
+
+// Elements are chosen by where the values at their nodes lie: below two limits, between them, above or across one.
+struct Rule {
+    float low = 0, high = 0;
+    bool below = false, between = false, above = false, across = false;
+
+    bool chooses(std::span<const int> nodes, const FloatYOLVector& values) const {
+        float min = FLT_MAX, max = -FLT_MAX;
+        for (const int node : nodes) {
+            if (!isDefined(values[node]))
+                return false;
+            min = std::min(min, values[node]);
+            max = std::max(max, values[node]);
+        }
+        if (min >= low && max <= high)
+            return between;
+        return max <= low ? below : min >= high ? above : across;
+    }
+};
+
+Rule makeRule(const GeometricZAQObject& volume, const std::string& option) {
+    const bool isIsovolume = option == "Isovolume", isInclusive = volume.getBoolValue("Inclusive");
+    const std::string mode = volume.getValue(isIsovolume ? "Isovolume Intersection Mode" : "Volume Intersection Mode");
+    Rule rule;
+    if (isIsovolume)
+        rule.low = rule.high = volume.getFloatValue("Value 1");
+    if (mode == "Between Values") {
+        std::tie(rule.low, rule.high) = std::minmax({rule.low, volume.getFloatValue("Value 2")});
+        rule.between = true;
+        rule.across = isInclusive;
+        return rule;
+    }
+    const bool wantsBelow = mode.starts_with("Below"), wantsAbove = mode.starts_with("Above");
+    rule.below = wantsBelow;
+    rule.above = wantsAbove;
+    rule.across = isInclusive || !(wantsBelow || wantsAbove);
+    rule.between = rule.across; // flat on the limit
+    return rule;
+}
+
+FloatYOLVectorConcrete getDistances(const Geometry& mesh, const Triplet& centre, float radius) {
+    FloatYOLVectorConcrete distances(mesh.getVertices().size());
+    for (size_t i = 0; i < distances.size(); ++i)
+        distances[i] = (mesh.getVertices()[i] - centre).length() - radius;
+    return distances;
+}
+
+} // namespace
+
+void buildVolume(GeometricZAQObject& volume) {
+    const std::string option = volume.getValue("Option");
+    const std::set<ShapeType> types = readElementTypes(volume);
+    const GeometricZAQObject* cut = option == "From Surface" ? &getLocation(volume, "Location List") : nullptr;
+    const float radius = volume.getFloatValue("Radius");
+    if (option == "Sphere" && !(radius > 0))
+        throw data::invalid("Volume", "build", UserMsg("%1: 'Radius' must be greater than 0.").arg(volume.getName()));
+    const Rule rule = makeRule(volume, option);
+
+    buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string&, Geometry& mesh) {
+        const std::vector<const ShapeSet*> sets = std::as_const(mesh).getElementSets();
+        const auto select = [&](auto isChosen) {
+            result = SurfaceOps::selectElements(mesh, [&](int set, int element) {
+                return types.contains(sets[set]->getType()) && isChosen(sets[set]->getVertices(element));
+            });
+        };
+        if (option == "Surrounding Node") {
+            const int node = volume.getIntValue("Node Number") - 1;
+            select([&](std::span<const int> nodes) { return std::ranges::find(nodes, node) != nodes.end(); });
+        } else {
+            const FloatYOLVectorConcrete values =
+                option == "Sphere" ? getDistances(mesh, volume.getTriplet("Point"), radius)
+                : cut              ? getDistancesFromCut(*cut, mesh)
+                                   : getVertexValues(mesh, volume.getValue("Variable"),
+                                                     Variable::getVarType(volume.getValue("Variable Boundary Values")));
+            select([&](std::span<const int> nodes) { return rule.chooses(nodes, values); });
+        }
+        result->calculateFaces();
+    });
+}
+
+} // namespace yol

@@ -1,0 +1,173 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+#include <fstream>
+#include <numbers>
+
+using namespace yol;
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+// What an object in the duct (2 m x 1 m x 1 m along x, pressure 100 + 10 x) consists of.
+struct Measures {
+    double area = 0, length = 0, volume = 0;
+    int points = 0;
+    double worstPressure = 0; // difference from the formula
+};
+
+Measures measure(const std::string& path) {
+    Measures sum;
+    auto& object = dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
+    for (Geometry* part : object.getGeometry()) {
+        for (size_t i = 0; i < part->getFaceAreas().size(); ++i)
+            sum.area += part->getFaceAreas()[i];
+        for (size_t i = 0; i < part->getElementVolumes().size(); ++i)
+            sum.volume += part->getElementVolumes()[i];
+        const TripletYOLVector& vertices = part->getVertices();
+        for (size_t i = 0; i + 1 < part->getLines().size(); i += 2)
+            sum.length += (vertices[part->getLines()[i]] - vertices[part->getLines()[i + 1]]).length();
+        sum.points += part->getNumVertices();
+        const auto* pressure = dynamic_cast<const ScalarVariable*>(part->getVariable("Pressure"));
+        if (!pressure)
+            sum.worstPressure = UNDEFINED;
+        for (size_t i = 0; pressure && i < vertices.size(); ++i)
+            sum.worstPressure = std::max<double>(
+                sum.worstPressure, std::abs(pressure->getFloatValues()[i] - (100 + 10 * vertices[i].x())));
+    }
+    return sum;
+}
+
+struct Case {
+    const char* name;
+    const char* type;
+    const char* parameters;
+    double area, length = 0, volume = 0;
+    int points = -1; // any
+    double tolerance = 1e-4;
+};
+
+void PrintTo(const Case& c, std::ostream* out) {
+    *out << c.name;
+}
+
+class LocationTest : public EngineFixture, public testing::WithParamInterface<Case> {};
+
+#define AXIS                                                                                                           \
+    "  Rotation Axis Type = Rotation Axis\n  Rotation Axis From = 0, 0.5, 0.5\n  Rotation Axis To = 1, 0.5, 0.5\n"
+#define ARC "  Theta Points = 40\n  Meridional Points = 41\n"
+
+const Case cases[] = {
+    {"PlaneAcross", "PLANE", "  X = 1 [m]\n", 1},
+    {"PlaneAlong", "PLANE", "  Option = ZX Plane\n  Y = 50 [cm]\n", 2},
+    {"PlaneByNormal", "PLANE", "  Option = Point and Normal\n  Point = 1, 0.5, 0.5\n  Normal = 1, 1, 0\n",
+     std::sqrt(2)},
+    {"PlaneByPoints", "PLANE",
+     "  Option = Three Points\n  Point 1 = 1, 0, 0\n  Point 2 = 1, 1, 0\n  Point 3 = 1, 0, 1\n", 1},
+    {"Circle", "PLANE", "  X = 0.7\n  Plane Bound = Circular\n  Bound Radius = 0.25\n", pi / 16},
+    {"OutsideOfCircle", "PLANE",
+     "  X = 0.7\n  Plane Bound = Circular\n  Bound Radius = 0.25\n  Invert Plane Bound = On\n", 1 - pi / 16},
+    {"Rectangle", "PLANE",
+     "  Option = ZX Plane\n  Y = 0.3\n  Plane Bound = Rectangular\n  Direction 1 Bound = 1.5\n  Direction 2 Bound = "
+     "0.2\n",
+     0.3},
+    {"TurnedRectangle", "PLANE",
+     "  Option = ZX Plane\n  Y = 0.3\n  Plane Bound = Rectangular\n  Direction 1 Bound = 1.5\n  Direction 2 Bound = "
+     "0.2\n"
+     "  Direction 1 Orientation = 90 [degree]\n  Invert Plane Bound = On\n",
+     1.8},
+    {"SampledPlane", "PLANE", "  X = 1\n  Plane Type = Sample\n", 1, 0, 0, 100},
+    {"SampledCircle", "PLANE",
+     "  X = 1\n  Plane Type = Sample\n  Plane Bound = Circular\n  Bound Radius = 0.4\n  Direction 2 Points = 100\n",
+     pi * 0.16, 0, 0, 901, 1e-3},
+    {"Isosurface", "ISOSURFACE", "  Value = 107 [Pa]\n", 1},
+    {"IsoClip", "ISO CLIP",
+     "  Location List = Cut\n"
+     "  ISO CLIP LIMITER: Low\n    Value = 105 [Pa]\n  END\n"
+     "  ISO CLIP LIMITER: High\n    Value = 112 [Pa]\n    Limiter Operation = Less Or Equal To\n  END\n",
+     0.7},
+    {"Isoline", "ISO CLIP",
+     "  Location List = Cut\n  ISO CLIP LIMITER: A\n    Value = 105 [Pa]\n    Limiter Operation = Equal To\n  END\n", 0,
+     1},
+    {"Cylinder", "SURFACE OF REVOLUTION",
+     AXIS ARC "  Meridional Point 1 = 0.5, 0.25\n  Meridional Point 2 = 1.5, 0.1\n", pi / 2, 0, 0, 41 * 40, 3e-3},
+    {"Cone", "SURFACE OF REVOLUTION",
+     AXIS ARC "  Option = Cone\n  Meridional Point 1 = 0.5, 0\n  Meridional Point 2 = 0.8, 0.4\n", pi * 0.4 * 0.5, 0, 0,
+     1 + 40 * 40, 3e-3},
+    {"HalfDisc", "SURFACE OF REVOLUTION",
+     AXIS ARC
+     "  Option = Disc\n  Meridional Point 1 = 0.5, 0.1\n  Meridional Point 2 = 1, 0.3\n  Use Angle Range = On\n"
+     "  Theta Max = 180 [degree]\n",
+     pi * 0.04, 0, 0, 41 * 40, 2e-3},
+    {"Sphere", "SURFACE OF REVOLUTION", AXIS ARC "  Option = Sphere\n  Meridional Point 1 = 1, 0.3\n", 4 * pi * 0.09, 0,
+     0, 2 + 39 * 40, 1e-2},
+    {"TurnedLine", "SURFACE OF REVOLUTION", AXIS ARC "  Option = From Line\n  Location List = Along\n", pi / 2, 0, 0,
+     10 * 40, 5e-3},
+    {"Point", "POINT", "  Point = 0.3, 0.4, 0.5\n", 0, 0, 0, 1},
+    {"PointAtNode", "POINT", "  Option = Node Number\n  Node Number = 7\n", 0, 0, 0, 1},
+    {"PointOfHighestPressure", "POINT", "  Option = Variable Maximum\n  Location = Cut\n", 0, 0, 0, 1},
+    {"PointCloud", "POINT CLOUD", "  Location List = Cut\n  Number of Samples = 60\n", 0, 0, 0, 60},
+    {"SampledLine", "LINE", "  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\n", 0, 2, 0, 10},
+    {"CutLine", "LINE", "  Point 1 = -1, 0.4, 0.55\n  Point 2 = 3, 0.4, 0.55\n  Line Type = Cut\n", 0, 2},
+    {"OutlineOfPlane", "POLYLINE", "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Cut\n", 0,
+     4},
+    {"OutlineOfIsosurface", "POLYLINE", "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Iso\n",
+     0, 4},
+    {"LineOfContour", "POLYLINE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0, 1},
+    {"BandOfContour", "USER SURFACE", "  Option = From Contour\n  Contour Name = Bands\n  Contour Level = 3\n", 0.4},
+    {"WallsBehindIsosurface", "USER SURFACE",
+     "  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Iso\n", 4 * 1.3},
+    {"MovedSurface", "USER SURFACE",
+     "  Option = Transformed Surface\n  Surface Name = Cut\n  Apply Scale = On\n  Scale Factor = 0.5\n"
+     "  Apply Translation = On\n  Translation Vector = 0.2, 0.2, 0.2\n  Apply Rotation = On\n  Principal Axis = X\n"
+     "  Rotation Angle = 45 [degree]\n",
+     0.5},
+    {"OffsetSurface", "USER SURFACE",
+     "  Option = Offset From Surface\n  Surface Name = Iso\n  Offset Distance = 10 [cm]\n", 1},
+    {"SurfaceGroup", "SURFACE GROUP", "  Location List = Inlet, Outlet, Cut\n", 4},
+    {"Contour", "CONTOUR", "  Location List = Cut\n", 2},
+    {"ClippedContour", "CONTOUR",
+     "  Location List = Cut\n  Contour Range = User Specified\n  Min = 104 [Pa]\n  Max = 110 [Pa]\n  Clip Contour = "
+     "On\n",
+     0.6},
+    {"VolumeBelow", "VOLUME",
+     "  Option = Isovolume\n  Isovolume Intersection Mode = Below Value\n  Value 1 = 110 [Pa]\n  Inclusive = Off\n", 6,
+     0, 1},
+    {"VolumeBetween", "VOLUME",
+     "  Option = Isovolume\n  Isovolume Intersection Mode = Between Values\n  Value 1 = 105 [Pa]\n  Value 2 = 115 "
+     "[Pa]\n",
+     6, 0, 1},
+    {"VolumeBehindPlane", "VOLUME",
+     "  Option = From Surface\n  Volume Intersection Mode = Above Intersection\n  Location List = Middle\n  Inclusive "
+     "= Off\n",
+     6, 0, 1},
+};
+
+} // namespace
+
+TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
+    load("duct.res", resultswriter::writeDuct, "", 2000);
+    warnings.clear(); // of the load
+    run("PLANE:Cut\n  Option = ZX Plane\n  Y = 0.5 [m]\n  Visibility = Off\nEND\n"
+        "PLANE:Middle\n  X = 1 [m]\n  Visibility = Off\nEND\n"
+        "ISOSURFACE:Iso\n  Value = 107 [Pa]\n  Visibility = Off\nEND\n"
+        "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
+        "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n");
+    const Case& c = GetParam();
+    run(std::string(c.type) + ":Test\n" + c.parameters + "END\n");
+    const Measures found = measure("/" + std::string(c.type) + ":Test");
+    const auto near = [&](double value, double expected) {
+        return std::abs(value - expected) <= c.tolerance * expected;
+    };
+    EXPECT_PRED2(near, found.area, c.area);
+    EXPECT_PRED2(near, found.length, c.length);
+    EXPECT_PRED2(near, found.volume, c.volume);
+    EXPECT_EQ(found.points, c.points < 0 ? found.points : c.points);
+    EXPECT_GT(found.points, 0);
+    EXPECT_LT(found.worstPressure, 1e-3);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+}
+INSTANTIATE_TEST_SUITE_P(Duct, LocationTest, testing::ValuesIn(cases),
+                         [](const auto& info) { return info.param.name; });

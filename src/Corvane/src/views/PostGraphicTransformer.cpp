@@ -1,0 +1,154 @@
+#include "Corvane/src/views/PostGraphicTransformer.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include <memory>
+
+namespace yol {
+
+namespace {
+
+const ZAQObject* findTransform(const ZAQObject* owner) {
+    const std::vector<ZAQObject*> children =
+        owner ? owner->getChildObjectsByType("OBJECT VIEW TRANSFORM") : std::vector<ZAQObject*>();
+    return children.empty() ? nullptr : children.front();
+}
+
+Triplet readVector(const ZAQObject& settings, const char* parameter) {
+    const std::vector<float> parts = settings.getFloatArray(parameter);
+    if (parts.size() != 3)
+        throw data::invalid("PostGraphicTransformer", "readVector",
+                            UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(3));
+    return {parts[0], parts[1], parts[2]};
+}
+
+std::string write(const Triplet& vector) {
+    return StringUtilities::toString(vector[0]) + ' ' + StringUtilities::toString(vector[1]) + ' ' +
+           StringUtilities::toString(vector[2]);
+}
+
+std::string readAxis(const ZAQObject& settings) {
+    if (settings.getValue("Rotation Axis Type") != "Principal Axis")
+        return write(readVector(settings, "Rotation Axis From")) + ' ' +
+               write(readVector(settings, "Rotation Axis To"));
+    const std::string axis = settings.getValue("Principal Axis");
+    return axis == "X" ? "0 0 0 1 0 0" : axis == "Y" ? "0 0 0 0 1 0" : "0 0 0 0 0 1";
+}
+
+std::string readMirror(const ZAQObject& settings) {
+    const std::string option = settings.getValue("Reflection Plane Option");
+    std::unique_ptr<ZAQObject> made;
+    const ZAQObject* plane = nullptr;
+    if (option == "From Plane") {
+        const std::string name = settings.getValue("Reflection Plane");
+        if (name.empty())
+            return "OFF";
+        plane = ZAQCoreAPI::instance()->getObjectByPath(name);
+        if (!plane)
+            plane = ZAQCoreAPI::instance()->getTopObjectByName(name);
+    } else {
+        made.reset(ObjectFactory::instance()->createObject("PLANE", "Mirror"));
+        made->setValue("Option", option);
+        for (const char* position : {"X", "Y", "Z"})
+            made->setValue(position, settings.getValue(position));
+        plane = made.get();
+    }
+    const auto* mirror = dynamic_cast<const PlaneZAQObject*>(plane);
+    if (!mirror) {
+        ErrorReporter::instance().reportError(
+            ErrorMsg("PostGraphicTransformer", "readMirror",
+                     UserMsg("Parameter '%1' must refer to a '%2' object.").arg("Reflection Plane").arg("Plane"),
+                     errorType::warning));
+        return "OFF";
+    }
+    Triplet a, b, c;
+    mirror->processParameters(a, b, c);
+    return write(a) + ' ' + write(b) + ' ' + write(c);
+}
+
+void readTurnAndMirror(const ZAQObject& settings, TransformBase& transform) {
+    if (settings.getBoolValue("Apply Rotation")) {
+        transform.rotationAxis = readAxis(settings);
+        transform.rotationAngle = settings.getFloatValue("Rotation Angle", "degree");
+    }
+    if (settings.getBoolValue("Apply Reflection"))
+        transform.reflection = readMirror(settings);
+}
+
+} // namespace
+
+bool PostGraphicTransformer::addTransform(GeometricZAQObject* object, GraphicObject* graphic) {
+    if (!object || !graphic)
+        return false;
+    addDeformation(*object, *graphic);
+    addInstances(*object, *graphic);
+
+    const ZAQObject* domain = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic->getDomain());
+    const ZAQObject* ofCase =
+        domain
+            ? findTransform(ObjectDB::instance()->getObjectByPath("/DATA READER/CASE:" + domain->getValue("Case Name")))
+            : nullptr;
+    const bool isCaseMoved = ofCase && ofCase->getBoolValue("Apply Translation");
+    const ZAQObject* own = findTransform(object);
+    if (!isCaseMoved && !own)
+        return false;
+
+    ObjectTransform transform;
+    Triplet shift = isCaseMoved ? readVector(*ofCase, "Translation Vector") : Triplet(0, 0, 0);
+    if (own && own->getBoolValue("Apply Translation"))
+        shift += readVector(*own, "Translation Vector");
+    transform.translation = write(shift);
+    if (own) {
+        readTurnAndMirror(*own, transform);
+        if (own->getBoolValue("Apply Scale"))
+            transform.scale = write(readVector(*own, "Scale Vector"));
+    }
+    graphic->setObjectTransform(transform);
+    return true;
+}
+
+// The mesh of a timestep is deformed already: the viewer adds what a scale other than 1 makes of it.
+void PostGraphicTransformer::addDeformation(GeometricZAQObject& object, GraphicObject& graphic) {
+    const ZAQObject* settings = ObjectDB::instance()->getObjectByPath("/DEFORMATION INFO");
+    const std::string variable = settings ? settings->getValue("Deformation Variable") : "";
+    if (variable.empty() || !(object.isA("domain-dependent") || object.isA("res-dependent")))
+        return;
+    const float more = settings->getFloatValue("Deformation Scale") - 1;
+    if (more == 0 || !object.getVariable(variable, graphic.getDomain()))
+        return;
+    graphic.setDeformation(variable);
+    graphic.setDeformationScale(more);
+}
+
+void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, GraphicObject& graphic) {
+    if (!object.getBoolValue("Apply Instancing Transform"))
+        return;
+    const ZAQObject* settings = object.getValueAsObject("Instancing Transform");
+    if (settings && settings->getBoolValue("Instancing Info From Domain"))
+        settings = SupplementaryGeometryUtilities::getDomainObjectFromPath(graphic.getDomain());
+    if (!settings)
+        return;
+    InstanceTransform copies;
+    copies.copies = settings->getIntValue("Number of Copies");
+    readTurnAndMirror(*settings, copies);
+    if (settings->getBoolValue("Apply Rotation")) {
+        if (settings->getBoolValue("Full Circle"))
+            copies.rotationAngle = 360.0f / static_cast<float>(std::max(copies.copies, 1));
+        else if (settings->getValue("Angle Definition Method") == "Instances in 360")
+            copies.rotationAngle = 360 * settings->getFloatValue("Number of Passages in Component") /
+                                   std::max(settings->getFloatValue("Number of Passages in 360"), 1.0f);
+    }
+    if (settings->getBoolValue("Apply Translation"))
+        copies.translation = write(readVector(*settings, "Translation Vector"));
+    graphic.setInstanceTransform(copies);
+}
+
+} // namespace yol

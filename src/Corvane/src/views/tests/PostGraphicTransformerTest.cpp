@@ -1,0 +1,31 @@
+#include "Corvane/src/views/PostGraphicTransformer.h"
+
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Error/ErrorMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Viewer/GraphicObject.h"
+
+using namespace yol;
+
+using ObjectMovement = EngineFixture;
+
+TEST_F(ObjectMovement, ComesFromTheObjectAndItsCase) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Plane 1\nEND\n");
+    auto* plane = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath("/PLANE:Plane 1"));
+    GraphicObject graphic;
+    graphic.setDomain("/DATA READER/CASE:Case duct/DOMAIN:Duct");
+    PostGraphicTransformer transformer;
+    EXPECT_FALSE(transformer.addTransform(plane, &graphic));
+
+    const std::string shift = "OBJECT VIEW TRANSFORM:\nApply Translation = On\nTranslation Vector = 0 [m], 2 [m]";
+    run("DATA READER:\nCASE:Case duct\n" + shift + ", 0 [m]\nEND\nEND\nEND\n");
+    EXPECT_TRUE(transformer.addTransform(plane, &graphic));
+    run("DATA READER:\nCASE:Case duct\nOBJECT VIEW TRANSFORM:\nApply Translation = Off\nEND\nEND\nEND\n");
+    EXPECT_FALSE(transformer.addTransform(plane, &graphic));
+
+    run("PLANE:Plane 1\n" + shift + "\nEND\nEND\n");
+    EXPECT_THROW(transformer.addTransform(plane, &graphic), Error);
+    run("PLANE:Plane 1\n" + shift + ", 0 [m]\nApply Reflection = On\nEND\nEND\n");
+    EXPECT_TRUE(transformer.addTransform(plane, &graphic));
+}

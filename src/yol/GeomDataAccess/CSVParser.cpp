@@ -1,0 +1,231 @@
+#include "yol/GeomDataAccess/CSVParser.h"
+
+#include "yol/DataHandling/Triplet.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <fstream>
+
+namespace yol {
+
+namespace {
+
+bool isOneOf(std::string_view characters, char c) {
+    return characters.find(c) != std::string_view::npos;
+}
+
+// A vector in brackets counts by its length.
+bool readNumber(std::string_view field, float& value) {
+    if (field.empty() || !isOneOf("([{<", field.front()))
+        return StringUtilities::toNumber(field, value);
+    double sum = 0;
+    for (const std::string& part : StringUtilities::stringToVector(field.substr(1, field.size() - 2), ',')) {
+        double component = 0;
+        if (!StringUtilities::toNumber(part, component))
+            return false;
+        sum += component * component;
+    }
+    value = static_cast<float>(std::sqrt(sum));
+    return true;
+}
+
+} // namespace
+
+void CSVParser::parse() {
+    sections_.clear();
+    nextName_.clear();
+    part_ = Part::none;
+    lineNumber_ = 0;
+    std::ifstream file(fileName_);
+    if (!file)
+        throw data::error("CSVParser", "parse", UserMsg("Cannot open the file '%1'.").arg(fileName_));
+    for (std::string line; std::getline(file, line);) {
+        ++lineNumber_;
+        parseLine(StringUtilities::trimmed(line));
+    }
+    if (file.bad())
+        throw data::error("CSVParser", "parse", UserMsg("Cannot read the file '%1'.").arg(fileName_));
+}
+
+void CSVParser::parseLine(std::string_view line) {
+    if (line.empty() || line.starts_with("##"))
+        return;
+    if (line.front() == '[' && line.back() == ']' && line.find('[', 1) == std::string_view::npos)
+        return beginPart(line.substr(1, line.size() - 2));
+    switch (part_) {
+    case Part::name:
+        nextName_ = line;
+        part_ = Part::other;
+        return;
+    case Part::none: // a file without sections
+        sections_.emplace_back();
+        part_ = Part::data;
+        [[fallthrough]];
+    case Part::data: {
+        const std::vector<std::string_view> fields = split(line);
+        float number = 0;
+        const bool isHeader = std::ranges::any_of(
+            fields, [&](std::string_view field) { return !field.empty() && !readNumber(field, number); });
+        if (!sections_.back().columns.empty())
+            readRow(fields, line);
+        else {
+            readHeader(isHeader ? fields : std::vector<std::string_view>(fields.size()));
+            sections_.back().hasNames = isHeader;
+            if (!isHeader)
+                readRow(fields, line);
+        }
+        return;
+    }
+    case Part::faces:
+    case Part::lines:
+        return readNodes(split(line), line);
+    case Part::other:
+        return;
+    }
+}
+
+void CSVParser::beginPart(std::string_view keyword) {
+    if (keyword == "Data") {
+        sections_.emplace_back().name = nextName_;
+        nextName_.clear();
+        part_ = Part::data;
+    } else if (keyword == "Name")
+        part_ = Part::name;
+    else if ((keyword == "Faces" || keyword == "Lines") && !sections_.empty())
+        part_ = keyword == "Faces" ? Part::faces : Part::lines;
+    else
+        part_ = Part::other;
+}
+
+void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
+    std::vector<Column>& columns = sections_.back().columns;
+    for (const std::string_view field : fields) {
+        const size_t bracket = field.find('[');
+        Column column;
+        column.name = StringUtilities::trimmed(field.substr(0, bracket));
+        if (bracket != std::string_view::npos)
+            column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']') - bracket - 1));
+        if (column.name.empty())
+            column.name = "Column " + std::to_string(columns.size() + 1);
+        columns.push_back(std::move(column));
+    }
+}
+
+void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string_view line) {
+    std::vector<Column>& columns = sections_.back().columns;
+    bool hasNumber = false;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        float value = UNDEFINED;
+        const bool isNumber = i < fields.size() && readNumber(fields[i], value);
+        hasNumber |= isNumber;
+        columns[i].values.push_back(isNumber ? value : UNDEFINED);
+    }
+    if (!hasNumber || fields.size() > columns.size())
+        refuse(line);
+}
+
+void CSVParser::readNodes(const std::vector<std::string_view>& fields, std::string_view line) {
+    Section& section = sections_.back();
+    std::vector<int> nodes;
+    for (const std::string_view field : fields) {
+        int node = 0;
+        if (!StringUtilities::toNumber(field, node) || node < 0 || static_cast<size_t>(node) >= section.getNumRows())
+            refuse(line);
+        nodes.push_back(node);
+    }
+    (part_ == Part::faces ? section.faces : section.lines).push_back(std::move(nodes));
+}
+
+std::vector<std::string_view> CSVParser::split(std::string_view line) const {
+    std::vector<std::string_view> fields;
+    size_t begin = 0;
+    int depth = 0; // of brackets, which hold vectors and units
+    const auto isBetween = [&](char c) { return separator == ' ' ? c == ' ' || c == '\t' : c == separator; };
+    for (size_t i = 0; i <= line.size(); ++i) {
+        if (i < line.size()) {
+            depth += isOneOf("([{<", line[i]) - isOneOf(")]}>", line[i]);
+            if (depth > 0 || !isBetween(line[i]))
+                continue;
+        }
+        const std::string_view field = StringUtilities::trimmed(line.substr(begin, i - begin));
+        if (separator != ' ')
+            fields.push_back(field);
+        else if (field.starts_with('[') && !fields.empty()) // units belong to the name before
+            fields.back() = std::string_view(fields.back().data(), field.data() + field.size() - fields.back().data());
+        else if (!field.empty())
+            fields.push_back(field);
+        begin = i + 1;
+    }
+    if (fields.size() > 1 && fields.back().empty())
+        fields.pop_back(); // a separator at the end of the line
+    return fields;
+}
+
+void CSVParser::refuse(std::string_view text) const {
+    throw data::error("CSVParser", "parse",
+                      UserMsg("'%1', line %2: '%3' doesn't fit there.")
+                          .arg(fileName_)
+                          .arg(lineNumber_)
+                          .arg(std::string(text.substr(0, 80))));
+}
+
+// --- By name
+
+const CSVParser::Section* CSVParser::find(const std::string& name) const {
+    const auto found = std::ranges::find(sections_, name, &Section::name);
+    return found == sections_.end() ? nullptr : &*found;
+}
+
+const CSVParser::Column* CSVParser::find(const std::string& name, const std::string& variable) const {
+    const Section* section = find(name);
+    if (!section)
+        return nullptr;
+    const auto found = std::ranges::find(section->columns, variable, &Column::name);
+    return found == section->columns.end() ? nullptr : &*found;
+}
+
+std::vector<std::string> CSVParser::getSectionNames() const {
+    std::vector<std::string> names;
+    for (const Section& section : sections_)
+        names.push_back(section.name);
+    return names;
+}
+
+std::vector<std::string> CSVParser::getVariableNames(const std::string& name) const {
+    std::vector<std::string> names;
+    if (const Section* section = find(name))
+        for (const Column& column : section->columns)
+            names.push_back(column.name);
+    return names;
+}
+
+bool CSVParser::areVariableNamesDefined(const std::string& name) const {
+    const Section* section = find(name);
+    return section && section->hasNames;
+}
+
+std::string CSVParser::getVariableUnits(const std::string& section, const std::string& variable) const {
+    const Column* column = find(section, variable);
+    return column ? column->units : "";
+}
+
+void CSVParser::getVariableData(const std::string& section, const std::vector<std::string>& variables,
+                                std::vector<std::vector<float>>& columns) const {
+    columns.clear();
+    for (const std::string& variable : variables) {
+        const Column* column = find(section, variable);
+        columns.push_back(column ? column->values : std::vector<float>());
+    }
+}
+
+bool CSVParser::containsHistogramData(const std::string& name) const {
+    const Section* section = find(name);
+    if (!section || section->columns.size() < 2)
+        return false;
+    const Column &edges = section->columns[0], &counts = section->columns[1];
+    const auto countDefined = [](const Column& column) { return std::ranges::count_if(column.values, isDefined); };
+    return (counts.name == "Count" || counts.name == "Percentage") && countDefined(edges) == countDefined(counts) + 1;
+}
+
+} // namespace yol

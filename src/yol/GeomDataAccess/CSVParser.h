@@ -1,0 +1,74 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace yol {
+
+// Reads tables of numbers from text files: plain columns, and what the engine itself exports, where several named
+// sections may hold the points, values, faces and lines of one location each.
+//
+//     [Name]                   optional, as are headers; ## begins a comment
+//     Plane 1
+//
+//     [Data]
+//     X [ m ], Pressure [ Pa ]
+//     0.0, 100.0
+//
+//     [Lines]                  or [Faces]: numbers of the rows above, from 0
+//     0, 1
+class CSVParser {
+  public:
+    struct Column {
+        std::string name;
+        std::string units;         // empty when the file tells none
+        std::vector<float> values; // UNDEFINED for empty fields and words
+    };
+    struct Section {
+        std::string name;
+        bool hasNames = false; // else the columns are called "Column 1", "Column 2" ...
+        std::vector<Column> columns;
+        std::vector<std::vector<int>> faces, lines;
+
+        size_t getNumRows() const { return columns.empty() ? 0 : columns.front().values.size(); }
+    };
+
+    explicit CSVParser(std::string fileName) : fileName_(std::move(fileName)) {}
+    char separator = ','; // ' ' stands for any blanks
+
+    // Throws yol::data::error with file, line and text for what is no table.
+    void parse();
+    const std::vector<Section>& getSections() const { return sections_; }
+
+    // The same by name; what doesn't exist is empty.
+    std::vector<std::string> getSectionNames() const;
+    std::vector<std::string> getVariableNames(const std::string& section) const;
+    bool areVariableNamesDefined(const std::string& section) const;
+    std::string getVariableUnits(const std::string& section, const std::string& variable) const;
+    void getVariableData(const std::string& section, const std::vector<std::string>& variables,
+                         std::vector<std::vector<float>>& columns) const;
+    // Bins: their edges in one column, one more than the counts or percentages beside them.
+    bool containsHistogramData(const std::string& section) const;
+
+  private:
+    enum class Part { none, name, data, faces, lines, other };
+
+    void parseLine(std::string_view line);
+    void beginPart(std::string_view keyword);
+    void readHeader(const std::vector<std::string_view>& fields);
+    void readRow(const std::vector<std::string_view>& fields, std::string_view line);
+    void readNodes(const std::vector<std::string_view>& fields, std::string_view line);
+    std::vector<std::string_view> split(std::string_view line) const;
+    [[noreturn]] void refuse(std::string_view text) const;
+    const Section* find(const std::string& section) const;
+    const Column* find(const std::string& section, const std::string& variable) const;
+
+    std::string fileName_;
+    std::vector<Section> sections_;
+    std::string nextName_; // of the section that begins with the next [Data]
+    Part part_ = Part::none;
+    int lineNumber_ = 0;
+};
+
+} // namespace yol

@@ -1,0 +1,136 @@
+#include "yol/GeomDataAccess/Locations.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
+                                               const std::string& category, std::vector<std::string>& unusable) {
+    std::vector<GeometricZAQObject*> locations;
+    for (ZAQObject* named : object.getValueAsObjects(parameter, unusable)) {
+        auto* location = dynamic_cast<GeometricZAQObject*>(named);
+        if (!location || location == &object || (!category.empty() && !location->isA(category)))
+            unusable.push_back(named->getPath());
+        else
+            locations.push_back(location);
+    }
+    return locations;
+}
+
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
+                                              const std::string& category) {
+    std::vector<std::string> unusable;
+    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, category, unusable);
+    if (!unusable.empty())
+        throw data::notFound("Locations", "getLocations",
+                             UserMsg("%1 cannot use the location '%2'.")
+                                 .arg(object.getName())
+                                 .arg(StringUtilities::vectorToString(unusable, ", ")));
+    return locations;
+}
+
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
+                                const std::string& category) {
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter, category);
+    if (locations.empty())
+        throw data::invalid("Locations", "getLocation",
+                            UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
+    return *locations.front();
+}
+
+std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
+                                                      const std::vector<GeometricZAQObject*>& locations) {
+    std::map<std::string, std::unique_ptr<SurfaceGroupGeometry>> groups;
+    for (GeometricZAQObject* location : locations) {
+        location->getGeometry(); // builds a hidden one
+        for (const std::string& domain : location->getDomainList()) {
+            if (!domain.empty() && !object.isAvailable(domain))
+                continue;
+            auto& group = groups[domain];
+            if (!group)
+                group = std::make_unique<SurfaceGroupGeometry>();
+            group->addPart(*location->getGeometryInStorage(domain));
+        }
+    }
+    std::map<std::string, GeometryAutoPtr> merged;
+    for (auto& [domain, group] : groups) {
+        group->finish();
+        group->setName(object.getPath());
+        group->setDomain(domain);
+        merged[domain] = std::move(group);
+    }
+    return merged;
+}
+
+FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
+    const Variable* variable = geometry.getVariable(name);
+    if (!variable)
+        throw data::notFound("Locations", "getVertexValues", UserMsg("Cannot find variable '%1'.").arg(name));
+    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
+        return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
+    const TripletYOLVector& vectors = dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type});
+    FloatYOLVectorConcrete lengths(vectors.size());
+    for (size_t i = 0; i < vectors.size(); ++i)
+        lengths[i] = vectors[i].length();
+    return lengths;
+}
+
+FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geometry& geometry) {
+    if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(&cut)) {
+        Triplet a, b, c;
+        plane->processParameters(a, b, c);
+        const Triplet normal = (b - a).cross(c - a);
+        FloatYOLVectorConcrete distances(geometry.getVertices().size());
+        for (size_t i = 0; i < distances.size(); ++i)
+            distances[i] = normal.dot(geometry.getVertices()[i] - a);
+        return distances;
+    }
+    const bool isVortexCore = cut.hasParam("Actual Isosurface Value");
+    if (!cut.isA("edge-based") || !(isVortexCore || cut.hasParam("Value")))
+        throw data::invalid(
+            "Locations", "getDistancesFromCut",
+            UserMsg("'%1' doesn't divide its domains; choose a plane or an isosurface.").arg(cut.getName()));
+    const float value = cut.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
+    FloatYOLVectorConcrete distances =
+        getVertexValues(geometry, cut.getValue(isVortexCore ? "Method Name" : "Variable"),
+                        Variable::getVarType(cut.getValue("Variable Boundary Values")));
+    for (float& distance : distances)
+        if (isDefined(distance))
+            distance -= value;
+    return distances;
+}
+
+void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside) {
+    const std::vector<std::string> domains =
+        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
+    geometry->setName(object.getPath());
+    std::unique_ptr<ExternalInterpolant> places =
+        DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true);
+    if (onlyInside && !places)
+        return object.deleteGeometry("");
+    if (places) {
+        const ExternalInterpolant& found = *places;
+        geometry->addInterpolant(std::move(places));
+        if (onlyInside)
+            geometry = SurfaceOps::select(
+                *geometry,
+                [&](size_t, std::span<const int> corners) {
+                    return std::ranges::all_of(corners, [&](int v) { return found.getDomainNumber(v) >= 0; });
+                },
+                nullptr);
+    } else if (!domains.empty()) {
+        auto nowhere = std::make_unique<HybridInterpolant>(domains.front());
+        for (int i = 0; i < geometry->getNumVertices(); ++i)
+            nowhere->pushVertex({}, "");
+        geometry->addInterpolant(std::move(nowhere));
+    }
+    object.setGeometry("", geometry->getNumVertices() > 0 ? std::move(geometry) : nullptr);
+}
+
+} // namespace yol

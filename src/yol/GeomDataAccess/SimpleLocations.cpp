@@ -1,0 +1,148 @@
+#include "yol/GeomDataAccess/SimpleLocations.h"
+
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+#include "yol/GeomDataAccess/DomainCutter.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void refuse(const UserMsg& message) {
+    throw data::invalid("SimpleLocations", "build", message);
+}
+
+GeometryAutoPtr pickVertex(const Geometry& source, int vertex) {
+    DerivedGeometry point(source);
+    point.addVertex(vertex);
+    return point.finish();
+}
+
+// The number, from 1, of the node with the greatest share in a point; -1 for a point outside of all domains.
+int findNearestNode(const Geometry& point) {
+    HybridInterpolantData data;
+    std::string domain;
+    if (const Interpolant* interpolant = point.getInterpolant())
+        interpolant->getInternalData(0, data, domain);
+    const Geometry* mesh = data.nodes.empty() ? nullptr : DataStorageBase::instance()->getGeometry(domain);
+    if (!mesh)
+        return -1;
+    const auto distance = [&](int node) { return (mesh->getVertices()[node] - point.getVertices()[0]).length(); };
+    return 1 + *std::ranges::min_element(data.nodes, {}, distance);
+}
+
+void buildAtNode(GeometricZAQObject& point) {
+    const int node = point.getIntValue("Node Number");
+    point.deleteAllGeometry();
+    buildForEachDomain(point, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
+        if (node >= 1 && node <= mesh.getNumVertices())
+            result = pickVertex(mesh, node - 1);
+    });
+    if (!point.hasGeometry() && !point.getAvailableDomainNameList().empty())
+        refuse(UserMsg("%1: there is no node %2.").arg(point.getName()).arg(node));
+}
+
+void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
+    const std::string name = point.getValue("Variable");
+    const VarType type = Variable::getVarType(point.getValue("Variable Boundary Values"));
+    std::vector<std::pair<std::string, Geometry*>> places;
+    if (point.getValue("Location").empty())
+        for (const std::string& domain : point.getAvailableDomainNameList())
+            places.emplace_back(domain, DataStorageBase::instance()->getGeometry(domain));
+    else {
+        GeometricZAQObject& location = getLocation(point, "Location");
+        location.getGeometry();
+        for (const std::string& domain : location.getDomainList())
+            if (domain.empty() || point.isAvailable(domain))
+                places.emplace_back(domain, location.getGeometryInStorage(domain));
+    }
+    std::ranges::sort(places); // of equal values the first counts
+
+    point.deleteAllGeometry();
+    float extreme = UNDEFINED;
+    std::string domainOfExtreme;
+    GeometryAutoPtr found;
+    for (const auto& [domain, place] : places) {
+        if (!place)
+            continue;
+        const FloatYOLVectorConcrete values = getVertexValues(*place, name, type);
+        int best = -1;
+        for (size_t i = 0; i < values.size(); ++i)
+            if (isDefined(values[i]) &&
+                (extreme == UNDEFINED || (wantsMaximum ? values[i] > extreme : values[i] < extreme))) {
+                extreme = values[i];
+                best = static_cast<int>(i);
+            }
+        if (best >= 0) {
+            found = pickVertex(*place, best);
+            domainOfExtreme = domain;
+        }
+    }
+    if (!found && !places.empty())
+        refuse(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
+    if (found)
+        found->setName(point.getPath());
+    point.setGeometry(domainOfExtreme, std::move(found));
+}
+
+} // namespace
+
+void buildPoint(GeometricZAQObject& point) {
+    const std::string option = point.getValue("Option");
+    if (option == "Node Number")
+        return buildAtNode(point);
+    if (option != "XYZ")
+        return buildAtExtreme(point, option == "Variable Maximum");
+    GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
+    geometry->getVertices() = {point.getTriplet("Point")};
+    point.deleteAllGeometry();
+    setSampledGeometry(point, std::move(geometry));
+    point.setValueWithoutPending("Nearest Node Number",
+                                 std::to_string(findNearestNode(*point.getGeometryInStorage(""))));
+}
+
+void buildLine(GeometricZAQObject& line) {
+    const Triplet from = line.getTriplet("Point 1"), to = line.getTriplet("Point 2");
+    if (!((to - from).length() > 0))
+        refuse(UserMsg("%1: its two points are the same.").arg(line.getName()));
+    if (line.getValue("Line Type") == "Cut")
+        return buildForEachDomain(line, [&](GeometryAutoPtr& result, const std::string&, const Geometry& mesh) {
+            result = SurfaceOps::intersectLine(mesh, from, to);
+        });
+
+    const int samples = line.getIntValue("Line Samples");
+    if (samples < 2)
+        refuse(UserMsg("%1: a line needs at least two samples.").arg(line.getName()));
+    GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
+    for (int i = 0; i < samples; ++i) {
+        geometry->getVertices().push_back(from + (to - from) * (double(i) / (samples - 1)));
+        if (i > 0)
+            geometry->getLines().insert(geometry->getLines().end(), {i - 1, i});
+    }
+    line.deleteAllGeometry();
+    setSampledGeometry(line, std::move(geometry));
+}
+
+void buildSurfaceGroup(GeometricZAQObject& group) {
+    std::vector<std::string> unusable;
+    const std::vector<GeometricZAQObject*> members = findLocations(group, "Location List", "surface", unusable);
+    if (!unusable.empty()) // the others are worth showing
+        ErrorReporter::instance().reportError(ErrorMsg("SimpleLocations", "buildSurfaceGroup",
+                                                       UserMsg("%1 leaves out '%2', which is no surface.")
+                                                           .arg(group.getName())
+                                                           .arg(StringUtilities::vectorToString(unusable, ", ")),
+                                                       errorType::warning));
+    std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(group, members);
+    group.deleteAllGeometry();
+    for (auto& [domain, surface] : surfaces)
+        if (surface->getNumFaces() > 0)
+            group.setGeometry(domain, std::move(surface));
+}
+
+} // namespace yol

@@ -1,0 +1,53 @@
+#include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+void SymbolGeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("SymbolGeometricZAQObject", new SymbolGeometricZAQObject);
+}
+
+ZAQObject* SymbolGeometricZAQObject::clone() const {
+    auto* copy = new SymbolGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+bool SymbolGeometricZAQObject::renderSymbol() {
+    purgeFromViewer();
+    if (!isVisible(true))
+        return false;
+    getGeometry(); // builds a postponed one
+    const bool isAbsolute = getValue("Symbol Size Mode") == "Absolute";
+    for (const std::string& domain : getDomainList()) {
+        Geometry& points = *getGeometryInStorage(domain);
+        SymbolInstancing symbols;
+        symbols.setSymbol(getValue("Point Symbol"));
+        symbols.setLocations(points.getVertices());
+        symbols.setScaleFactor(getFloatValue("Symbol Size") * (isAbsolute ? 1 : getSymbolFactor()));
+
+        GraphicObject graphic;
+        graphic.setPath(getPath());
+        graphic.setDomain(domain);
+        applyColours(graphic, domain);
+        if (const std::string colour = getColourVariableName(); !colour.empty())
+            symbols.addVariable(SymbolInstancing::colour, points.getVariable(colour));
+        applyRenderParameters(graphic);
+        graphic.setColourLinesByVar(true);
+        graphic.setSymbolInstancing(symbols);
+        draw(&graphic);
+    }
+    return hasGeometry();
+}
+
+float SymbolGeometricZAQObject::getSymbolFactor() {
+    const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
+    return control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
+}
+
+} // namespace yol

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+namespace yol {
+
+// An object that is shown as a symbol at each of its points.
+class SymbolGeometricZAQObject : public GeometricZAQObject {
+  public:
+    static void registerBaseType(); // as "SymbolGeometricZAQObject"
+    ZAQObject* clone() const override;
+
+    void render() override { renderSymbol(); }
+    // False when there was nothing to draw.
+    virtual bool renderSymbol();
+
+    // How large a symbol of size 1 is in the scene.
+    static float getSymbolFactor();
+};
+
+} // namespace yol
