@@ -34,6 +34,7 @@ void LineInterface::runStatements() {
     std::string line;
     while (!isQuitRequested() && readLine(line))
         if (addLine(line)) {
+            begin_ = std::chrono::steady_clock::now();
             execute(std::exchange(statement_, {}), true);
             firstLine_ = linesRead_ + 1;
         }
@@ -118,7 +119,9 @@ void LineInterface::print(const ErrorMsg& message) {
 
 void LineInterface::reportProgress(int percent, const std::string& text) {
     static constexpr int step = 10;
-    if (mode_ == Mode::batch || (percent > lastPercent_ && percent < lastPercent_ + step && percent < 100))
+    static constexpr std::chrono::seconds patience{1}; // what takes less needs no report
+    if (mode_ == Mode::batch || std::chrono::steady_clock::now() - begin_ < patience ||
+        (percent > lastPercent_ && percent < lastPercent_ + step && percent < 100))
         return;
     if (percent != lastPercent_)
         output_ << text << (text.empty() ? "" : " ") << percent << " %" << std::endl;

@@ -2,6 +2,7 @@
 
 #include "yol/UserInterface/UserInterface.h"
 
+#include <chrono>
 #include <iosfwd>
 
 namespace yol {
@@ -47,6 +48,7 @@ class LineInterface : public UserInterface {
     int linesRead_ = 0, firstLine_ = 1; // of the statement
     std::vector<ErrorMsg> collected_;
     int lastPercent_ = 0;
+    std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now(); // of the running statement
 };
 
 } // namespace yol
