@@ -116,3 +116,45 @@ function(lumora_tests_need_display name)
   set_target_properties(${name}_tests PROPERTIES
     CROSSCOMPILING_EMULATOR "xvfb-run;-a;-s;-screen 0 1280x1024x24")
 endfunction()
+
+# lumora_perl_extension(PACKAGE targets...): the Perl package PACKAGE, as "perl -Ibuild/perl -MPACKAGE" finds it. Its
+# parts stand in the current folder, named after the last word of PACKAGE: Validate.pm and Validate.xs for ZAQ::Validate.
+# A typemap beside them says how arguments come from Perl.
+function(lumora_perl_extension package)
+  find_package(PerlLibs 5.36 REQUIRED)
+  find_program(XSUBPP xsubpp REQUIRED)
+  string(REPLACE "::" "/" path ${package})
+  string(REPLACE "::" "_" target perl_${package})
+  get_filename_component(name ${path} NAME)
+  get_filename_component(outer ${path} DIRECTORY)
+  set(perl ${CMAKE_BINARY_DIR}/perl)
+  set(typemap ${CMAKE_CURRENT_SOURCE_DIR}/typemap)
+
+  add_custom_command(OUTPUT ${name}.cpp
+    COMMAND ${XSUBPP} -C++ -noprototypes -nolinenumbers -typemap ${typemap} -output ${name}.cpp
+            ${CMAKE_CURRENT_SOURCE_DIR}/${name}.xs
+    DEPENDS ${name}.xs ${typemap})
+  add_library(${target} MODULE ${name}.cpp)
+  target_include_directories(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src)
+  target_include_directories(${target} SYSTEM PRIVATE ${PERL_INCLUDE_PATH})
+  separate_arguments(flags UNIX_COMMAND "${PERL_EXTRA_C_FLAGS}")
+  target_compile_options(${target} PRIVATE ${flags} -Wno-unused)
+  target_compile_definitions(${target} PRIVATE VERSION="${PROJECT_VERSION}" XS_VERSION="${PROJECT_VERSION}")
+  target_link_libraries(${target} PRIVATE ${ARGN})
+  set_target_properties(${target} PROPERTIES PREFIX "" OUTPUT_NAME ${name}
+    LIBRARY_OUTPUT_DIRECTORY ${perl}/auto/${path})
+  configure_file(${name}.pm ${perl}/${outer}/${name}.pm @ONLY)
+endfunction()
+
+# Each tests/*.t of the current folder is a test that runs with the built Perl packages.
+function(lumora_perl_tests)
+  if(LUMORA_SANITIZE) # the perl program is not built for it
+    return()
+  endif()
+  file(GLOB scripts CONFIGURE_DEPENDS tests/*.t)
+  foreach(script IN LISTS scripts)
+    get_filename_component(name ${script} NAME_WE)
+    add_test(NAME perl_${name} COMMAND ${PERL_EXECUTABLE} -w -I${CMAKE_BINARY_DIR}/perl ${script}
+      WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  endforeach()
+endfunction()

@@ -57,11 +57,11 @@ struct Corner {
 };
 using Corners = std::vector<Corner>;
 
-void addFace(DerivedGeometry& geometry, const Corners& corners, int number) {
+void addFace(DerivedGeometry& geometry, const Corners& corners, int face, int element) {
     std::vector<int> added;
     for (const Corner& corner : corners)
         added.push_back(corner.addTo(geometry));
-    geometry.addFace(std::move(added), number);
+    geometry.addFace(std::move(added), face, element);
 }
 
 // Cuts a face along the line of one side.
@@ -105,26 +105,28 @@ std::unique_ptr<Geometry> SurfaceOps::clipByPolygon(const Geometry& surface, con
         return false;
     };
 
+    int face = -1; // counted through all sets
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t f = 0; f < set->size(); ++f) {
+            ++face;
             const std::span<const int> corners = set->getVertices(f);
-            const int number = set->getNum(f);
+            const int element = set->getNum(f);
             rest.clear();
             for (const int v : corners)
                 rest.push_back({TripletD(vertices[v]), {v}, {1.0}});
             if (isOutside(corners)) {
                 if (!keepInside)
-                    addFace(result, rest, number);
+                    addFace(result, rest, face, element);
                 continue;
             }
             for (size_t i = 0; i < sides.size() && rest.size() >= 3; ++i) {
                 split(rest, sides[i], static_cast<int>(i), inner, outer);
                 if (!keepInside && outer.size() >= 3)
-                    addFace(result, outer, number);
+                    addFace(result, outer, face, element);
                 std::swap(rest, inner);
             }
             if (keepInside && rest.size() >= 3)
-                addFace(result, rest, number);
+                addFace(result, rest, face, element);
         }
     return result.finish();
 }

@@ -246,12 +246,13 @@ std::unique_ptr<Geometry> SurfaceOps::select(const Geometry& surface, const Face
     for (const ShapeSet* set : surface.getFaceSets())
         for (size_t i = 0; isFaceChosen && i < set->size(); ++i) {
             const std::span<const int> corners = set->getVertices(i);
-            if (!isFaceChosen(face++, corners))
+            const size_t number = face++;
+            if (!isFaceChosen(number, corners))
                 continue;
             std::vector<int> kept;
             for (const int corner : corners)
                 kept.push_back(chosen.addVertex(corner));
-            chosen.addFace(std::move(kept), set->getNum(i));
+            chosen.addFace(std::move(kept), static_cast<int>(number), set->getNum(i));
         }
     const IntYOLVector& lines = surface.getLines();
     for (size_t i = 0; isLineChosen && i < lines.size() / 2; ++i)

@@ -5,6 +5,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 
 namespace yol {
 
@@ -103,31 +104,7 @@ std::vector<int> ParamDefinition::getIntArray() const {
 }
 
 Names ParamDefinition::splitValue(const std::string& value) {
-    Names items;
-    std::size_t begin = 0;
-    int depth = 0;
-    bool quoted = false;
-    const auto take = [&](std::size_t end) {
-        const std::string_view item = StringUtilities::trimmed(std::string_view(value).substr(begin, end - begin));
-        if (!item.empty())
-            items.emplace_back(item);
-        begin = end + 1;
-    };
-    for (std::size_t i = 0; i < value.size(); ++i) {
-        const char c = value[i];
-        if (c == '"')
-            quoted = !quoted;
-        else if (quoted)
-            continue;
-        else if (c == '[' || c == '(')
-            ++depth;
-        else if (c == ']' || c == ')')
-            --depth;
-        else if (c == ',' && depth <= 0)
-            take(i);
-    }
-    take(value.size());
-    return items;
+    return splitListValue(value);
 }
 
 std::pair<std::string, std::string> ParamDefinition::splitNameValue(const std::string& line) {

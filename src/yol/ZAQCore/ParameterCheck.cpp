@@ -3,7 +3,8 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQAPI/ParameterValues.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -14,17 +15,6 @@ static void warnOnce(const std::string& subject, const UserMsg& text) {
     static constexpr std::size_t enough = 1000; // a strange file must not fill the memory or the log
     if (told.size() < enough && told.insert(subject).second)
         ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
-}
-
-bool isAllowedValue(const ParameterFacets& facets, const std::string& value) {
-    if (facets.type == "Logical")
-        return value.empty() || StringUtilities::isBoolean(value);
-    if (facets.allowedValues.empty() || value.empty())
-        return true;
-    const Names values = facets.isList() ? ParamDefinition::splitValue(value) : Names{value};
-    return std::all_of(values.begin(), values.end(), [&](const std::string& each) {
-        return std::find(facets.allowedValues.begin(), facets.allowedValues.end(), each) != facets.allowedValues.end();
-    });
 }
 
 void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,

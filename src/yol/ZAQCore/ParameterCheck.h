@@ -13,7 +13,4 @@ void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, 
                         const std::string& value);
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type);
 
-// Is the value among those that the definition names? Definitions without any accept all.
-bool isAllowedValue(const ParameterFacets& facets, const std::string& value);
-
 } // namespace yol

@@ -1,6 +1,6 @@
 #include "CoreFixture.h"
 #include "yol/Units/UnitSystemTypes.h"
-#include "yol/ZAQCore/ParameterCheck.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 
 using namespace yol;
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+struct ParameterFacets;
+
+// At commas outside quotes and brackets; trimmed, empty entries dropped.
+Names splitListValue(const std::string& value);
+
+// Is the value among those that the definition names? Definitions without any accept all.
+bool isAllowedValue(const ParameterFacets& facets, const std::string& value);
+
+} // namespace yol
