@@ -22,6 +22,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
@@ -103,7 +104,6 @@ int EngineApp::run() {
     SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) { instance()->endBySignal(signal); });
 
     putToInitialState();
-    interface_->runEngineText(makePreferenceText());
     runUserFiles();
     runStartFiles();
     ZAQInterface::instance()->clearUndoStacks();
@@ -181,7 +181,10 @@ void EngineApp::connectViewer() {
 }
 
 void EngineApp::putToInitialState() {
+    const bool isNew = !ObjectDB::instance()->hasObject("/VIEWPORT MANAGER");
     interface_->runEngineText(makeInitialObjects());
+    if (isNew)
+        interface_->runEngineText(makePreferenceText());
 }
 
 // Sessions that the user has every engine run: their paths come from the environment, never from the working directory.

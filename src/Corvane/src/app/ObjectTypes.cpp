@@ -1,5 +1,4 @@
 #include "Corvane/src/app/Registrations.h"
-#include "Corvane/src/calculators/CalculatorExecutors.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/GeometryInfo.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
@@ -52,7 +51,6 @@ void registerObjectTypes() {
 
 void registerCalculations() {
     SharedLibrary::registerModule("CaseCalcFunc", new CaseCalcFunc);
-    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
     SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
 }
 

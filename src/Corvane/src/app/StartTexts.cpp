@@ -24,7 +24,7 @@ std::vector<InitialObject> initialObjects() {
         const std::string view = "View " + std::to_string(i);
         objects.push_back({"/VIEW:" + view});
         objects.push_back({"/VIEW:" + view + "/CAMERA"});
-        objects.push_back({"/DEFAULT LEGEND:Default Legend " + view});
+        objects.push_back({"/DEFAULT LEGEND:Default Legend " + view, {{"Related Object", view}}});
     }
     objects.push_back({"/VIEWPORT MANAGER",
                        {{"Viewport Layout", "No Split"},

@@ -1,6 +1,5 @@
 // Questions about variables, expressions and other objects.
 
-#include "Corvane/src/calculators/CalculatorExecutors.h"
 #include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/results/CaseObjects.h"
@@ -28,12 +27,16 @@ std::string joinSet(std::set<std::string> names) {
     return StringUtilities::setToString(names, ',');
 }
 
+std::string inPreferredUnits(Quantity value) {
+    const std::string units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(value.getUnits());
+    return (units.empty() ? value : value.convertTo(units)).getValUnitsString();
+}
+
 std::string writeRange(float min, float max, const std::string& variable) {
     if (min == UNDEFINED || max == UNDEFINED)
         return "";
     const std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
-    return toPreferredUnits({min, units}).getValUnitsString() + "," +
-           toPreferredUnits({max, units}).getValUnitsString();
+    return inPreferredUnits({min, units}) + "," + inPreferredUnits({max, units});
 }
 
 bool isHybrid(const ZAQObject& variable, const std::string& boundaryValues) {
@@ -74,7 +77,7 @@ std::string answerLocalRange(const std::string& argument) {
 std::string answerExpression(const std::string& text) {
     try {
         const Quantity value = ExpressionEvaluator::evalSingleValue(text, "");
-        return value.isValid() ? toPreferredUnits(value).getValUnitsString() : "undef";
+        return value.isValid() ? inPreferredUnits(value) : "undef";
     } catch (const Error& error) {
         return "ERROR: " + error.getMessage();
     }
