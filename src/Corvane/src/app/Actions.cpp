@@ -7,12 +7,12 @@
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
+#include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
-#include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/CoreExecutors.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -54,7 +54,7 @@ void fillActionRegistry() {
     add({"close"}, new CloseExecutor(reader));
     add({"preferences"}, new PreferencesExecutor);
     add({"deleteQZParam"}, new DeleteParameterExecutor);
-    add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     add({"calculate"}, new CalculateExecutor);
     add({"mesh"}, new MeshExecutor);
     add({"writevariable"}, new WriteVariableExecutor);
