@@ -2,6 +2,7 @@
 
 #include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/reports/TextQueryEvaluator.h"
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -145,6 +146,13 @@ std::string answerFileExpressions(const std::string&) {
     return reader ? reader->getValue("Expression List") : "";
 }
 
+// kind, "argument", "locations"
+std::string answerTextQuery(const std::string& text) {
+    Names arguments = StringUtilities::stringToVectorQuoted(text, ',');
+    arguments.resize(3);
+    return TextQueryEvaluator().evaluate(arguments[0], arguments[1], arguments[2], false);
+}
+
 } // namespace
 
 void registerObjectQueries() {
@@ -160,6 +168,7 @@ void registerObjectQueries() {
         {"get supplementary domain geometry paths for master geometries", answerSupplementaryPaths},
         {"viewer object paths by types", answerViewerPaths},
         {"get results expressions", answerFileExpressions},
+        {"text query", answerTextQuery},
         {"get system variables",
          [](const std::string&) { return StringUtilities::vectorToString(TROVDIImp::getSystemVarNameList(), ','); }},
         {"get preferred units for quantity",
@@ -177,7 +186,7 @@ void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
         {"charts", {"chart view data", "available monitor variables", "available csv variables"}},
         {"reports",
-         {"text query", "report preview data", "report templates", "report template", "report template for path",
+         {"report preview data", "report templates", "report template", "report template for path",
           "report template path", "auto report template"}},
         {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},

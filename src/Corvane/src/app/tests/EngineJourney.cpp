@@ -206,6 +206,7 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
         {"evaluate expression, 2 [m] + 1 [s]", "ERROR"},
         {"domains for locations, Inlet", "Inlet|Duct"},
         {"default colour map name", "Rainbow"},
+        {"text query, Number of Nodes, \"\", \"Case duct\"", "12"},
     };
     for (const auto& [query, answer] : queries)
         EXPECT_TRUE(gui.ask("QUERY", query).starts_with(std::string("ANSWER ") + answer))
