@@ -23,8 +23,9 @@ enum class Result { weightSum, weightedSum, weightedMean, sum, mean, count, coun
 
 struct FunctionRule {
     std::string_view name;
-    const char* weight; // an expression; "$" stands for the letter of the axis
+    const char* weight; // an expression
     Result result;
+    const char* vector = nullptr; // whose part along the axis is a factor of the weight
 };
 
 constexpr FunctionRule rules[] = {
@@ -34,7 +35,8 @@ constexpr FunctionRule rules[] = {
     {"ave", "1", Result::mean},
     {"count", "1", Result::count},
     {"countTrue", "1", Result::countTrue},
-    {"force", "Force $", Result::weightSum},
+    {"force", "1", Result::weightSum, "Force"},
+    {"forceNorm", "Length", Result::weightSum, "Surface Stress"},
     {"length", "Length", Result::weightSum},
     {"lengthAve", "Length", Result::weightedMean},
     {"lengthInt", "Length", Result::weightedSum},
@@ -51,10 +53,6 @@ constexpr FunctionRule rules[] = {
     {"volumeInt", "Volume", Result::weightedSum},
 };
 
-// Torque about an axis through the origin.
-constexpr const char* torques[] = {"Y * Force Z - Z * Force Y", "Z * Force X - X * Force Z",
-                                   "X * Force Y - Y * Force X"};
-
 // The quantities that geometries have by themselves, whatever variables the case knows.
 const std::map<std::string, UnitDimensions>& weightNames() {
     static const std::map<std::string, UnitDimensions> names = [] {
@@ -66,6 +64,7 @@ const std::map<std::string, UnitDimensions>& weightNames() {
             add(axis, "m");
             add(std::string("Area Vector ") + axis, "m^2");
             add(std::string("Force ") + axis, "N");
+            add(std::string("Surface Stress ") + axis, "Pa");
         }
         add("Area", "m^2");
         add("Length", "m");
@@ -75,6 +74,10 @@ const std::map<std::string, UnitDimensions>& weightNames() {
     }();
     return names;
 }
+
+// Those that each fluid has of its own.
+constexpr const char* fluidQuantities[] = {"Mass Flow",        "Force X",          "Force Y",         "Force Z",
+                                           "Surface Stress X", "Surface Stress Y", "Surface Stress Z"};
 
 [[noreturn]] void fail(const UserMsg& message) {
     throw expressions::error("FunctionCalculator", "evaluate", message);
@@ -140,24 +143,63 @@ std::string ofFluids(const std::string& weight, const std::string& quantity, con
     return StringUtilities::replaceSubstring(weight, quantity, "(" + sum + ")");
 }
 
-std::string weightText(const LocatorCall& call, Geometry& geometry) {
-    const std::string axis = StringUtilities::removeWhitespace(call.axis);
-    if (axis.size() > 1)
-        fail(UserMsg("Axes of the coordinate frame '%1' cannot be used yet.").arg(axis.substr(0, axis.size() - 2)));
-    if (!axis.empty() && (axis[0] < 'X' || axis[0] > 'Z'))
-        fail(UserMsg("'%1' is not an axis.").arg(axis));
+// An axis of the global coordinates or of a coordinate frame.
+struct Axis {
+    Triplet origin, direction;
 
+    // "X", "Frame 1_X"
+    explicit Axis(const std::string& text) {
+        if (text.size() == 1 && text[0] >= 'X' && text[0] <= 'Z')
+            direction[static_cast<size_t>(text[0] - 'X')] = 1;
+        else if (text.size() > 1)
+            fail(UserMsg("Axes of the coordinate frame '%1' cannot be used yet.").arg(text.substr(0, text.size() - 2)));
+        else
+            fail(UserMsg("'%1' is not an axis.").arg(text));
+    }
+
+    // These are expressions.
+    std::string partOf(const std::string& vector) const {
+        return combine([&](size_t i) { return vector + " " + "XYZ"[i]; });
+    }
+    std::string torque() const {
+        const auto lever = [&](size_t i) {
+            const std::string coordinate(1, "XYZ"[i]);
+            return origin[i] == 0
+                       ? coordinate
+                       : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) + " [m])";
+        };
+        return combine([&](size_t i) {
+            const size_t j = (i + 1) % 3, k = (i + 2) % 3;
+            return "(" + lever(j) + " * Force " + "XYZ"[k] + " - " + lever(k) + " * Force " + "XYZ"[j] + ")";
+        });
+    }
+
+  private:
+    static std::string toText(float value) { return StringUtilities::toString(value, "%.9g"); }
+    template <class F>
+    std::string combine(F component) const {
+        std::string sum;
+        for (size_t i = 0; i < 3; ++i)
+            if (direction[i] != 0)
+                sum += (sum.empty() ? "" : " + ") +
+                       (direction[i] == 1 ? component(i) : "(" + toText(direction[i]) + ") * " + component(i));
+        return "(" + sum + ")";
+    }
+};
+
+std::string weightText(const LocatorCall& call, Geometry& geometry) {
+    const std::string axis(StringUtilities::trimmed(call.axis));
     std::string weight;
     if (call.function == "torque")
-        weight = torques[axis[0] - 'X'];
+        weight = Axis(axis).torque();
     for (const FunctionRule& rule : rules)
         if (rule.name == call.function)
-            weight = StringUtilities::replaceSubstring(rule.weight, "$", axis);
+            weight = rule.vector ? std::string(rule.weight) + " * " + Axis(axis).partOf(rule.vector) : rule.weight;
     if (weight.empty())
         fail(UserMsg("Function '%1' cannot be evaluated yet.").arg(call.function));
     if (weight == "Area" && !axis.empty())
-        return "Area Vector " + axis;
-    for (const char* quantity : {"Mass Flow", "Force X", "Force Y", "Force Z"})
+        return Axis(axis).partOf("Area Vector");
+    for (const char* quantity : fluidQuantities)
         weight = ofFluids(weight, quantity, call.fluid, geometry);
     return weight;
 }
@@ -168,7 +210,7 @@ std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Ge
     if (call.fluid.empty() && Geometry::getGeometryInfo())
         fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
     for (const std::string& fluid : fluids)
-        for (const char* quantity : {"Mass Flow", "Force X", "Force Y", "Force Z"})
+        for (const char* quantity : fluidQuantities)
             names[fluid + "." + quantity] = weightNames().at(quantity);
     return names;
 }

@@ -298,8 +298,14 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (!object)
         throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
                              UserMsg("Cannot find variable '%1'.").arg(variable));
-    return type == VarType::Hybrid ? std::pair{object->getFloatValue("HybridMin"), object->getFloatValue("HybridMax")}
-                                   : std::pair{object->getFloatValue("VarMin"), object->getFloatValue("VarMax")};
+    const bool isHybrid = type == VarType::Hybrid;
+    const char* const min = isHybrid ? "HybridMin" : "VarMin";
+    const char* const max = isHybrid ? "HybridMax" : "VarMax";
+    if (object->getValue(min).empty())
+        getVariable(variable); // some ranges are known only when the values are there
+    if (object->getValue(min).empty() || object->getValue(max).empty())
+        return getLocalRange(variable, type, location); // flows and the like have no values beyond the object
+    return {object->getFloatValue(min), object->getFloatValue(max)};
 }
 
 std::pair<float, float> GeometricZAQObject::getLocalRange(const std::string& variable, VarType type,

@@ -1,6 +1,7 @@
 #include "yol/Viewer/ViewerConnection.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/ApplicationFolders.h"
 #include "yol/Utilities/IntFromEnvironment.h"
 
 namespace yol {
@@ -78,6 +79,8 @@ void ViewerConnection::startPrintServer(const std::string& program) {
         ExternalProcess::Options options;
         options.output = ExternalProcess::Options::silent;
         options.environment = {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}; // large scenes arrive much faster
+        if (!std::getenv("XDG_RUNTIME_DIR")) // outside a desktop session Qt would warn about it
+            options.environment.push_back("XDG_RUNTIME_DIR=" + applicationStateFolder());
         printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
         acceptViewer(std::move(listening));
     } catch (const socketError& error) {

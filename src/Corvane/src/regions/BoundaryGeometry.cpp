@@ -12,7 +12,7 @@ void BoundaryGeometry::registerType() {
 
 std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
     auto boundary = std::make_unique<BoundaryGeometry>();
-    boundary->registerVirtualLayer(std::make_unique<SurfaceLayer>(SurfaceLayer::Kind::Boundary));
+    boundary->registerVirtualLayer(std::make_unique<SurfaceLayer>());
     return boundary;
 }
 

@@ -11,8 +11,8 @@ namespace {
 // Layer vertex k lies below node k of the surface, vertex count + k above it; behind them come those of the rim.
 class LayerBuilder {
   public:
-    LayerBuilder(const Geometry& geometry, double thickness, bool isTwoSided)
-        : surface_(geometry), thickness_(thickness), isTwoSided_(isTwoSided), nodes_(geometry.getVertices().size()) {}
+    LayerBuilder(const Geometry& geometry, double thickness)
+        : surface_(geometry), thickness_(thickness), nodes_(geometry.getVertices().size()) {}
 
     void build(TripletYOLVector& vertices, std::map<std::string, std::unique_ptr<ShapeSet>>& elementSets);
 
@@ -30,7 +30,6 @@ class LayerBuilder {
 
     const Geometry& surface_;
     double thickness_;
-    bool isTwoSided_;
     NodeNumbers nodes_;
     std::vector<TripletD> normals_; // by node number
     int count_ = 0;                 // of nodes
@@ -63,7 +62,7 @@ void LayerBuilder::placeVertices(TripletYOLVector& vertices) {
     vertices.resize(2 * normals_.size());
     for (size_t i = 0; i < normals_.size(); ++i) {
         const TripletD place(surface_.getVertices()[static_cast<size_t>(nodes_.nodes[i])]);
-        vertices[i] = Triplet(isTwoSided_ ? place - normals_[i] * thickness_ : place);
+        vertices[i] = Triplet(place - normals_[i] * thickness_);
         vertices[normals_.size() + i] = Triplet(place + normals_[i] * thickness_);
     }
 }
@@ -149,8 +148,7 @@ void LayerBuilder::build(TripletYOLVector& vertices, std::map<std::string, std::
     placeVertices(vertices);
     Elements wedges, hexahedra;
     addPrisms(wedges, hexahedra);
-    if (isTwoSided_)
-        addRim(vertices, hexahedra);
+    addRim(vertices, hexahedra);
     for (const ShapeType type : {ShapeType::Wedge, ShapeType::Hexahedron}) {
         Elements& elements = type == ShapeType::Wedge ? wedges : hexahedra;
         const int number = static_cast<int>(elementSets.size());
@@ -175,16 +173,12 @@ double findMeanFaceSize(const Geometry& geometry) {
 
 } // namespace
 
-float SurfaceLayer::getTolerance(const GeometrySearchInfo& info) const {
-    return kind_ == Kind::Boundary ? info.getOctreeLayerTolerance() : info.getInterpolationTolerance();
-}
-
 bool SurfaceLayer::needsVirtualLayerUpdate(const GeometrySearchInfo& info) const {
-    return !hasVirtualLayer() || getVLThickness() != getTolerance(info);
+    return !hasVirtualLayer() || getVLThickness() != info.getOctreeLayerTolerance();
 }
 
 bool SurfaceLayer::createVirtualLayer(Geometry& geometry, const GeometrySearchInfo& info) {
-    const float tolerance = getTolerance(info);
+    const float tolerance = info.getOctreeLayerTolerance();
     if (!isDefined(tolerance))
         return false;
     if (!needsVirtualLayerUpdate(info))
@@ -194,7 +188,7 @@ bool SurfaceLayer::createVirtualLayer(Geometry& geometry, const GeometrySearchIn
     removeVirtualLayer();
     const Extents& extents = geometry.getExtents();
     const double whole = tolerance < 0 ? -findMeanFaceSize(geometry) : (extents.max - extents.min).length();
-    LayerBuilder(geometry, tolerance / 100.0 * whole, kind_ == Kind::Boundary).build(getVertices(), getElementSetMap());
+    LayerBuilder(geometry, tolerance / 100.0 * whole).build(getVertices(), getElementSetMap());
     setVLThickness(tolerance);
     return true;
 }

@@ -1,6 +1,5 @@
 #include "Corvane/src/results/DomainGeometry.h"
 
-#include "Corvane/src/regions/SurfaceLayer.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -63,9 +62,7 @@ void DomainGeometry::registerType() {
 }
 
 std::unique_ptr<Geometry> DomainGeometry::newGeometry() const {
-    auto domain = std::make_unique<DomainGeometry>();
-    domain->registerVirtualLayer(std::make_unique<SurfaceLayer>(SurfaceLayer::Kind::Domain));
-    return domain;
+    return std::make_unique<DomainGeometry>();
 }
 
 std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& record) {
@@ -75,7 +72,6 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
             SystemMsg("Invalid vertex dimensionality in file (%1 instead of %2).").arg(record.vertexDimension).arg(3));
 
     auto mesh = std::make_unique<DomainGeometry>();
-    mesh->registerVirtualLayer(std::make_unique<SurfaceLayer>(SurfaceLayer::Kind::Domain));
     mesh->setName(record.name);
     mesh->setDomain(record.name);
     mesh->getVertices().redefine(std::move(record.coordinates));

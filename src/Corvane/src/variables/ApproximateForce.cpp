@@ -80,15 +80,20 @@ struct PhaseVariable {
     bool isOfMixture = false; // only the phase's share of it counts
 };
 
+// The points of a surface at which forces act.
+struct SurfacePoints {
+    VarLocation location;
+    const TripletYOLVector& areaVectors;
+    const FloatYOLVector& areas;
+    const TripletYOLVector& normals;
+};
+
 class SurfaceForce {
   public:
-    SurfaceForce(Geometry& geometry, VarLocation location)
-        : geometry_(geometry), isAtFaces_(location == VarLocation::Face && geometry.hasFaceData()),
-          location_(isAtFaces_ ? VarLocation::Face : VarLocation::Vertex),
-          areaVectors_(isAtFaces_ ? geometry.getFaceAreaVectors() : geometry.getVertexAreaVectors()),
-          areas_(isAtFaces_ ? geometry.getFaceAreas() : geometry.getVertexAreas()),
-          normals_(isAtFaces_ ? geometry.getFaceNormals() : geometry.getVertexNormals()),
-          forces_(areaVectors_.size(), Triplet::undefined()) {
+    SurfaceForce(Geometry& geometry, const SurfacePoints& points, bool isWall)
+        : geometry_(geometry), isAtFaces_(points.location == VarLocation::Face), location_(points.location),
+          areaVectors_(points.areaVectors), areas_(points.areas), normals_(points.normals),
+          forces_(areaVectors_.size(), Triplet::undefined()), isOnWall_(isWall) {
         const ZAQObject* region = ObjectDB::instance()->getObjectByPath(geometry.getName());
         side_ = region && region->hasParam("Is Immersed Object") && region->getBoolValue("Is Immersed Object") ? -1 : 1;
     }
@@ -99,7 +104,7 @@ class SurfaceForce {
         results_ = DataReader::getDI(domain, "");
         if (!results_)
             throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
-        isWall_ = PostGeometryVariableProvider::isWallSurface(geometry_);
+        isWall_ = isOnWall_;
         isNamed_ = !fluid.empty();
         phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
         if (phases_.empty())
@@ -185,7 +190,7 @@ class SurfaceForce {
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
-            if ((places && places->getDomainNumber(i) != number_) || p == UNDEFINED ||
+            if ((places && places->getDomainNumber(i) != number_) || p == UNDEFINED || areaVectors_[i].isUndefined() ||
                 (flow && (*flow.scalars)[i] == UNDEFINED) || (!isWall_ && (*velocity.vectors)[i].isUndefined()))
                 continue;
             const double share = fraction ? (*fraction.scalars)[i] : 1;
@@ -220,6 +225,7 @@ class SurfaceForce {
     const FloatYOLVector& areas_;
     const TripletYOLVector& normals_;
     TripletYOLVector forces_;
+    const bool isOnWall_;
     double side_ = 1; // -1: the fluid is on the other side of an immersed body's faces
 
     std::string domain_;
@@ -230,10 +236,7 @@ class SurfaceForce {
     std::vector<std::string> phases_;
 };
 
-} // namespace
-
-TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometry& geometry, const std::string& fluid,
-                                                                         VarLocation location) {
+TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, const std::string& fluid) {
     const Interpolant* source = geometry.getInterpolant();
     std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
     if (domains.size() > 1 && !dynamic_cast<const ExternalInterpolant*>(source))
@@ -243,10 +246,61 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
                 .arg(geometry.getName()));
     if (domains.empty())
         domains = {geometry.getDomain()};
-    SurfaceForce force(geometry, location);
     for (size_t i = 0; i < domains.size(); ++i)
         force.addDomain(domains[i], static_cast<int>(i), fluid);
     return force.take();
+}
+
+// Normals of the faces on which the points lie; undefined elsewhere.
+TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const Geometry& boundary) {
+    TripletYOLVector normals(points.size(), Triplet::undefined());
+    std::vector<float> weights;
+    for (size_t i = 0; i < points.size(); ++i) {
+        Triplet place, normal;
+        const Shape face = boundary.findNearestFace(points[i], place, weights).shape;
+        if (face && (place - points[i]).length() < 0.01 * face.lengthScale(boundary.getVertices()) &&
+            face.getNormal(boundary.getVertices(), normal))
+            normals[i] = normal;
+    }
+    return normals;
+}
+
+// At corners several boundaries meet: the one counts on which most of the line lies.
+TripletYOLVector findNormalsUnder(const Geometry& line) {
+    std::multimap<ptrdiff_t, TripletYOLVector> found; // by number of points elsewhere
+    for (const std::string& domain : line.getParentDomains())
+        for (const Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
+            if (boundary && boundary->getNumFaces() > 0) {
+                TripletYOLVector normals = findNormalsUnder(line.getVertices(), *boundary);
+                const ptrdiff_t elsewhere = std::count_if(normals.begin(), normals.end(),
+                                                          [](const Triplet& normal) { return normal.isUndefined(); });
+                found.emplace(elsewhere, std::move(normals));
+            }
+    TripletYOLVector best(line.getVertices().size(), Triplet::undefined());
+    for (const auto& [elsewhere, normals] : found)
+        for (size_t i = 0; i < best.size(); ++i)
+            if (best[i].isUndefined())
+                best[i] = normals[i];
+    return best;
+}
+
+} // namespace
+
+TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometry& geometry, const std::string& fluid,
+                                                                         VarLocation location) {
+    const bool isAtFaces = location == VarLocation::Face && geometry.hasFaceData();
+    const SurfacePoints points = isAtFaces ? SurfacePoints{location, geometry.getFaceAreaVectors(),
+                                                           geometry.getFaceAreas(), geometry.getFaceNormals()}
+                                           : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),
+                                                           geometry.getVertexAreas(), geometry.getVertexNormals()};
+    return addUpDomains(SurfaceForce(geometry, points, isWallSurface(geometry)), geometry, fluid);
+}
+
+TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {
+    const TripletYOLVector normals = findNormalsUnder(line);
+    const FloatYOLVectorConcrete ones(normals.size(), 1.f);
+    const SurfacePoints points{VarLocation::Vertex, normals, ones, normals};
+    return addUpDomains(SurfaceForce(line, points, true), line, fluid);
 }
 
 } // namespace yol

@@ -43,9 +43,9 @@ void PostDomainVariableProvider::selectCaseForExpression(const std::string& name
     const auto found = std::find_if(cases.begin(), cases.end(), [&](const ZAQObject* object) {
         return domain.starts_with(object->getPath() + "/");
     });
-    const ZAQObject* calculator = ObjectDB::instance()->getObjectByPath("/CALCULATOR:CALCULATOR");
+    const std::vector<ZAQObject*> calculators = ObjectDB::instance()->getAllObjectsByType("CALCULATOR");
     if (cases.size() < 2 || found == cases.end() ||
-        (calculator && calculator->getValue("Case Name") == (*found)->getName()))
+        (!calculators.empty() && calculators.front()->getValue("Case Name") == (*found)->getName()))
         return;
     ZAQBuilder text;
     text.pushObject("CALCULATOR", "CALCULATOR");

@@ -25,8 +25,8 @@ std::string withFluid(const std::string& fluid, const std::string& name) {
     return fluid.empty() ? name : fluid + "." + name;
 }
 
-bool isForceComponent(const std::string& baseName) {
-    return baseName == "Force X" || baseName == "Force Y" || baseName == "Force Z";
+bool isComponentOf(const std::string& vector, const std::string& baseName) {
+    return baseName == vector + " X" || baseName == vector + " Y" || baseName == vector + " Z";
 }
 
 bool isMassFlow(const std::string& baseName) {
@@ -55,15 +55,24 @@ PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::s
 Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const std::string& name, VarLocation location) {
     const VariableDefinition wanted = split(name, location);
     const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
+    const auto makeComponent = [&](const std::string& vector) {
+        return geometry->makeComponentVariable(withFluid(wanted.fluid, vector) + wanted.statistic, name,
+                                               wanted.baseName.back() - 'X', location);
+    };
+    const bool isLine = geometry->getNumFaces() == 0 && !geometry->getLines().empty();
+    if (isLine && location == VarLocation::Vertex) {
+        if (wanted.baseName == "Surface Stress")
+            return geometry->makeSystemVariable(name, calculateSurfaceStress(*geometry, wanted.fluid), location);
+        if (isComponentOf("Surface Stress", wanted.baseName))
+            return makeComponent("Surface Stress");
+    }
     if (isSurface && !wanted.isDerived) {
         if (isMassFlow(wanted.baseName))
             return getMassFlow(*geometry, wanted);
         if (wanted.baseName == "Force")
             return getForce(*geometry, wanted);
-        if (isForceComponent(wanted.baseName)) {
-            const std::string vector = withFluid(wanted.fluid, "Force") + wanted.statistic;
-            return geometry->makeComponentVariable(vector, name, wanted.baseName.back() - 'X', location);
-        }
+        if (isComponentOf("Force", wanted.baseName))
+            return makeComponent("Force");
         if (wanted.baseName == "Heat Flux")
             return getHeatFlux(*geometry, wanted);
     }

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/MeshVariableGenerator.h"
@@ -12,12 +13,14 @@
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
 
 namespace yol {
 
 void registerVariableTypes() {
     VariableZAQObject::registerBaseType();
     MassFlowCalcOptionZAQObject::registerBaseType();
+    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
 }
 
 void registerVariableServices() {

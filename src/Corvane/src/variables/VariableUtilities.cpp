@@ -194,8 +194,11 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
     VariableDefStore::instance()->forgetSuffixes();
     Options options;
     options.keepsSettings = append;
-    for (const auto& [name, info] : results.getVariableInfoMap())
+    for (const auto& [name, info] : results.getVariableInfoMap()) {
         createVariableZAQObject(info, options);
+        if (VariableZAQObject* object = findVariableObject(name); object && !append)
+            object->updateBackupStatus(results);
+    }
     VariableCatalogue(caseName, results, append).createObjects(domains);
     updateCaseVariables(append, caseName, results);
 }

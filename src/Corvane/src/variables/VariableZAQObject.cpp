@@ -109,10 +109,17 @@ void VariableZAQObject::forgetValues() const {
 
 // --- User variables
 
+std::vector<std::string> VariableZAQObject::getExpressionParameters() const {
+    if (isA("vector-variable"))
+        return {"X Expression", "Y Expression", "Z Expression"};
+    return {"Expression"};
+}
+
 std::vector<std::string> VariableZAQObject::getExpressions() const {
-    if (getType() == "USER VECTOR VARIABLE")
-        return {getValue("X Expression"), getValue("Y Expression"), getValue("Z Expression")};
-    return {getValue("Expression")};
+    std::vector<std::string> expressions;
+    for (const std::string& parameter : getExpressionParameters())
+        expressions.push_back(getValue(parameter));
+    return expressions;
 }
 
 void VariableZAQObject::recalculate() {

@@ -8,6 +8,8 @@ struct DIVariableInfo;
 
 namespace yol {
 
+class TROVDIImp;
+
 // A variable: one of the results (SCALAR VARIABLE, VECTOR VARIABLE) or one of the user's own. It describes the variable
 // by its parameters: units, ranges, where it has values. The values lie in the data store.
 //
@@ -34,6 +36,11 @@ class VariableZAQObject : public GenericZAQObject {
 
     void setQuantityTypeByBaseUnits();
 
+    // --- Variables of results, replaced in their file by what their expressions give. Both throw data::error
+    void writeToResults();
+    void restoreFromResults();                         // the solver's values
+    void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
+
   private:
     void forgetValues() const;
     void recalculate();
@@ -44,7 +51,10 @@ class VariableZAQObject : public GenericZAQObject {
     void updateComponents();
     void applyBoundaryValues(bool onObjectsToo);
     void setRange(float min, float max, bool hybrid, bool widen);
+    std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
+    void setReplaced(bool isReplaced);
+    static void writeVariableExpressions(TROVDIImp& results);
 };
 
 } // namespace yol

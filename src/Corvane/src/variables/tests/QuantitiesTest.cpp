@@ -36,6 +36,7 @@ class Quantities : public EngineFixture {
 TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "LINE:On the Wall\n  Point 1 = 0 [m], 1 [m], 0.5 [m]\n  Point 2 = 2 [m], 1 [m], 0.5 [m]\nEND\n"
         "USER SCALAR VARIABLE:Head\n  Recipe = Expression\n  Expression = Pressure - areaAve(Pressure)@Inlet\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
            {"massFlow()@Outlet", -2, "kg s^-1"},
@@ -51,7 +52,12 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"maxVal(Pressure)@Duct", 120, "Pa"},
            {"force_x()@Inlet", -104, "N"},
            {"force_x()@Outlet", 124, "N"},
-           {"force_x()@Walls", 0, "N"}});
+           {"force_x()@Walls", 0, "N"},
+           {"torque_z()@Outlet", -62, "N m"},
+           {"length()@On the Wall", 2, "m"},
+           {"forceNorm_y()@On the Wall", 220, "N m^-1"}});
+    run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
+    check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }
 
 TEST_F(Quantities, GradientsMatchTheirFormulas) {

@@ -1,0 +1,151 @@
+#include "Corvane/src/variables/CalculatorExecutors.h"
+
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+// Made when nobody has written to it yet.
+ZAQObject& findSingleton(const std::string& type) {
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    if (core.getAllObjectsByType(type).empty())
+        core.processZAQ(type + ":" + type + "\nEND\n", zaqUpdateNormal);
+    return *core.getAllObjectsByType(type).front();
+}
+
+// Six digits in preferred units.
+std::pair<std::string, std::string> toTexts(Quantity value) {
+    if (!value.isValid())
+        return {"undef", ""};
+    const std::string units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(value.getUnits());
+    if (!units.empty())
+        value.convertTo(units);
+    return {StringUtilities::toString(value.getVal(), "%.6g"), value.getUnits()};
+}
+
+void writeResult(ZAQObject& object, const Quantity& value) {
+    const auto [number, units] = toTexts(value);
+    object.setValue("Result", number);
+    object.setValue("Result Units", units);
+}
+
+void clear(ZAQObject& object, std::initializer_list<const char*> parameters) {
+    for (const char* parameter : parameters)
+        object.setValue(parameter, "");
+}
+
+} // namespace
+
+void CalculateExecutor::invoke(const Names& tokens) {
+    const ActionOptions noOptions(tokens, {});
+    ZAQObject& calculator = findSingleton("CALCULATOR");
+    clear(calculator, {"Result", "Result Units"});
+    ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
+    // "Global_X" is the axis X, "Global" alone none.
+    const std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
+    writeResult(calculator,
+                FunctionCalculator::instance()->evaluate(
+                    calculator.getValue("Function"), calculator.getValue("Location"), calculator.getValue("Expression"),
+                    axis == "Global" ? "" : axis, calculator.getValue("Fluid")));
+}
+
+void ExpressionEvaluatorCalcFunc::operator()(ZAQObject* object, const std::string& event) {
+    if (event != "top")
+        return;
+    clear(*object, {"Result", "Result Units"});
+    if (const std::string name = object->getValue("Evaluated Expression"); !name.empty())
+        writeResult(*object, ExpressionEvaluator::evalSingleValue(name, ""));
+}
+
+// --- Meshes
+
+namespace {
+
+constexpr std::initializer_list<const char*> counts = {
+    "Number of Nodes",    "Number of Elements",  "Number of Tetrahedra", "Number of Wedges",
+    "Number of Pyramids", "Number of Hexahedra", "Number of Polyhedra"};
+
+std::vector<ZAQObject*> findDomains(const std::string& caseName) {
+    std::vector<ZAQObject*> domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
+    std::erase_if(domains, [&](const ZAQObject* domain) {
+        return !domain->getPath().starts_with("/DATA READER/CASE:" + caseName + "/");
+    });
+    return domains;
+}
+
+void addUpCounts(ZAQObject& calculator, const std::vector<ZAQObject*>& domains) {
+    for (const char* parameter : counts) {
+        long long sum = 0;
+        for (const ZAQObject* domain : domains)
+            if (!domain->getValue(parameter).empty())
+                sum += std::stoll(domain->getValue(parameter));
+        calculator.setValue(parameter, std::to_string(sum));
+    }
+}
+
+void findRange(ZAQObject& calculator, const std::string& measure, const std::vector<ZAQObject*>& domains) {
+    DataStorage& store = *DataStorage::instance();
+    float min = UNDEFINED, max = -UNDEFINED;
+    for (const ZAQObject* domain : domains)
+        if (const Variable* values = store.getVariable(measure, domain->getPath());
+            values && isDefined(values->getMin())) {
+            min = std::min(min, values->getMin());
+            max = std::max(max, values->getMax());
+        }
+    if (min > max)
+        throw data::notFound("MeshExecutor", "invoke", UserMsg("'%1' has no values on this mesh.").arg(measure));
+    const std::string units = store.getVariableObject(measure)->getValue("Base Units");
+    const auto [least, shownUnits] = toTexts(Quantity(min, units));
+    calculator.setValue("Min Result", least);
+    calculator.setValue("Max Result", toTexts(Quantity(max, units)).first);
+    calculator.setValue("Result Units", shownUnits);
+}
+
+} // namespace
+
+void MeshExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"case"});
+    ZAQObject& calculator = findSingleton("MESH CALCULATOR");
+    clear(calculator, {"Min Result", "Max Result", "Result Units"});
+    clear(calculator, counts);
+    const ZAQObject* reader = ObjectDB::instance()->getObjectByPath("/DATA READER");
+    const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
+    const std::vector<ZAQObject*> domains = findDomains(caseName);
+    if (domains.empty())
+        throw data::notFound("MeshExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(caseName));
+    if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")
+        addUpCounts(calculator, domains);
+    else
+        findRange(calculator, function, domains);
+}
+
+// --- Writing back
+
+void WriteVariableExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"variable", "action"});
+    const std::string name = options.get("variable"), action = options.get("action", "write");
+    if (action != "write" && action != "restore")
+        throw zaq::invalid("WriteVariableExecutor", "invoke",
+                           UserMsg("A variable can be written or restored, not '%1'.").arg(action));
+    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (!variable)
+        throw data::notFound("WriteVariableExecutor", "invoke", UserMsg("Cannot find variable '%1'.").arg(name));
+    if (action == "restore")
+        variable->restoreFromResults();
+    else
+        variable->writeToResults();
+}
+
+} // namespace yol

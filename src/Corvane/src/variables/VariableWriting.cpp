@@ -1,0 +1,202 @@
+// Variables of results that an expression replaces: their values go into the results file, which keeps the solver's.
+
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* className = "WriteVariableExecutor";
+const std::string backupArea = "POST/BACKUP/";
+
+[[noreturn]] void fail(const char* method, const UserMsg& message) {
+    throw data::error(className, method, message);
+}
+
+// The results that can be written to. Throws data::error when there are none.
+TROVDIImp& findWritableCase() {
+    constexpr const char* method = "caseValidForWriting";
+    const ObjectDB& objects = *ObjectDB::instance();
+    const std::vector<ZAQObject*> cases = objects.getAllObjectsByType("CASE");
+    const std::vector<std::string> domains = objects.getAllObjectPathsByType("DOMAIN");
+    if (cases.empty() || domains.empty())
+        fail(method, UserMsg("Cannot write variable. No file loaded."));
+    if (cases.size() > 1)
+        fail(method, UserMsg("Cannot write variables when multiple files are loaded."));
+    TROVDIImp* results = DataReader::getDI(domains.front(), "");
+    if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::trov5)
+        fail(method, UserMsg("Variable writing is only supported for TROV Results."));
+    if (results->getTimestepOfFinalState() != results->getCurrentTimestep())
+        fail(method, UserMsg("Variable writing is only supported for final timesteps."));
+    return *results;
+}
+
+// x, y, z … at all vertices; what is undefined becomes 0, for the solver to go on with.
+std::vector<float> evaluateInDomain(const std::vector<std::string>& expressions, const std::string& domain) {
+    Geometry* mesh = DataStorage::instance()->getGeometry(domain);
+    if (!mesh)
+        throw expressions::error(className, "writeToResults", UserMsg("Domain '%1' has no mesh.").arg(domain));
+    const ExpressionProgram program = ExpressionEvaluator::compile(expressions, "");
+    PointsOfGeometry points(*mesh, VarLocation::Vertex);
+    std::vector<float> values(points.size() * expressions.size());
+    ExpressionEvaluator::evaluate(program, points, values.data());
+    for (size_t i = 0; i < values.size(); i += expressions.size())
+        if (std::any_of(&values[i], &values[i] + expressions.size(), [](float value) { return !isDefined(value); }))
+            std::fill_n(&values[i], expressions.size(), 0.f);
+    return values;
+}
+
+std::string unitsOf(const std::string& expression) {
+    return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(expression, ""));
+}
+
+// "" when the expressions have the units of the variable.
+std::string describeWrongUnits(const std::vector<std::string>& expressions, const std::string& units) {
+    std::vector<std::string> own;
+    for (const std::string& expression : expressions)
+        own.push_back(unitsOf(expression));
+    const std::string expected =
+        UnitsConverter::instance().getBaseUnitName(UnitsConverter::instance().dimsFromUnits(units));
+    if (std::all_of(own.begin(), own.end(), [&](const std::string& each) { return each == expected; }))
+        return "";
+    return own.size() == 1 ? "[" + own[0] + "]" : "x = [" + own[0] + "], y = [" + own[1] + "], z = [" + own[2] + "]";
+}
+
+} // namespace
+
+void VariableZAQObject::writeToResults() {
+    constexpr const char* method = "writeToResults";
+    if (!getBoolValue("Can Be Overwritten") || !isA("fundamental-variable"))
+        fail(method, UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
+                         .arg(getName()));
+    TROVDIImp& results = findWritableCase();
+    if (!results.canWriteFile(results.getFileName()))
+        fail(method, UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
+                             "using the file \nand then remove the lock file: \n%1.lck")
+                         .arg(results.getFileName()));
+    const std::vector<std::string> expressions = getExpressions();
+    const auto components = static_cast<int>(expressions.size());
+    const std::string wrongUnits = describeWrongUnits(expressions, getValue("Base Units"));
+    const auto check = [&](int code) {
+        if (code != 0)
+            fail(method, UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+    };
+
+    bool isWritten = false;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN")) {
+        if (!results.hasVariable(getName(), domain))
+            continue;
+        // The expression always stands on the solver's own values.
+        if (results.hasBackup(backupArea, getName(), domain)) {
+            forgetValues();
+            results.restoreBackup(backupArea, getName(), domain);
+        }
+        std::vector<float> values;
+        try {
+            values = evaluateInDomain(expressions, domain);
+        } catch (const expressions::error& error) {
+            ErrorReporter::instance().reportError(error);
+            continue;
+        }
+        std::vector<int> atBoundaries;
+        std::vector<float> hybridValues;
+        if (getBoolValue("Has Hybrid Values") && results.getHybridVertexIndices(domain, atBoundaries) == 0)
+            for (const int vertex : atBoundaries)
+                for (int i = 0; i < components; ++i)
+                    hybridValues.push_back(values.at(static_cast<size_t>(vertex * components + i)));
+
+        if (!results.hasBackup(backupArea, getName(), domain))
+            check(results.createBackup(backupArea, getName(), domain, expressions));
+        check(results.writeVariableData(getName(), domain, values, false, components, -1, ""));
+        if (!hybridValues.empty())
+            check(
+                results.writeHybridVariableData(getName(), domain, hybridValues, {}, false, components, -1, false, ""));
+        isWritten = true;
+    }
+    if (!isWritten)
+        return;
+    forgetValues();
+    setReplaced(true);
+    updateUserVariableRange();
+    for (VariableZAQObject* component : getComponentObjects())
+        component->updateUserVariableRange();
+    writeVariableExpressions(results);
+    setPending();
+    update();
+    if (!wrongUnits.empty())
+        ErrorReporter::instance().reportError(
+            {"VariableZAQObject", "calculate",
+             UserMsg("Expression units do not match variable units:\n\nExpression units: %1\nShould be: [%2]\n\nThe "
+                     "variable was still written to the file.")
+                 .arg(wrongUnits)
+                 .arg(getValue("Base Units")),
+             errorType::warning});
+}
+
+void VariableZAQObject::restoreFromResults() {
+    TROVDIImp& results = findWritableCase();
+    forgetValues();
+    bool isRestored = false;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        if (results.hasBackup(backupArea, getName(), domain))
+            isRestored |= results.restoreBackup(backupArea, getName(), domain);
+    if (isRestored) {
+        setReplaced(false);
+        if (const auto info = results.getVariableInfoMap().find(getName());
+            info != results.getVariableInfoMap().end()) {
+            updateSolutionVariableRange(info->second, false, -1);
+            for (VariableZAQObject* component : getComponentObjects())
+                component->updateSolutionVariableRange(info->second, false,
+                                                       component->getIntValue("Component Index") - 1);
+        }
+        writeVariableExpressions(results);
+    }
+    setPending();
+    update();
+}
+
+void VariableZAQObject::setReplaced(bool isReplaced) {
+    setValue("Replaced with Expression", isReplaced ? "Yes" : "No");
+    for (VariableZAQObject* component : getComponentObjects())
+        component->setValue("Replaced with Expression", isReplaced ? "Yes" : "No");
+}
+
+void VariableZAQObject::updateBackupStatus(const TROVDIImp& results) {
+    std::vector<std::string> expressions;
+    bool isReplaced = false;
+    for (const std::string& domain : results.getDomainNames())
+        if (!isReplaced && results.getBackupExpressions(backupArea, getName(), domain, expressions))
+            isReplaced = expressions.size() >= getExpressionParameters().size();
+    if (isReplaced)
+        for (size_t i = 0; i < getExpressionParameters().size(); ++i)
+            setValue(getExpressionParameters()[i], expressions[i]);
+    setReplaced(isReplaced);
+}
+
+// The list tells other programs what the file holds.
+void VariableZAQObject::writeVariableExpressions(TROVDIImp& results) {
+    std::vector<std::string> lines;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable")) {
+        const auto* variable = dynamic_cast<const VariableZAQObject*>(object);
+        if (!variable || !variable->getBoolValue("Replaced with Expression") ||
+            variable->getValue("Recipe") == "Vector Component")
+            continue;
+        std::string line = variable->getName() + " = ";
+        for (const std::string& expression : variable->getExpressions())
+            line += (line.ends_with(" = ") ? "" : ", ") + expression;
+        lines.push_back(line);
+    }
+    results.writeTextList(backupArea + "EXPRESSIONS", lines);
+}
+
+} // namespace yol

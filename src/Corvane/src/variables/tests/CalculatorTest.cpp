@@ -1,0 +1,53 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+using namespace yol;
+
+class Calculator : public EngineFixture {
+  protected:
+    void SetUp() override { load("duct.res", resultswriter::writeDuct); }
+    static std::string result(const std::string& path) { return value(path, "Result") + value(path, "Result Units"); }
+};
+
+TEST_F(Calculator, GivesItsResultOrNone) {
+    run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Location = Outlet\n  Expression = Pressure\nEND\n> "
+        "calculate\n");
+    EXPECT_EQ(result("/CALCULATOR"), "120Pa");
+    run("CALCULATOR:CALCULATOR\n  Function = force\n  Location = Inlet\n  Axis = X\nEND\n> calculate\n");
+    EXPECT_EQ(result("/CALCULATOR"), "-104N");
+    EXPECT_THROW(run("CALCULATOR:CALCULATOR\n  Location = Nowhere\nEND\n> calculate\n"), Error);
+    EXPECT_EQ(result("/CALCULATOR"), "");
+}
+
+TEST_F(Calculator, TellsAboutTheMesh) {
+    run("MESH CALCULATOR:MESH CALCULATOR\n  Mesh Function = Connectivity Number\nEND\n> mesh\n");
+    EXPECT_EQ(value("/MESH CALCULATOR", "Min Result"), "1");
+    EXPECT_EQ(value("/MESH CALCULATOR", "Max Result"), "2");
+    run("MESH CALCULATOR:MESH CALCULATOR\n  Mesh Function = Mesh Statistics\nEND\n> mesh case=Case duct\n");
+    EXPECT_EQ(value("/MESH CALCULATOR", "Number of Nodes"), "12");
+    EXPECT_EQ(value("/MESH CALCULATOR", "Number of Hexahedra"), "2");
+}
+
+// The file keeps the replaced values and the solver's own, through any number of changes and loads.
+TEST_F(Calculator, ReplacesAVariableInTheFile) {
+    const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct", pressure = "/SCALAR VARIABLE:Pressure";
+    const auto replaceBy = [&](const std::string& expression) {
+        run("SCALAR VARIABLE:Pressure\n  Expression = " + expression + "\nEND\n> writevariable variable=Pressure\n");
+    };
+    const auto highest = [&] {
+        const std::vector<float> values = scalar("Pressure", duct);
+        return values.empty() ? 0 : *std::max_element(values.begin(), values.end());
+    };
+    replaceBy("2 * Pressure");
+    EXPECT_FLOAT_EQ(highest(), 240);
+    replaceBy("3 * Pressure");
+    EXPECT_FLOAT_EQ(highest(), 360);
+    run("> close\n> load filename=" + folder + "duct.res\n");
+    EXPECT_FLOAT_EQ(highest(), 360);
+    EXPECT_EQ(value(pressure, "Replaced with Expression"), "Yes");
+    EXPECT_EQ(value(pressure, "Expression"), "3 * Pressure");
+    run("> writevariable variable=Pressure, action=restore\n");
+    EXPECT_FLOAT_EQ(highest(), 120);
+    EXPECT_EQ(value(pressure, "Replaced with Expression"), "No");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_THROW(run("> writevariable variable=X\n"), data::error);
+}
