@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -31,12 +32,28 @@ Colour readColour(const ZAQObject& object, const char* parameter, Colour standar
     return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : standard;
 }
 
+std::string describeClipPlane(const ViewZAQObject& view) {
+    const auto* plane = view.getBoolValue("Clip Scene")
+                            ? dynamic_cast<const PlaneZAQObject*>(view.getValueAsObject("Clip Plane"))
+                            : nullptr;
+    if (!plane)
+        return "OFF";
+    Triplet points[3];
+    plane->processParameters(points[0], points[1], points[2]);
+    Names numbers;
+    for (const Triplet& point : points)
+        for (int i = 0; i < 3; ++i)
+            numbers.push_back(StringUtilities::toString(point[i]));
+    return StringUtilities::vectorToString(numbers, ' ');
+}
+
 ViewportState describeView(const ViewZAQObject& view) {
     ViewportState state;
     state.view = view.getName();
     if (view.hasParam("Coord Transform"))
         state.frame = view.getValue("Coord Transform");
     state.camera = view.getCamera();
+    state.clipPlane = describeClipPlane(view);
     return state;
 }
 
