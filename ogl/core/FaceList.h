@@ -17,7 +17,6 @@ class FaceList {
     bool isValid(size_t numVertices) const;
 
     size_t size() const { return numFaces_; }
-    size_t numCorners() const { return entries_.size() - numFaces_; }
     std::span<const int32_t> operator[](size_t face) const {
         const size_t at = start(face);
         return entries_.subspan(at + 1, static_cast<size_t>(entries_[at]));

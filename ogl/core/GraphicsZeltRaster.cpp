@@ -143,29 +143,7 @@ class GraphicsZeltRaster::Projector {
         return part;
     }
 
-    // Whether the model is seen as in a mirror, where the front of a face turns its corners the other way.
-    bool isMirrored() const {
-        const auto& m = modelView_.m;
-        return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
-                   m[8] * (m[1] * m[6] - m[2] * m[5]) <
-               0;
-    }
-
-    std::array<float, 9> normalMatrix() const {
-        Matrix4 inverse;
-        std::array<float, 9> n{1, 0, 0, 0, 1, 0, 0, 0, 1};
-        if (modelView_.invert(inverse)) {
-            // Its size doesn't matter but must not vanish in floats.
-            double largest = 0;
-            for (size_t row = 0; row < 3; ++row)
-                for (size_t column = 0; column < 3; ++column)
-                    largest = std::max(largest, std::abs(inverse.m[4 * column + row]));
-            for (size_t row = 0; row < 3; ++row)
-                for (size_t column = 0; column < 3; ++column)
-                    n[3 * column + row] = static_cast<float>(inverse.m[4 * row + column] / largest);
-        }
-        return n;
-    }
+    const Matrix4& modelView() const { return modelView_; }
 
   private:
     Matrix4 modelView_, projection_, all_;
@@ -272,7 +250,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     surface.transparent = style.transparent;
     surface.lit = style.lit && settings.colourMode != GraphicsSettings::blackAndWhite;
     surface.specular = style.specular;
-    surface.normalMatrix = projector.normalMatrix();
+    surface.normalMatrix = projector.modelView().normalMatrix();
     surface.light = LightDirection();
     const bool convert = settings.colourMode != GraphicsSettings::colour;
     std::vector<Rgba> colourTable(mesh.colourTable.begin(), mesh.colourTable.end());
@@ -285,7 +263,7 @@ void GraphicsZeltRaster::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& sty
     constexpr float steepest = 4;
     const float pixelDepth = PixelDepth();
 
-    const bool frontIsPositive = !projector.isMirrored();
+    const bool frontIsPositive = !projector.modelView().isMirroring();
 
     const auto fetch = [&](uint32_t triangle, std::array<Rasteriser::Attributes, 3>& attributes) {
         const uint32_t face = mesh.faceOf(triangle);

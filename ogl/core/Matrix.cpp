@@ -96,6 +96,28 @@ bool Matrix4::invert(Matrix4& out) const {
     return true;
 }
 
+bool Matrix4::isMirroring() const {
+    return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
+               m[8] * (m[1] * m[6] - m[2] * m[5]) <
+           0;
+}
+
+std::array<float, 9> Matrix4::normalMatrix() const {
+    Matrix4 inverse;
+    std::array<float, 9> normals{1, 0, 0, 0, 1, 0, 0, 0, 1};
+    if (!invert(inverse))
+        return normals;
+    // The transposed inverse. Its size doesn't matter but must not vanish in floats.
+    double largest = 0;
+    for (size_t row = 0; row < 3; ++row)
+        for (size_t column = 0; column < 3; ++column)
+            largest = std::max(largest, std::abs(inverse.m[4 * column + row]));
+    for (size_t row = 0; row < 3; ++row)
+        for (size_t column = 0; column < 3; ++column)
+            normals[3 * column + row] = static_cast<float>(inverse.m[4 * row + column] / largest);
+    return normals;
+}
+
 void MatrixStack::Ortho(double l, double r, double b, double t, double n, double f) {
     if (l != r && b != t && n != f)
         MultMatrix(Matrix4::ortho(l, r, b, t, n, f));

@@ -21,6 +21,10 @@ struct Matrix4 {
     Vec3f transformDirection(Vec3f d) const; // by the upper 3 by 3 part
     // False, and `out` unchanged, for a singular matrix.
     bool invert(Matrix4& out) const;
+    // Whether what it moves is seen as in a mirror, where the front of a face turns its corners the other way.
+    bool isMirroring() const;
+    // Takes normals where the matrix takes points, column after column. Their length is lost.
+    std::array<float, 9> normalMatrix() const;
 };
 
 // The matrices of a drawing in OpenGL's manner: every operation multiplies the current matrix from the right, and
@@ -31,7 +35,6 @@ class MatrixStack {
 
     void MatrixMode(Mode mode) { mode_ = mode; }
     void LoadIdentity() { current() = {}; }
-    void LoadMatrix(const Matrix4& m) { current() = m; }
     void MultMatrix(const Matrix4& m) { current() = current() * m; }
     void Ortho(double left, double right, double bottom, double top, double near, double far);
     void Frustum(double left, double right, double bottom, double top, double near, double far);

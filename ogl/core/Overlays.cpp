@@ -78,7 +78,7 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
         x = std::max(std::min(x, width_ - width), 0.0);
         y = std::max(std::min(y, height_ - height), 0.0);
     }
-    return lastPlace_ = {x, height_ - y - height, width, height};
+    return {x, height_ - y - height, width, height};
 }
 
 void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {

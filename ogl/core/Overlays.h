@@ -25,9 +25,6 @@ class Overlays {
     void drawPolygon(const std::vector<std::array<int, 2>>& windowPoints);
     void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
 
-    // Where the last label, legend or picture was painted, in pixels of the viewport from its upper left corner.
-    const QRectF& lastPlace() const { return lastPlace_; }
-
   private:
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside);
@@ -37,7 +34,6 @@ class Overlays {
     const Graphics& g_;
     QPainter& painter_;
     double width_, height_, side_; // of the viewport, in pixels
-    QRectF lastPlace_;
 };
 
 // The picture behind the scene: a gradient between the two background colours.

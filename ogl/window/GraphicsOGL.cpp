@@ -48,29 +48,6 @@ std::array<float, 16> toFloats(const Matrix4& matrix) {
     return floats;
 }
 
-// Normals follow the transposed inverse; their length doesn't matter.
-std::array<float, 9> normalMatrixOf(const Matrix4& modelView) {
-    Matrix4 inverse;
-    std::array<float, 9> matrix{1, 0, 0, 0, 1, 0, 0, 0, 1};
-    if (!modelView.invert(inverse))
-        return matrix;
-    double largest = 0;
-    for (size_t i = 0; i < 3; ++i)
-        for (size_t k = 0; k < 3; ++k)
-            largest = std::max(largest, std::abs(inverse.m[4 * i + k]));
-    for (size_t column = 0; column < 3; ++column)
-        for (size_t row = 0; row < 3; ++row)
-            matrix[3 * column + row] = static_cast<float>(inverse.m[4 * row + column] / largest);
-    return matrix;
-}
-
-bool isMirrored(const Matrix4& matrix) {
-    const auto& m = matrix.m;
-    return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[4] * (m[1] * m[10] - m[2] * m[9]) +
-               m[8] * (m[1] * m[6] - m[2] * m[5]) <
-           0;
-}
-
 // Ten bits a component.
 uint32_t packNormal(Vec3f n) {
     n = normalised(n);
@@ -571,7 +548,7 @@ struct GraphicsOGL::Impl {
         gl->glUniformMatrix4fv(at("modelView"), 1, false, toFloats(shifted).data());
         gl->glUniformMatrix4fv(at("projection"), 1, false,
                                toFloats(graphics.matrices.GetMatrix(MatrixStack::projection)).data());
-        gl->glUniformMatrix3fv(at("normalMatrix"), 1, false, normalMatrixOf(modelView).data());
+        gl->glUniformMatrix3fv(at("normalMatrix"), 1, false, modelView.normalMatrix().data());
         const Vec3f light = graphics.LightDirection();
         gl->glUniform3f(at("light"), light.x, light.y, light.z);
         for (const int i : {0, 1}) {
@@ -594,7 +571,7 @@ struct GraphicsOGL::Impl {
         }
         gl->glActiveTexture(GL_TEXTURE0);
         chooseTarget(style.transparent);
-        gl->glFrontFace(isMirrored(modelView) ? GL_CW : GL_CCW);
+        gl->glFrontFace(modelView.isMirroring() ? GL_CW : GL_CCW);
         const PixelRect& part = graphics.viewport(); // furniture fills only a part of the viewport
         gl->glViewport(part.x, part.y, part.width, part.height);
         return program;

@@ -9,7 +9,7 @@ namespace {
 
 // Something of everything that an engine can send.
 std::string everything() {
-    char name[] = "/tmp/viewercore-XXXXXX";
+    char name[] = "/tmp/lumora-XXXXXX";
     const int file = mkstemp(name);
     unlink(name);
     SceneStream stream;
