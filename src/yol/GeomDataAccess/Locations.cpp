@@ -106,6 +106,17 @@ FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geomet
     return distances;
 }
 
+void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts) {
+    object.deleteAllGeometry();
+    for (auto& [domain, part] : parts) {
+        if (!part || part->getNumVertices() == 0)
+            continue;
+        part->setName(object.getPath());
+        part->setDomain(domain);
+        object.setGeometry(domain, std::move(part));
+    }
+}
+
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside) {
     const std::vector<std::string> domains =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);

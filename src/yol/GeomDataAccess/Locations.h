@@ -36,6 +36,9 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& va
 // are negative. Throws yol::data::invalid for objects that don't cut.
 FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geometry& geometry);
 
+// Replaces the object's geometry by one for each domain. Empty ones are left out.
+void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts);
+
 // Gives the object a geometry that lies across its domains, under the empty domain name. Each point takes its values
 // from the domain that holds it; outside of all domains they are undefined, or with onlyInside the faces there are left
 // out.

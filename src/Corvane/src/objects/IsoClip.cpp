@@ -27,18 +27,12 @@ void buildIsoClip(GeometricZAQObject& clip) {
                 part = SurfaceOps::clip(*part, getVertexValues(*part, limiter->getValue("Variable"), type),
                                         limiter->getFloatValue("Value"), side);
     }
-    clip.deleteAllGeometry();
-    const std::string kind = clip.getValue("Iso Clip Geometry");
-    for (auto& [domain, part] : parts) {
-        if (kind != "Both Faces and Lines")
+    if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
+        for (auto& [domain, part] : parts)
             part = SurfaceOps::select(
                 *part, [&](size_t, std::span<const int>) { return kind == "Faces Only"; },
                 [&](size_t) { return kind == "Lines Only"; });
-        part->setName(clip.getPath());
-        part->setDomain(domain);
-        if (part->getNumVertices() > 0)
-            clip.setGeometry(domain, std::move(part));
-    }
+    setDomainGeometry(clip, std::move(parts));
 }
 
 void drawIsoClip(GeometricZAQObject& clip) {

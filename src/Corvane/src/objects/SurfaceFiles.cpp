@@ -19,7 +19,7 @@ namespace {
     throw data::error("SurfaceFiles", "read", UserMsg("'%1': %2").arg(fileName).arg(reason));
 }
 
-// ------------------------------------------------------------------------------------------------------ Exported text
+// --- Exported text
 
 void convertToBase(CSVParser::Column& column) {
     if (column.units.empty())
@@ -83,7 +83,7 @@ void setFaces(Geometry& geometry, const FaceLists& faces) {
                 geometry.addFaceSet(kind.name, kind.type, found->second.size() / kind.corners)->vertices());
 }
 
-// ---------------------------------------------------------------------------------------------------------------- STL
+// --- STL
 
 constexpr size_t binaryHeader = 80, binaryTriangle = 50;
 

@@ -21,19 +21,7 @@ namespace {
 
 using Parts = std::map<std::string, GeometryAutoPtr>; // by domain
 
-void setParts(GeometricZAQObject& object, Parts parts) {
-    object.deleteAllGeometry();
-    for (auto& [domain, part] : parts) {
-        if (!part || part->getNumVertices() == 0)
-            continue;
-        part->setName(object.getPath());
-        part->setDomain(domain);
-        object.setGeometry(domain, std::move(part));
-    }
-}
-
-// ----------------------------------------------------------------------------------------------------------- From
-// files
+// --- From files
 
 std::string getInputFile(const GeometricZAQObject& object) {
     const std::string file = object.getValue("Input File");
@@ -101,8 +89,7 @@ void refuseStructuralSurface(GeometricZAQObject& surface) {
     refuse(surface, "surfaces of the structural solver cannot be read yet.");
 }
 
-// ------------------------------------------------------------------------------------------------------ From
-// boundaries
+// --- From boundaries
 
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
@@ -118,7 +105,7 @@ void intersectBoundaries(GeometricZAQObject& line) {
             part = SurfaceOps::intersectSurfaces(*part, *surface);
         else
             part = nullptr;
-    setParts(line, std::move(parts));
+    setDomainGeometry(line, std::move(parts));
 }
 
 // The part of boundaries in front of a cut.
@@ -127,11 +114,10 @@ void clipBoundaries(GeometricZAQObject& surface) {
     Parts parts = mergeLocations(surface, getLocations(surface, "Boundary List", "region2d"));
     for (auto& [domain, part] : parts)
         part = SurfaceOps::clip(*part, getDistancesFromCut(cut, *part), 0, SurfaceOps::Side::AtLeast);
-    setParts(surface, std::move(parts));
+    setDomainGeometry(surface, std::move(parts));
 }
 
-// -------------------------------------------------------------------------------------------------------- From
-// contours
+// --- From contours
 
 // A line of a contour, or the band below it.
 void takeLevel(GeometricZAQObject& object, bool wantsBand) {
@@ -152,7 +138,7 @@ void takeLevel(GeometricZAQObject& object, bool wantsBand) {
         else if (contours.lines)
             parts[domain] = SurfaceOps::select(*contours.lines, nullptr,
                                                [&](size_t line) { return contours.levelOfSegment[line] == level; });
-    setParts(object, std::move(parts));
+    setDomainGeometry(object, std::move(parts));
 }
 
 void takeContourLine(GeometricZAQObject& line) {
@@ -162,8 +148,7 @@ void takeContourBand(GeometricZAQObject& surface) {
     takeLevel(surface, true);
 }
 
-// -------------------------------------------------------------------------------------------------- From other
-// surfaces
+// --- From other surfaces
 
 // Copies a surface with all its vertices moved. Values come from where it stands then.
 void moveSurface(GeometricZAQObject& surface, const std::function<void(Geometry&, TripletYOLVector& moved)>& move) {
@@ -241,8 +226,7 @@ void offsetSurface(GeometricZAQObject& surface) {
     });
 }
 
-// ---------------------------------------------------------------------------------------------------------------
-// Options
+// --- Options
 
 using Builder = void (*)(GeometricZAQObject&);
 using Options = std::map<std::string, Builder>;
