@@ -1,5 +1,6 @@
 #include "Corvane/src/app/EngineApp.h"
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/app/SettingsExecutors.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
@@ -51,6 +52,8 @@ void fillActionRegistry() {
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
+    add({"preferences"}, new PreferencesExecutor);
+    add({"deleteQZParam"}, new DeleteParameterExecutor);
     add({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     add({"calculate"}, new CalculateExecutor);
     add({"mesh"}, new MeshExecutor);

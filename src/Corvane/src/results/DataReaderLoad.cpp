@@ -525,6 +525,7 @@ void DataReader::CaseLoad::prepareHighlights() const {
 void DataReader::CaseLoad::restorePrevious() {
     if (!isOpen_)
         return; // nothing has changed yet
+    const UninterruptedWork backToBefore;
     if (reader_.isRestoring_) {
         reader_.clearAndReset();
         return;
