@@ -15,14 +15,6 @@ const Colour axisColours[] = {{0.85f, 0.1f, 0.1f}, {0.1f, 0.65f, 0.1f}, {0.1f, 0
 // An axis stands out among the arrows of a vector plot.
 constexpr float axisLength = 3;
 
-Triplet readPoint(const ZAQObject& frame, const char* parameter) {
-    const std::vector<float> values = frame.getFloatArray(parameter);
-    if (values.size() != 3)
-        throw data::invalid("CoordinateFrameZAQObject", "readPoint",
-                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(frame.getName()));
-    return {values[0], values[1], values[2]};
-}
-
 } // namespace
 
 void CoordinateFrameZAQObject::registerBaseType() {
@@ -45,9 +37,9 @@ void CoordinateFrameZAQObject::calculate(const std::string& event) {
 
 CoordinateFrameZAQObject::Frame CoordinateFrameZAQObject::getFrame() const {
     Frame frame;
-    frame.origin = readPoint(*this, "Origin Point");
-    const Triplet third = readPoint(*this, "Axis 3 Point") - frame.origin;
-    const Triplet inPlane = readPoint(*this, "Plane 13 Point") - frame.origin;
+    frame.origin = getTriplet("Origin Point");
+    const Triplet third = getTriplet("Axis 3 Point") - frame.origin;
+    const Triplet inPlane = getTriplet("Plane 13 Point") - frame.origin;
     const Triplet second = third.cross(inPlane);
     if (!(second.length() > 1e-6f * third.length() * inPlane.length()))
         throw data::invalid("CoordinateFrameZAQObject", "getFrame",

@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/ComparedCases.h"
 
+#include "Corvane/src/results/DataReader.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -25,7 +26,7 @@ std::string resolveComparisonCaseName(const std::string& caseName, bool asPath) 
         const ZAQObject* comparison = findComparison();
         resolved = comparison ? comparison->getValue(isSecond ? "Case Name 2" : "Case Name 1") : "";
     }
-    return !asPath || resolved.empty() || resolved.starts_with('/') ? resolved : "/DATA READER/CASE:" + resolved;
+    return !asPath || resolved.empty() || resolved.starts_with('/') ? resolved : DataReader::getCasePath(resolved);
 }
 
 } // namespace yol

@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 
 #include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -81,7 +82,7 @@ constexpr std::initializer_list<const char*> counts = {
 std::vector<ZAQObject*> findDomains(const std::string& caseName) {
     std::vector<ZAQObject*> domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
     std::erase_if(domains, [&](const ZAQObject* domain) {
-        return !domain->getPath().starts_with("/DATA READER/CASE:" + caseName + "/");
+        return !domain->getPath().starts_with(DataReader::getCasePath(caseName) + "/");
     });
     return domains;
 }
