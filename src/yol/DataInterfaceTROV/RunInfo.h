@@ -32,8 +32,6 @@ struct RunInfo {
     bool hasCrankAngles = false;
     // Full paths of the results files of a run made of configurations, in running order, and their names.
     std::vector<std::string> configurationFiles, configurationNames;
-
-    bool isTransient() const { return steps.size() > 1 && settings.text("Run Type") != "Steady State"; }
 };
 
 // A file named by another one: in its folder or below. Throws for a name that leads out of there.

@@ -55,8 +55,6 @@ class ExternalProcess : public NonCopyable {
 
     // With readable output: the next line without its end; false when none came in time or the output has ended.
     bool readLine(std::string& line, int milliseconds);
-    bool hasOutputEnded() const { return output_ < 0; }
-    int outputHandle() const { return output_; }
 
   private:
     bool hasEnded(bool wait);
