@@ -147,7 +147,7 @@ std::string answerFileExpressions(const std::string&) {
     return reader ? reader->getValue("Expression List") : "";
 }
 
-std::string answerPreview(const std::string& kind) {
+std::string answerExpressionPreview(const std::string& kind) {
     const auto* preview =
         dynamic_cast<ExpressionPreviewZAQObject*>(ObjectDB::instance()->getObjectByPath("/EXPRESSION PREVIEW"));
     return !preview ? "" : kind == "point" ? preview->getPointAnswer() : preview->getLineAnswer();
@@ -176,7 +176,7 @@ void registerObjectQueries() {
         {"viewer object paths by types", answerViewerPaths},
         {"get results expressions", answerFileExpressions},
         {"text query", answerTextQuery},
-        {"expression preview data", answerPreview},
+        {"expression preview data", answerExpressionPreview},
         {"get system variables",
          [](const std::string&) { return StringUtilities::vectorToString(TROVDIImp::getSystemVarNameList(), ','); }},
         {"get preferred units for quantity",
