@@ -1,14 +1,12 @@
 #pragma once
 
 #include "bastel/RegionAtlas.h"
+#include "zaqparser/ZaqHandle.h"
 
 #include <iosfwd>
 
 namespace solverfile {
 struct IifHandle;
-}
-namespace zaqapilt {
-struct zaqHandle;
 }
 
 // Reads definitions, maps and atlases from command text, as their getZAQ() writes it.

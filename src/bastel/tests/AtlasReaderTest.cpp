@@ -3,7 +3,6 @@
 #include "bastel/AtlasStatus.h"
 #include "io/DataSetWriter.h"
 #include "io/tests/TemporaryFolder.h"
-#include "zaqparser/ZaqHandle.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,10 @@
 
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
@@ -119,6 +121,10 @@ void ViewportManagerZAQObject::applyToViewer() const {
         layout.backgroundImage = getValue("Background Image File");
     layout.axisVisible = !hasParam("Axis Visibility") || getBoolValue("Axis Visibility");
     layout.rulerVisible = !hasParam("Ruler Visibility") || getBoolValue("Ruler Visibility");
+
+    const std::string base = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    layout.rulerUnits = EngineUnitSystemHandler::instance()->getPreferredUnitFor("Length");
+    layout.rulerFactor = UnitsConverter::instance().convertUnits(base, layout.rulerUnits, 1);
 
     ViewerInterface* viewer = ViewerInterface::instance();
     viewer->applyLayout(layout);

@@ -1,6 +1,7 @@
 #include "Corvane/src/app/EngineApp.h"
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/exchange/ImportExecutor.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
@@ -52,6 +53,7 @@ void fillActionRegistry() {
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
+    add({"import"}, new ImportExecutor);
     add({"preferences"}, new PreferencesExecutor);
     add({"deleteQZParam"}, new DeleteParameterExecutor);
     add({"show", "hide", "toggle"}, new PostVisibilityExecutor);

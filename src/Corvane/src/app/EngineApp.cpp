@@ -157,10 +157,11 @@ int EngineApp::saveAfterSignal() {
     const std::string file = (folder.empty() ? "." : folder) + "/dump.cst";
     CameraPositionHandler::deactivateHandler(true); // the viewer may be gone already
     try {
+        ActionBuilder action("savestate");
+        action.addParam("filename", file);
+        action.addParam("mode", "overwrite");
         // Not as a text, which would first finish what has been stopped.
-        ActionRegistry::instance()
-            ->find("savestate")
-            ->processAndInvoke("savestate filename=" + file + ", mode=overwrite");
+        ActionRegistry::instance()->find("savestate")->processAndInvoke(action.getZAQ().substr(1));
         report(UserMsg("The state was saved to '%1'.").arg(file), errorType::information);
     } catch (const Error& error) {
         ErrorReporter::instance().reportError(error);

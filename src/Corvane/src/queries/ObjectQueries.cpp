@@ -1,5 +1,6 @@
 // Questions about variables, expressions and other objects.
 
+#include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/reports/TextQueryEvaluator.h"
@@ -146,6 +147,12 @@ std::string answerFileExpressions(const std::string&) {
     return reader ? reader->getValue("Expression List") : "";
 }
 
+std::string answerExpressionPreview(const std::string& kind) {
+    const auto* preview =
+        dynamic_cast<ExpressionPreviewZAQObject*>(ObjectDB::instance()->getObjectByPath("/EXPRESSION PREVIEW"));
+    return !preview ? "" : kind == "point" ? preview->getPointAnswer() : preview->getLineAnswer();
+}
+
 // kind, "argument", "locations"
 std::string answerTextQuery(const std::string& text) {
     Names arguments = StringUtilities::stringToVectorQuoted(text, ',');
@@ -169,6 +176,7 @@ void registerObjectQueries() {
         {"viewer object paths by types", answerViewerPaths},
         {"get results expressions", answerFileExpressions},
         {"text query", answerTextQuery},
+        {"expression preview data", answerExpressionPreview},
         {"get system variables",
          [](const std::string&) { return StringUtilities::vectorToString(TROVDIImp::getSystemVarNameList(), ','); }},
         {"get preferred units for quantity",
@@ -190,7 +198,6 @@ void registerMissingQueries() {
           "report template path", "auto report template"}},
         {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},
-        {"previews of expressions", {"expression preview data"}},
         {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
         {"messages of results files",
          {"get info messages for case", "warn for multiple reference frame velocities",

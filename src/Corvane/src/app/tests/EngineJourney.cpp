@@ -68,9 +68,21 @@ class Gui {
         const std::string bytes = ChannelCodec::encode({kind, ++id_, payload});
         socket_.sendChar(bytes.data(), static_cast<int>(bytes.size()));
     }
-    // The answer, past errors and progress that come before it.
+    // Stops the newest text.
+    std::string interrupt() {
+        const std::string bytes = ChannelCodec::encode({"INTERRUPT", id_, "1"});
+        socket_.sendChar(bytes.data(), static_cast<int>(bytes.size()));
+        return receive();
+    }
     std::string ask(const std::string& kind, const std::string& payload) {
         send(kind, payload);
+        return receive();
+    }
+    std::string errors;
+
+  private:
+    // The next answer, past errors and progress that come before it.
+    std::string receive() {
         static const std::set<std::string> answers = {"HELLO", "DONE", "ANSWER", "FAIL", "QUIT"};
         ChannelFrame frame;
         char data[4096];
@@ -87,9 +99,7 @@ class Gui {
             codec_.feed(data, static_cast<size_t>(count));
         }
     }
-    std::string errors;
 
-  private:
     Socket socket_;
     ChannelCodec codec_;
     uint64_t id_ = 0;
@@ -211,6 +221,9 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     for (const auto& [query, answer] : queries)
         EXPECT_TRUE(gui.ask("QUERY", query).starts_with(std::string("ANSWER ") + answer))
             << query << ": " << gui.ask("QUERY", query);
+    gui.ask("ZAQ", "EXPRESSION PREVIEW:\n  Preview Expression = 2 [m] * 3\nEND\n");
+    EXPECT_NE(gui.ask("QUERY", "expression preview data, point").find("Value=6 [ m ]"), std::string::npos)
+        << gui.ask("QUERY", "expression preview data, point");
     EXPECT_NE(gui.ask("QUERY", "report templates").find("FAIL"), std::string::npos);
     EXPECT_EQ(gui.ask("QUERY", "no such query"), "FAIL A query handler for query 'no such query' was not found.");
 
@@ -225,6 +238,15 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Ruler Visibility = Off, Viewer Background Colour = 1&1&1\n"),
               "DONE ok");
     EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tBackground Colour"), "ANSWER 1, 1, 1\n");
+    // Stopping a long text leaves what was there before it.
+    std::string loads;
+    for (int i = 0; i < 20000; ++i)
+        loads += "> load filename=" + folder + "duct.res, force_reload=true\n";
+    gui.send("ZAQ", loads);
+    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(gui.interrupt(), "DONE interrupted");
+    EXPECT_EQ(gui.ask("QUERY", "results file count"), "ANSWER 1");
+    EXPECT_EQ(gui.ask("QUERY", "variable range, Pressure"), "ANSWER 100 [Pa],120 [Pa]");
     EXPECT_EQ(gui.ask("ZAQ", "> close\n"), "DONE ok");
     EXPECT_EQ(gui.ask("QUERY", "results file count"), "ANSWER 0");
     EXPECT_EQ(gui.ask("ZAQ", "> quit\n> nonsense\n"), "DONE ok") << gui.errors;
