@@ -37,9 +37,9 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
         return project(vectors, normals->getTripletValues(), projection == "Tangential");
     }
     if (projection == "Coord Frame") {
+        const std::string axis = object.getValue("Coord Frame") + "_" + object.getValue("Direction");
         Triplet origin, direction;
-        if (!CoordinateFrameZAQObject::parseCFString(
-                object.getValue("Coord Frame") + "_" + object.getValue("Direction"), origin, direction))
+        if (!CoordinateFrameZAQObject::parseCFString(axis, origin, direction))
             throw data::notFound("VectorPlotCalcFunc", "applyProjection",
                                  UserMsg("%1: there is no coordinate frame '%2'.")
                                      .arg(object.getName())
