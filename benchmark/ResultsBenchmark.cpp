@@ -96,8 +96,22 @@ void changeTimestep(benchmark::State& state) {
     }
 }
 
+// Of a variable that is there already, on elements of every shape.
+void computeGradient(benchmark::State& state) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    engine().load({.fileName = duct.file(), .timestep = "-1"});
+    DataStorage& store = *DataStorage::instance();
+    store.getVariable("Velocity", firstDomain());
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(store.getVariable("Velocity u.Gradient", firstDomain()));
+        store.deleteVariable("Velocity u.Gradient", false);
+    }
+}
+
 } // namespace
 
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(computeGradient)->Name("gradient")->MeasureProcessCPUTime()->Arg(1000000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -50,13 +50,17 @@ std::vector<Sum> sumAtVertices(const Geometry& mesh, F add) {
         });
         return parts;
     };
+    const auto countWindows = [](const std::vector<Part>& parts) {
+        size_t size = 0;
+        for (const Part& part : parts)
+            size += part.last < 0 ? 0 : static_cast<size_t>(part.last - part.first + 1);
+        return size;
+    };
     // Neighbours usually have near numbers, so that windows hardly overlap. Where they don't, few parts save memory.
     std::vector<Part> parts = divide(64);
-    size_t windows = 0;
-    for (const Part& part : parts)
-        windows += part.last < 0 ? 0 : static_cast<size_t>(part.last - part.first + 1);
-    if (windows > 4 * vertexCount && parts.size() > 8)
-        parts = divide(8);
+    if (countWindows(parts) > 4 * vertexCount)
+        if (std::vector<Part> few = divide(8); countWindows(few) < countWindows(parts))
+            parts = std::move(few);
 
     std::vector<std::unique_ptr<VertexSums<Sum>>> sums(parts.size());
     parallelFor(parts.size(), 1, [&](size_t begin, size_t end) {
