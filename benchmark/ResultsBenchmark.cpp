@@ -114,4 +114,4 @@ void computeGradient(benchmark::State& state) {
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(computeGradient)->Name("gradient")->MeasureProcessCPUTime()->Arg(1000000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(computeGradient)->Name("gradient")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
