@@ -1,14 +1,19 @@
-// What the engine needs to load results of a given number of cells, a variable, and another timestep.
+// What the engine needs to load results of a given number of cells, a variable, and another timestep, and to move a
+// coloured plane through them.
 
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "io/samples/Cases.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include <filesystem>
@@ -109,9 +114,38 @@ void computeGradient(benchmark::State& state) {
     }
 }
 
+// A hundred positions, as when a user drags it. The memory in use must not grow.
+void movePlane(benchmark::State& state) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    engine().load({.fileName = duct.file(), .timestep = "-1"});
+    auto& core = *ZAQCoreAPI::instance();
+    core.processZAQ("PLANE:Moved\n  Option = ZX Plane\n  Colour Mode = Variable\nEND\n", zaqUpdateNormal);
+    const auto& plane = dynamic_cast<GeometricZAQObject&>(*core.getObjectByPath("/PLANE:Moved"));
+    int position = 0;
+    const auto move = [&] {
+        position = position % 100 + 1;
+        core.processZAQ("PLANE:Moved\n  Y = " + std::to_string(position / 101.0) + " [m]\nEND\n", zaqUpdateNormal);
+        benchmark::DoNotOptimize(plane.getGeometryInStorage().front()->getVariable("Pressure"));
+    };
+    const auto getMemory = [] {
+        const auto info = mallinfo2();
+        return static_cast<double>(info.uordblks + info.hblkhd);
+    };
+    for (int i = 0; i < 100; ++i)
+        move();
+    const double before = getMemory();
+    for (auto _ : state)
+        move();
+    while (position != 100)
+        move();
+    state.counters["bytes grown"] = getMemory() - before;
+}
+
 } // namespace
 
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(computeGradient)->Name("gradient")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(movePlane)->Name("move plane")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

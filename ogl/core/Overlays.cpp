@@ -224,12 +224,14 @@ void Overlays::drawRuler(float scale) {
     int divisions = 4;
     while (divisions > 1 && width_ / 3 / divisions <= 67 * b)
         divisions /= 2;
-    // Two thirds of the width, rounded down to one digit, in model units.
-    const double most = width_ / side_ * 2 / 3 / scale, power = std::pow(10, std::floor(std::log10(most)));
+    // Two thirds of the width, rounded down to one digit, in the units shown.
+    const double toModel = g_.settings.rulerScale > 0 ? 1 / g_.settings.rulerScale : 1;
+    const double most = width_ / side_ * 2 / 3 / scale / toModel, power = std::pow(10, std::floor(std::log10(most)));
     const double total = std::floor(most / power * (1 + 1e-6)) * power, step = total / divisions;
     if (!std::isfinite(step))
         return;
-    const double length = total * scale * side_ / 2, bar = std::round(6 * b), left = std::floor((width_ - length) / 2);
+    const double length = total * toModel * scale * side_ / 2, bar = std::round(6 * b),
+                 left = std::floor((width_ - length) / 2);
     const double top = std::floor(height_ - 26 * b);
     const QColor colour = toQt(g_.FurnitureColour());
     painter_.setPen(QPen(colour, std::max(1.0, std::round(b))));
@@ -242,7 +244,7 @@ void Overlays::drawRuler(float scale) {
         style.height = static_cast<float>(15 * b);
         style.justification = 1;
         style.colour = g_.FurnitureColour();
-        std::string text = rulerLabel(i * step * g_.settings.rulerScale);
+        std::string text = rulerLabel(i * step);
         const QPointF at(left + i * length / divisions, divisions > 1 && i % 2 == 1 ? top + bar + 9 * b : top - 9 * b);
         drawText(painter_, at, text, style);
         if (i == divisions) {

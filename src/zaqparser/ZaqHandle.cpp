@@ -236,15 +236,21 @@ bool zaqUpdateObject(zaqHandle& handle, Kind kind, std::string_view type, std::s
     if (!parent || parent->kind == Kind::parameter)
         return false;
 
+    // Names as paths have them: without needless blanks.
+    zaqNode written{kind,
+                    StringUtilities::simplifyWhitespace(type),
+                    StringUtilities::simplifyWhitespace(name),
+                    std::string(value),
+                    flags | (parent->flags & replacePending),
+                    parent,
+                    {}};
     const bool isParameter = kind == Kind::parameter;
     if (isParameter)
-        type = "String";
-    else if (name.empty() || name == type) {
-        kind = Kind::singleton;
-        name = {};
+        written.type = "String";
+    else if (written.name.empty() || written.name == written.type) {
+        written.kind = Kind::singleton;
+        written.name.clear();
     }
-    flags |= parent->flags & replacePending;
-    zaqNode written{kind, std::string(type), std::string(name), std::string(value), flags, parent, {}};
     const std::string path = makeChildPath(parentPath, written);
 
     zaqNode* node = handle.index.lookup(path);
@@ -257,7 +263,7 @@ bool zaqUpdateObject(zaqHandle& handle, Kind kind, std::string_view type, std::s
         handle.index.insert(path, node);
     } else {
         oldValue = std::exchange(node->value, std::string(value));
-        node->flags = flags;
+        node->flags = written.flags;
     }
     invalidate(*node, true);
 

@@ -53,7 +53,7 @@ static Error closeObject(zaqHandle& handle) {
     return error;
 }
 
-static Error runActionLine(zaqHandle& handle, std::string_view line) {
+static Error zaqRunActionLine(zaqHandle& handle, std::string_view line) {
     line.remove_prefix(std::min(line.find_first_not_of('>'), line.size()));
     auto [action, argument] = StringUtilities::splitString(StringUtilities::trimmed(line), ' ');
     return zaqInvokeAction(handle, action, argument.empty() ? Texts{} : Texts{argument});
@@ -107,7 +107,7 @@ Error parseZAQLineH(zaqHandle& handle, std::string_view line, unsigned flags) {
     if (statement == "END")
         return closeObject(handle);
     if (statement.starts_with('>'))
-        return runActionLine(handle, statement);
+        return zaqRunActionLine(handle, statement);
     const auto partsAt = [&](std::size_t mark) {
         return std::pair(StringUtilities::trimmed(statement.substr(0, mark)),
                          StringUtilities::trimmed(statement.substr(mark + 1)));

@@ -28,13 +28,13 @@ static std::string headerLine(const zaqNode& node) {
     return node.name.empty() ? node.type + ":" : node.type + ": " + node.name;
 }
 
-static void writeChildren(const zaqNode& node, const std::string& indent, bool includeLibrary, Texts& lines) {
+static void getPartialZAQH(const zaqNode& node, const std::string& indent, bool includeLibrary, Texts& lines) {
     for (const zaqNode& child : node.children) {
         if (child.kind == Kind::parameter) {
             lines.push_back(indent + parameterLine(child));
         } else if (includeLibrary || !(child.flags & libraryNode)) {
             lines.push_back(indent + headerLine(child));
-            writeChildren(child, indent + "  ", includeLibrary, lines);
+            getPartialZAQH(child, indent + "  ", includeLibrary, lines);
             lines.push_back(indent + "END");
         }
     }
@@ -50,7 +50,7 @@ Error getObjectZAQH(const zaqHandle& handle, std::string_view path, Texts& lines
     const bool isRoot = node == handle.root.get();
     if (!isRoot)
         lines.push_back(headerLine(*node));
-    writeChildren(*node, "", includeLibrary, lines);
+    getPartialZAQH(*node, "", includeLibrary, lines);
     if (!isRoot)
         lines.push_back("END");
     return {};
@@ -65,7 +65,7 @@ static int outputPriority(const zaqHandle& handle, const std::string& type) {
     return priority;
 }
 
-static std::vector<const zaqNode*> orderObjectsForOutput(const zaqHandle& handle, const zaqNode& parent) {
+static std::vector<const zaqNode*> zaqOrderObjectsForOutput(const zaqHandle& handle, const zaqNode& parent) {
     struct Entry {
         int priority;
         std::string name;
@@ -90,7 +90,7 @@ static Error writeFormatted(const zaqHandle& handle, const zaqNode& node, const 
         if (child.kind == Kind::parameter)
             if (Error error = zaqWrapLine(indent + parameterLine(child), width, lines))
                 return error;
-    for (const zaqNode* child : orderObjectsForOutput(handle, node)) {
+    for (const zaqNode* child : zaqOrderObjectsForOutput(handle, node)) {
         if (Error error = zaqWrapLine(indent + headerLine(*child), width, lines))
             return error;
         if (Error error = writeFormatted(handle, *child, indent + "  ", width, lines))

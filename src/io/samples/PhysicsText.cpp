@@ -141,11 +141,9 @@ std::vector<std::string> regionMapText(const Model& model) {
     TextWriter text;
     text.begin("REGION MAP: Primary Map");
     for (const Assembly& assembly : model.assemblies) {
-        std::vector<std::string> regions = assembly.volumes;
-        regions.insert(regions.end(), assembly.surfaces.begin(), assembly.surfaces.end());
-        text.begin("REGION: " + assembly.name);
-        text.parameter("Combination", "Union");
-        text.parameter("Region List", join(regions));
+        text.begin("REGION: " + assembly.name + " Region"); // assemblies are defined already, by their numbers
+        text.parameter("Combination", "Alias");
+        text.parameter("Region List", assembly.name);
         text.end();
     }
     text.end();

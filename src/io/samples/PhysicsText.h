@@ -7,7 +7,7 @@ namespace resultswriter {
 // The model's physics as lines of the command language, none longer than a text slot of the file.
 std::vector<std::string> physicsText(const Model& model);
 
-// The assemblies as definitions of a region map.
+// A region map with an alias for each assembly.
 std::vector<std::string> regionMapText(const Model& model);
 
 // The shortest text that gives the number back.

@@ -44,20 +44,26 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
     if (titleMode == "Variable and Location")
         spec.plot = plot.getName();
 
+    spec.size = legend.getFloatValue("Legend Size");
+    spec.textHeight = legend.getFloatValue("Text Height");
+
+    // Contours may have more levels than numbers have room beside the bar.
+    const std::vector<std::pair<float, float>> ticks = placeTicks(legend, plot);
+    const float room = (spec.vertical ? 1.3f : 6.f) * spec.textHeight; // of one number
+    const auto step = std::max(1, static_cast<int>(std::ceil(float(ticks.size()) * room / std::max(spec.size, 0.01f))));
     std::string units;
-    for (const auto& [place, value] : placeTicks(legend, plot)) {
+    for (const auto& [place, value] : ticks) {
         float shown = value;
         units.clear();
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, shown, units);
-        spec.ticks.emplace_back(place, StringUtilities::removeWhitespace(
-                                           StringUtilities::toString(shown, legend.getValue("Legend Format"))));
+        const bool hasNumber = !spec.banded || spec.ticks.size() % step == 0;
+        const std::string number = StringUtilities::toString(shown, legend.getValue("Legend Format"));
+        spec.ticks.emplace_back(place, hasNumber ? StringUtilities::removeWhitespace(number) : "");
     }
     if (legend.getBoolValue("Show Legend Units") && !units.empty())
         spec.units = "[" + units + "]";
 
-    spec.size = legend.getFloatValue("Legend Size");
     spec.aspect = legend.getFloatValue("Legend Aspect");
-    spec.textHeight = legend.getFloatValue("Text Height");
     spec.textRotation = legend.getFloatValue("Text Rotation", "degree");
     spec.font = legend.getValue("Font");
     spec.xJustification = legend.getValue("Legend X Justification");

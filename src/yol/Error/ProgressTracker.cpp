@@ -3,6 +3,7 @@
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Exception/Exceptions.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace yol {
@@ -97,7 +98,18 @@ void ProgressTracker::look() {
     report(false);
 }
 
+static std::atomic<int> uninterruptedWorks{0};
+
+UninterruptedWork::UninterruptedWork() {
+    ++uninterruptedWorks;
+}
+UninterruptedWork::~UninterruptedWork() {
+    --uninterruptedWorks;
+}
+
 void ProgressTracker::throwWhenAborted() {
+    if (uninterruptedWorks > 0)
+        return;
     ProgressAbortMode* abortMode = nullptr;
     {
         const std::lock_guard lock(display.mutex);

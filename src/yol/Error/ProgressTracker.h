@@ -9,6 +9,15 @@ namespace yol {
 class ProgressAbortMode;
 class ProgressReporting;
 
+// While it lives no tracker throws yol::Interrupt: what the user has stopped, or what has failed, is being put back.
+class UninterruptedWork {
+  public:
+    UninterruptedWork();
+    ~UninterruptedWork();
+    UninterruptedWork(const UninterruptedWork&) = delete;
+    UninterruptedWork& operator=(const UninterruptedWork&) = delete;
+};
+
 // Shows how far a long operation is, and ends it with yol::Interrupt when the user asks for that.
 //
 //     ProgressTracker progress(UserMsg("Streamline"), false);

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -151,9 +152,7 @@ struct Axis {
     explicit Axis(const std::string& text) {
         if (text.size() == 1 && text[0] >= 'X' && text[0] <= 'Z')
             direction[static_cast<size_t>(text[0] - 'X')] = 1;
-        else if (text.size() > 1)
-            fail(UserMsg("Axes of the coordinate frame '%1' cannot be used yet.").arg(text.substr(0, text.size() - 2)));
-        else
+        else if (!CoordinateFrameZAQObject::parseCFString(text, origin, direction))
             fail(UserMsg("'%1' is not an axis.").arg(text));
     }
 

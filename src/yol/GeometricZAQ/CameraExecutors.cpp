@@ -1,6 +1,7 @@
 #include "yol/GeometricZAQ/CameraExecutors.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -43,6 +44,7 @@ void SetCameraExecutor::invoke(const Names& tokens) {
     camera.quaternion = getStandardCamera(options.get("camera", "Isometric"));
     viewer->setCamera(viewport, view->getName(), camera);
     viewer->centerView(viewport);
+    CameraPositionHandler().updateCameraZAQ(); // or the next change of the view would bring the old camera back
 }
 
 } // namespace yol

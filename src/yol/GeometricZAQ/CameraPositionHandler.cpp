@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 
@@ -14,7 +15,7 @@ bool CameraPositionHandler::deactivateHandler(bool off) {
 }
 
 template <size_t n>
-static std::string write(const std::array<float, n>& numbers, const char* units = "") {
+static std::string write(const std::array<float, n>& numbers, const std::string& units = "") {
     Names texts;
     for (const float number : numbers)
         texts.push_back(StringUtilities::toString(number) + units);
@@ -34,7 +35,8 @@ void CameraPositionHandler::updateCameraZAQ() {
             continue;
         ZAQObject& camera = *cameras.front();
         camera.setValueWithoutPending("Option", "Pivot Point and Quaternion");
-        camera.setValueWithoutPending("Pivot Point", write(seen.pivot, " [m]"));
+        camera.setValueWithoutPending(
+            "Pivot Point", write(seen.pivot, " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]"));
         camera.setValueWithoutPending("Scale", StringUtilities::toString(seen.scale));
         camera.setValueWithoutPending("Pan", write(seen.pan));
         camera.setValueWithoutPending("Rotation Quaternion", write(seen.quaternion));

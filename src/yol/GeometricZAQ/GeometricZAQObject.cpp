@@ -9,6 +9,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/System/DirectoryUtils.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -411,6 +412,33 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         graphic.setColourScale(getValue("Colour Scale"));
 }
 
+namespace {
+
+GraphicObject::Texture readTexture(const GeometricZAQObject& object) {
+    GraphicObject::Texture texture;
+    texture.reflected = object.getBoolValue("Transform Texture");
+    texture.blended = object.getBoolValue("Blend Texture");
+    texture.tiled = object.getBoolValue("Tile Texture");
+    texture.angle = object.getFloatValue("Texture Angle", "degree");
+    texture.scale = object.getFloatValue("Texture Scale");
+    if (const std::vector<float> direction = object.getFloatArray("Texture Direction"); direction.size() >= 3)
+        if (const Triplet towards(direction[0], direction[1], direction[2]); towards.length() > 0)
+            texture.direction = towards * (1 / towards.length());
+    if (const std::vector<float> position = object.getFloatArray("Texture Position"); position.size() >= 2)
+        texture.position = {position[0], position[1]};
+    if (object.getValue("Texture Type") == "Custom") {
+        texture.file = object.getValue("Texture File");
+        return texture;
+    }
+    const std::string material = object.getValue("Texture Material");
+    texture.file = DirectoryUtils::getDataDirectory() + "/textures/" + material + ".png";
+    // Smooth metals show what is around them, the others their own grain.
+    texture.reflected |= material != "Brushed Metal" && material != "Rough Wall" && material != "Brick";
+    return texture;
+}
+
+} // namespace
+
 void GeometricZAQObject::applyRenderParameters(GraphicObject& graphic) const {
     graphic.setVisibility(true);
     graphic.setFacesOn(isOn(*this, "Draw Faces", true));
@@ -425,6 +453,8 @@ void GeometricZAQObject::applyRenderParameters(GraphicObject& graphic) const {
     graphic.setLighting(isOn(*this, "Lighting", false));
     graphic.setSpecularOn(isOn(*this, "Specular Lighting", false));
     graphic.setTransparency(getValue("Transparency"));
+    if (getBoolValue("Apply Texture"))
+        graphic.setTexture(readTexture(*this));
 }
 
 // The legend follows its plot's "colour" event by itself.

@@ -32,7 +32,20 @@ ZAQObject* PlaneZAQObject::clone() const {
 }
 
 void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {
+    resolveOption(a, b, c);
+    if (getBoolValue("Flip Normal"))
+        std::swap(b, c);
+}
+
+void PlaneZAQObject::resolveOption(Triplet& a, Triplet& b, Triplet& c) const {
     const std::string option = getValue("Option");
+    if (option == "From Slice Plane") {
+        const auto* slice = dynamic_cast<const PlaneZAQObject*>(getValueAsObject("Slice Plane"));
+        if (!slice || slice == this)
+            throw data::invalid("PlaneZAQObject", "processParameters",
+                                UserMsg("%1: there is no plane '%2'.").arg(getName()).arg(getValue("Slice Plane")));
+        return slice->processParameters(a, b, c);
+    }
     for (const AxisPlane& plane : axisPlanes)
         if (option == plane.option) {
             a = plane.normal * getFloatValue(plane.parameter);

@@ -1,8 +1,11 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
@@ -31,12 +34,28 @@ Colour readColour(const ZAQObject& object, const char* parameter, Colour standar
     return parts.size() >= 3 ? Colour(parts[0], parts[1], parts[2]) : standard;
 }
 
+std::string describeClipPlane(const ViewZAQObject& view) {
+    const auto* plane = view.getBoolValue("Clip Scene")
+                            ? dynamic_cast<const PlaneZAQObject*>(view.getValueAsObject("Clip Plane"))
+                            : nullptr;
+    if (!plane)
+        return "OFF";
+    Triplet points[3];
+    plane->processParameters(points[0], points[1], points[2]);
+    Names numbers;
+    for (const Triplet& point : points)
+        for (int i = 0; i < 3; ++i)
+            numbers.push_back(StringUtilities::toString(point[i]));
+    return StringUtilities::vectorToString(numbers, ' ');
+}
+
 ViewportState describeView(const ViewZAQObject& view) {
     ViewportState state;
     state.view = view.getName();
     if (view.hasParam("Coord Transform"))
         state.frame = view.getValue("Coord Transform");
     state.camera = view.getCamera();
+    state.clipPlane = describeClipPlane(view);
     return state;
 }
 
@@ -102,6 +121,10 @@ void ViewportManagerZAQObject::applyToViewer() const {
         layout.backgroundImage = getValue("Background Image File");
     layout.axisVisible = !hasParam("Axis Visibility") || getBoolValue("Axis Visibility");
     layout.rulerVisible = !hasParam("Ruler Visibility") || getBoolValue("Ruler Visibility");
+
+    const std::string base = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    layout.rulerUnits = EngineUnitSystemHandler::instance()->getPreferredUnitFor("Length");
+    layout.rulerFactor = UnitsConverter::instance().convertUnits(base, layout.rulerUnits, 1);
 
     ViewerInterface* viewer = ViewerInterface::instance();
     viewer->applyLayout(layout);

@@ -224,7 +224,8 @@ void GUIInterface::serve() {
         else
             return;
     }
-    send("QUIT", "");
+    if (!isBrokenOff())
+        send("QUIT", "");
 }
 
 void GUIInterface::answer(const ChannelFrame& frame) {

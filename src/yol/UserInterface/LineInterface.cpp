@@ -12,7 +12,7 @@ namespace yol {
 static constexpr std::size_t longestStatement = 256 << 20;
 
 LineInterface::LineInterface(Mode mode)
-    : mode_(mode), output_(std::cout), errors_(std::cerr),
+    : mode_(mode), output_(std::cout), errors_(std::cerr), isCollecting_(mode == Mode::batch),
       isTerminal_(mode == Mode::console && isatty(STDIN_FILENO) && isatty(STDOUT_FILENO)) {}
 
 LineInterface::LineInterface(std::istream& input, std::ostream& output, std::ostream& errors)
@@ -26,6 +26,7 @@ int LineInterface::run() {
     const bool hasFailed = ErrorReporter::instance().getErrorCount() > 0;
     for (const ErrorMsg& message : std::exchange(collected_, {}))
         print(message);
+    isCollecting_ = false;
     return hasFailed ? -5 : 0;
 }
 
@@ -33,6 +34,7 @@ void LineInterface::runStatements() {
     std::string line;
     while (!isQuitRequested() && readLine(line))
         if (addLine(line)) {
+            begin_ = std::chrono::steady_clock::now();
             execute(std::exchange(statement_, {}), true);
             firstLine_ = linesRead_ + 1;
         }
@@ -103,7 +105,7 @@ std::string LineInterface::placeOfError(int line) const {
 // ---- Messages
 
 void LineInterface::reportError(const ErrorMsg& message) {
-    if (mode_ == Mode::batch)
+    if (isCollecting_)
         collected_.push_back(message);
     else
         print(message);
@@ -117,7 +119,9 @@ void LineInterface::print(const ErrorMsg& message) {
 
 void LineInterface::reportProgress(int percent, const std::string& text) {
     static constexpr int step = 10;
-    if (mode_ == Mode::batch || (percent > lastPercent_ && percent < lastPercent_ + step && percent < 100))
+    static constexpr std::chrono::seconds patience{1}; // what takes less needs no report
+    if (mode_ == Mode::batch || std::chrono::steady_clock::now() - begin_ < patience ||
+        (percent > lastPercent_ && percent < lastPercent_ + step && percent < 100))
         return;
     if (percent != lastPercent_)
         output_ << text << (text.empty() ? "" : " ") << percent << " %" << std::endl;

@@ -2,6 +2,7 @@
 
 #include "yol/UserInterface/UserInterface.h"
 
+#include <chrono>
 #include <iosfwd>
 
 namespace yol {
@@ -36,6 +37,7 @@ class LineInterface : public UserInterface {
     std::istream* input_ = nullptr; // null: standard input
     std::ostream& output_;
     std::ostream& errors_;
+    bool isCollecting_ = false; // messages of a batch run come at its end
     const bool isTerminal_;
 
     std::string buffer_; // read but not used yet
@@ -46,6 +48,7 @@ class LineInterface : public UserInterface {
     int linesRead_ = 0, firstLine_ = 1; // of the statement
     std::vector<ErrorMsg> collected_;
     int lastPercent_ = 0;
+    std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now(); // of the running statement
 };
 
 } // namespace yol

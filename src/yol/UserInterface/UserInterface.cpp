@@ -48,6 +48,12 @@ void UserInterface::requestQuit() {
     wake();
 }
 
+void UserInterface::breakOff() {
+    isBrokenOff_ = true;
+    abort_ = true;
+    requestQuit();
+}
+
 void UserInterface::runJobs() {
     std::vector<std::function<void()>> jobs;
     {
@@ -105,6 +111,8 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
 }
 
 UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUser) {
+    if (isBrokenOff_)
+        return Result::interrupted;
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_() : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
@@ -130,7 +138,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
 }
 
 void UserInterface::commandEnded() {
-    abort_ = false;
+    abort_ = isBrokenOff_.load();
 }
 
 // ---- What an interface may leave as it is

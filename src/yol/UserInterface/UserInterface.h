@@ -29,6 +29,9 @@ class UserInterface : public ErrorSinkIF,
     void post(std::function<void()> job); // runs on the command thread, between commands
     void requestAbort();                  // the running work ends with yol::Interrupt at its next progress step
     void requestQuit();                   // run() returns after the running command
+    // The process must end: the running work stops, no further text runs, and run() returns. The GUI is not told that
+    // all is well.
+    void breakOff();
 
     // --- Command thread
     enum class Result { ok, failed, interrupted };
@@ -61,6 +64,7 @@ class UserInterface : public ErrorSinkIF,
     virtual void ownWork(bool) {} // jobs of other threads begin (true) and end
 
     bool isQuitRequested() const { return quit_; }
+    bool isBrokenOff() const { return isBrokenOff_; }
     // Waits until the descriptor (-1: none) has something to read, a job is there or the time is over (-1: no end).
     // Runs the jobs. True when there is something to read.
     bool waitFor(int descriptor, int milliseconds);
@@ -75,6 +79,7 @@ class UserInterface : public ErrorSinkIF,
     int wakeDescriptor_;
     std::atomic<bool> abort_{false};
     std::atomic<bool> quit_{false};
+    std::atomic<bool> isBrokenOff_{false};
     ScopeHook scopeHook_;
 };
 

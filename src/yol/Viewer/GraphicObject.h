@@ -88,7 +88,9 @@ class GraphicObject {
         bool tiled = false;
         bool blended = false; // with the object's colours
         Triplet direction{0, 0, 1};
-        float angle = 0; // degrees
+        float angle = 0;                 // degrees
+        float scale = 1;                 // the picture's shorter side, in units of length
+        std::array<float, 2> position{}; // of its middle, across the direction
     };
     void setTexture(const Texture& texture) { texture_ = texture; }
 

@@ -547,6 +547,8 @@ bool GraphicSender::sendTexture() {
     record.direction[1] = texture.direction.y();
     record.direction[2] = texture.direction.z();
     record.angle = texture.angle;
+    record.scale = texture.scale;
+    std::copy_n(texture.position.begin(), 2, record.offset);
     record.mode = texture.reflected ? 1 : 2;
     record.repeat = texture.tiled;
     record.blend = texture.blended ? 2 : 1;

@@ -18,7 +18,7 @@ constexpr StandardCamera standardCameras[] = {
     {"-X", {0, 0.7071068f, 0, 0.7071068f}},
     {"+Y", {0, 0.7071068f, 0.7071068f, 0}},
     {"-Y", {-0.7071068f, 0, 0, 0.7071068f}},
-    {"+Z", {0, 0, 0, 1}},
+    {"+Z", {0, 0, 0, -1}}, // turns nothing, yet differs from a camera that nobody has set
     {"-Z", {0, 1, 0, 0}},
     {"Isometric", {0.2798481f, -0.3647052f, -0.1159169f, 0.8804762f}},
     {"Isometric X", {0.455768f, 0.060003f, 0.7045563f, 0.5406251f}},

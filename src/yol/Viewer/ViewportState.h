@@ -47,7 +47,7 @@ struct ViewerLayout {
 
     bool axisVisible = true;
     bool rulerVisible = true;
-    double rulerFactor = 1; // from metres to the units shown
+    double rulerFactor = 1; // from base units to the units shown
     std::string rulerUnits = "m";
 };
 

@@ -9,4 +9,13 @@ inline std::string commandFileHeader() {
     return "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n";
 }
 
+// How a session file begins.
+inline std::string sessionFilePreamble() {
+    return "# To avoid unnecessary file pre-processing and modifications, include\n"
+           "# COMMAND FILE at the top of your session file.\n"
+           "# If it is not included, the file is assumed to be older and will be\n"
+           "# modified for backward compatibility.\n" +
+           commandFileHeader();
+}
+
 } // namespace yol

@@ -22,7 +22,7 @@ void SessionRecorder::start(const std::string& file, bool append) {
     stop();
     const std::string before = append && YOLFile::exists(file) ? YOLStream(file).getFileAsString() : "";
     auto stream = std::make_unique<YOLStream>(file, YOLStream::write | YOLStream::truncate);
-    *stream << (before.empty() ? commandFileHeader() : before);
+    *stream << (before.empty() ? sessionFilePreamble() : before);
     stream->getOstream().flush();
     stream_ = std::move(stream);
 }

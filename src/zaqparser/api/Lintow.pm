@@ -17,4 +17,6 @@ use XSLoader;
 our $VERSION = '@PROJECT_VERSION@';
 XSLoader::load('Lintow', $VERSION);
 
+sub CLONE_SKIP { 1 } # texts stay in their thread
+
 1;

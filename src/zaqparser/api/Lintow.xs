@@ -76,8 +76,8 @@ void callChangeHandlers(LiteApiRecord& record, const std::string& path, Change c
         SV** handler = av_fetch(record.changeHandlers, i, 0);
         if (!handler)
             throw std::runtime_error("missing array elt in change handlers");
-        callHandler(aTHX_ SvREFCNT_inc(*handler), {newText(aTHX_ path), newSViv(static_cast<int>(change)), text(now), text(old)},
-                    G_VOID);
+        callHandler(aTHX_ SvREFCNT_inc(*handler),
+                    {newText(aTHX_ path), newSViv(static_cast<int>(change)), text(now), text(old)}, G_VOID);
     }
 }
 
@@ -141,6 +141,9 @@ DESTROY(self)
   CODE:
     {
         auto* record = INT2PTR(LiteApiRecord*, SvIV(SvRV(self)));
+        if (!record)
+            return;
+        sv_setiv(SvRV(self), 0); // a script may call this itself, and Perl then calls it again
         if (record->ownsHandle)
             delete record->handle;
         SvREFCNT_dec((SV*)record->changeHandlers);

@@ -16,7 +16,7 @@ inline SV* newLintowObject(pTHX_ LiteApiRecord* record) {
 
 // The record stays alive until the script's statement ends, even when a handler drops the last reference.
 inline LiteApiRecord* lintowRecord(pTHX_ SV* object, const char* argument) {
-    if (!SvROK(object) || !sv_derived_from(object, "Lintow") || !SvIOK(SvRV(object)))
+    if (!SvROK(object) || !sv_derived_from(object, "Lintow") || !SvIOK(SvRV(object)) || !SvIV(SvRV(object)))
         Perl_croak(aTHX_ "%s is not of type Lintow", argument);
     SV* inner = SvRV(object);
     sv_2mortal(SvREFCNT_inc_simple_NN(inner));

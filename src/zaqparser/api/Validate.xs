@@ -32,8 +32,8 @@ Problem unitsProblem(const ParameterFacets& facets, const std::string& value) {
     }
 }
 
-Problem parameterProblem(const TypeDefinition& type, const std::string& name, const std::string& value, bool checksUnits,
-                       bool checksBounds) {
+Problem parameterProblem(const TypeDefinition& type, const std::string& name, const std::string& value,
+                         bool checksUnits, bool checksBounds) {
     const int index = type.indexOf(name);
     if (index < 0)
         return type.isOpen ? Problem() : "'" + name + "' is not a parameter of " + type.name + " objects.";

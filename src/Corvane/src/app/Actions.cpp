@@ -1,17 +1,19 @@
 #include "Corvane/src/app/EngineApp.h"
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/exchange/ImportExecutor.h"
 #include "Corvane/src/exchange/LoadExecutor.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
+#include "Corvane/src/views/PostVisibilityExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 #include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
-#include "yol/GeometricZAQ/VisibilityExecutor.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/CoreExecutors.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -51,7 +53,10 @@ void fillActionRegistry() {
     add({"unload"}, new UnloadExecutor(reader));
     add({"addtimestep", "removetimestep"}, new TimestepExecutor(reader));
     add({"close"}, new CloseExecutor(reader));
-    add({"show", "hide", "toggle"}, new VisibilityExecutor);
+    add({"import"}, new ImportExecutor);
+    add({"preferences"}, new PreferencesExecutor);
+    add({"deleteQZParam"}, new DeleteParameterExecutor);
+    add({"show", "hide", "toggle"}, new PostVisibilityExecutor);
     add({"calculate"}, new CalculateExecutor);
     add({"mesh"}, new MeshExecutor);
     add({"writevariable"}, new WriteVariableExecutor);

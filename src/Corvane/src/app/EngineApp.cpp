@@ -1,27 +1,39 @@
 #include "Corvane/src/app/EngineApp.h"
 
 #include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/Exception/ErrorLogFile.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/System/Directory.h"
 #include "yol/System/FileChangeManager.h"
 #include "yol/System/SignalHandler.h"
+#include "yol/System/YOLFile.h"
+#include "yol/UserInterface/ExternalInterface.h"
 #include "yol/UserInterface/LineInterface.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
+#include <csignal>
 #include <iostream>
+#include <thread>
 
 namespace yol {
 
 struct EngineApp::Services {
+    IQHCorvane queries;
     ViewerClient viewerClient;
     FileChangeManager files;
     DataReader reader{&files};
@@ -43,6 +55,7 @@ void EngineApp::prepare() {
     registerCalculations();
     registerServices();
     fillActionRegistry();
+    IQHCorvane::initializeQueryFunctions();
 }
 
 EngineApp::~EngineApp() = default;
@@ -63,8 +76,16 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
         return missingFile;
     }
 
+    try {
+        return run();
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError(error);
+        return finish(failure);
+    }
+}
+
+int EngineApp::run() {
     prepare();
-    makeUserInterface();
     try {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
     } catch (const Error& error) {
@@ -72,24 +93,83 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
         return finish(missingFile);
     }
     try {
+        makeUserInterface();
         connectViewer();
-    } catch (const Error& error) {
+    } catch (const comm::error& error) {
         ErrorReporter::instance().reportError(error);
         return finish(noConnection);
     }
+    ErrorReporter::instance().setSink(interface_.get());
+    ProgressTracker::setUser(interface_.get(), interface_.get());
+    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) { instance()->endBySignal(signal); });
+
     putToInitialState();
+    runUserFiles();
     runStartFiles();
     ZAQInterface::instance()->clearUndoStacks();
-    return finish(interface_->run());
+    const int result = interface_->run();
+    return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
 void EngineApp::makeUserInterface() {
-    const bool isBatch = options_.mode == EngineOptions::batch;
-    interface_ = std::make_unique<LineInterface>(isBatch ? LineInterface::Mode::batch : LineInterface::Mode::console);
+    const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
+                          (options_.mode == EngineOptions::noGui && options_.port >= 0);
+    if (isServer) {
+        const int port = isEmbedded() ? options_.externalPort : std::max(options_.port, 0);
+        GUIInterface::Options options = GUIInterface::optionsFromEnvironment(static_cast<unsigned short>(port));
+        options.endsWithGui = options_.viewerPort > 0; // it has started this engine
+        options.queries = &services_->queries;
+        interface_ =
+            isEmbedded() ? std::make_unique<ExternalInterface>(options) : std::make_unique<GUIInterface>(options);
+    } else {
+        interface_ = std::make_unique<LineInterface>(
+            options_.mode == EngineOptions::batch ? LineInterface::Mode::batch : LineInterface::Mode::console);
+    }
     interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
-    ErrorReporter::instance().setSink(interface_.get());
-    ProgressTracker::setUser(interface_.get(), interface_.get());
 }
+
+// ---- The end that a signal brings
+
+// On the thread of the signal handler. What runs stops at its next progress step; a second signal, or work that doesn't
+// stop, ends the process at once.
+void EngineApp::endBySignal(int signal) {
+    static constexpr std::chrono::seconds patience{10};
+    const int code = 128 + signal; // as shells have it
+    if (signal_.exchange(signal) != 0)
+        std::_Exit(code);
+    interface_->breakOff();
+    std::thread([code] {
+        std::this_thread::sleep_for(patience);
+        std::_Exit(code);
+    }).detach();
+}
+
+int EngineApp::saveAfterSignal() {
+    const auto report = [](const UserMsg& text, int type) {
+        ErrorReporter::instance().reportError({"EngineApp", "saveAfterSignal", text, type});
+    };
+    const int signal = signal_;
+    report(UserMsg("Engine - signal %1 was caught: %2").arg(signal).arg(SignalHandler::g_signalName.at(signal)),
+           errorType::error);
+    if (!PostWriteStateExecutor::isAnythingToSave())
+        return failure; // an older dump is worth more
+    const std::string folder = Directory::TROVPostDirectory();
+    const std::string file = (folder.empty() ? "." : folder) + "/dump.cst";
+    CameraPositionHandler::deactivateHandler(true); // the viewer may be gone already
+    try {
+        ActionBuilder action("savestate");
+        action.addParam("filename", file);
+        action.addParam("mode", "overwrite");
+        // Not as a text, which would first finish what has been stopped.
+        ActionRegistry::instance()->find("savestate")->processAndInvoke(action.getZAQ().substr(1));
+        report(UserMsg("The state was saved to '%1'.").arg(file), errorType::information);
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError(error);
+    }
+    return failure;
+}
+
+// ---- Start-up, step by step
 
 void EngineApp::connectViewer() {
     ViewerInterface* viewer = ViewerInterface::instance();
@@ -102,37 +182,30 @@ void EngineApp::connectViewer() {
 }
 
 void EngineApp::putToInitialState() {
-    struct InitialObject {
-        const char* path;
-        const char* text;
+    const bool isNew = !ObjectDB::instance()->hasObject("/VIEWPORT MANAGER");
+    interface_->runEngineText(makeInitialObjects());
+    if (isNew)
+        interface_->runEngineText(makePreferenceText());
+}
+
+// Sessions that the user has every engine run: their paths come from the environment, never from the working directory.
+void EngineApp::runUserFiles() {
+    const auto fromEnvironment = [](const char* name) {
+        const char* value = std::getenv(name);
+        return StringUtilities::stringToVector(value ? value : "", ',');
     };
-    static const InitialObject objects[] = {
-        {"/UNIT SYSTEM", "UNIT SYSTEM:\nEND\n"},
-        {"/SYMBOL CONTROL", "SYMBOL CONTROL:\nEND\n"},
-        {"/DEFAULT INSTANCE TRANSFORM:Default Transform", "DEFAULT INSTANCE TRANSFORM:Default Transform\nEND\n"},
-        {"/VIEW:View 1", "VIEW:View 1\n  CAMERA:\n  END\nEND\n"},
-        {"/VIEW:View 2", "VIEW:View 2\n  CAMERA:\n  END\nEND\n"},
-        {"/VIEW:View 3", "VIEW:View 3\n  CAMERA:\n  END\nEND\n"},
-        {"/VIEW:View 4", "VIEW:View 4\n  CAMERA:\n  END\nEND\n"},
-        {"/VIEWPORT MANAGER",
-         "VIEWPORT MANAGER:\n  Viewport Layout = No Split\n  Viewport 1 View = View 1\n  Viewport 2 View = View 2\n"
-         "  Viewport 3 View = View 3\n  Viewport 4 View = View 4\nEND\n"},
-    };
-    std::string text;
-    for (const InitialObject& object : objects)
-        if (!ZAQCoreAPI::instance()->hasObject(object.path))
-            text += object.text;
-    for (const std::string number : {"1", "2", "3", "4"})
-        if (const std::string name = "Default Legend View " + number;
-            !ZAQCoreAPI::instance()->hasObject("/DEFAULT LEGEND:" + name))
-            text += "DEFAULT LEGEND:" + name + "\n  Related Object = View " + number + "\nEND\n";
-    if (!ZAQCoreAPI::instance()->hasObject("/MASS FLOW CALC OPTION ON PHYSICAL SURFACES"))
-        text += "MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = " +
-                Preferences::instance()->getPrefValue("Mass Flow Expression Method Used for Physical Surfaces") +
-                "\nEND\n";
-    if (!ZAQCoreAPI::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
-        text += ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
-    interface_->runEngineText(text);
+    for (const char* variable : {"YOL_INIT_FILE", "TROVPOST_USER_MACROS"})
+        for (const std::string& file : fromEnvironment(variable)) {
+            if (file.empty())
+                continue;
+            if (!YOLFile::isRegularFile(file)) {
+                const UserMsg text = UserMsg("'%1', named by %2, does not exist.").arg(file).arg(variable);
+                ErrorReporter::instance().reportError({"EngineApp", "runUserFiles", text, errorType::warning});
+                continue;
+            }
+            ErrorLogFile::logEntry("Runs '" + file + "', named by " + variable + ".");
+            runAction("readsession", {{"filename", file}});
+        }
 }
 
 bool EngineApp::runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options) {
@@ -143,6 +216,9 @@ bool EngineApp::runAction(const std::string& word, const std::vector<std::pair<s
 }
 
 bool EngineApp::loadResults() {
+    if (!options_.multiConfiguration.empty())
+        interface_->runEngineText(
+            "DATA READER:\n  Multi Configuration File Load Option = " + options_.multiConfiguration + "\nEND\n");
     bool isLoaded = true;
     for (size_t i = 0; i < options_.resultsFiles.size() && isLoaded; ++i) {
         std::vector<std::pair<std::string, std::string>> parameters{{"filename", options_.resultsFiles[i]}};
@@ -172,6 +248,7 @@ void EngineApp::runStartFiles() {
                              {"name", options_.reportName}});
 }
 
+// What the user sees goes first: the chart and picture programs, then the connection to him.
 int EngineApp::finish(int result) {
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);
@@ -192,7 +269,8 @@ void EngineApp::sleep(int milliseconds) {
     interface_->sleep(milliseconds);
 }
 void EngineApp::requestQuit() {
-    interface_->requestQuit();
+    if (interface_)
+        interface_->requestQuit();
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/app/EngineOptions.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -42,15 +43,20 @@ class EngineApp {
     EngineApp();
 
     void prepare(); // object types, calculations, actions
+    int run();
     void makeUserInterface();
     void connectViewer();
+    void runUserFiles();
     void runStartFiles();
     bool loadResults();
     bool runAction(const std::string& word, const std::vector<std::pair<std::string, std::string>>& options);
     int finish(int result);
+    void endBySignal(int signal);
+    int saveAfterSignal();
 
     EngineOptions options_;
     std::unique_ptr<UserInterface> interface_;
+    std::atomic<int> signal_{0}; // that ends the engine
     struct Services;
     std::unique_ptr<Services> services_;
 };

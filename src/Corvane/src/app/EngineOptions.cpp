@@ -37,6 +37,13 @@ std::string readMultiConfiguration(const std::string& text) {
     refuse(UserMsg("Option -multiconfig takes single, separate or last, not '%1'.").arg(text));
 }
 
+// A file that is named twice is loaded once.
+void addResults(EngineOptions& options, const std::string& file) {
+    std::vector<std::string>& files = options.resultsFiles;
+    if (std::find(files.begin(), files.end(), absolute(file)) == files.end())
+        files.push_back(absolute(file));
+}
+
 void addFile(EngineOptions& options, const std::string& file) {
     const std::string extension = std::filesystem::path(file).extension().string();
     if (extension == ".cse")
@@ -44,7 +51,7 @@ void addFile(EngineOptions& options, const std::string& file) {
     else if (extension == ".cst")
         options.state = absolute(file);
     else
-        options.resultsFiles.push_back(absolute(file));
+        addResults(options, file);
 }
 
 struct Option {
@@ -64,8 +71,7 @@ const Option options[] = {
      [](EngineOptions& o, const std::string&) { o.mode = EngineOptions::gui; }},
     {"-nogui", "-nogui", nullptr, "serve the graphical program's commands without graphics",
      [](EngineOptions& o, const std::string&) { o.mode = EngineOptions::noGui; }},
-    {"-f", "-res", "file", "results file; may repeat",
-     [](EngineOptions& o, const std::string& v) { o.resultsFiles.push_back(absolute(v)); }},
+    {"-f", "-res", "file", "results file; may repeat", addResults},
     {"-t", "-state", "file", "state file to read",
      [](EngineOptions& o, const std::string& v) { o.state = absolute(v); }},
     {"-s", "-session", "file", "session file to run",

@@ -18,7 +18,7 @@ struct EngineOptions {
     std::string report;             // template name or file
     std::string outputDirectory;
     std::string reportName;
-    int port = 0;         // of the command channel; 0: the system chooses
+    int port = -1;        // of the command channel; 0: the system chooses; -1: none given
     int viewerPort = 0;   // where the GUI waits for graphics
     int listenPort = 0;   // where this engine waits for a viewer
     int externalPort = 0; // above 0: part of a hosting platform

@@ -14,11 +14,13 @@
 #include "Corvane/src/results/DrelinFaceCenterCalculator.h"
 #include "Corvane/src/views/ObjectTransformZAQObject.h"
 #include "Corvane/src/views/PostGraphicTransformer.h"
+#include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "Corvane/src/views/RedrawCalcFunc.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -45,6 +47,8 @@ void registerObjectTypes() {
     ColourMapZAQObject::registerBaseType();
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
+    PostTextZAQObject::registerBaseType();
+    CoordinateFrameZAQObject::registerBaseType();
     ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();
 }

@@ -1,15 +1,72 @@
 #include "Corvane/src/objects/ContourCalcFunc.h"
 
+#include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 namespace yol {
 
 namespace {
+
+// The values that the solver gives for each face, in the order of the merged surface.
+FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geometry& merged, const std::string& domain,
+                                     const std::vector<GeometricZAQObject*>& locations) {
+    const std::string name = object.getColourVariableName();
+    FloatYOLVectorConcrete values;
+    for (const std::string& wanted : merged.getFaceSetNames())
+        for (const GeometricZAQObject* location : locations) {
+            Geometry* part = location->getGeometryInStorage(domain);
+            if (!part || !part->getFaceSet(wanted))
+                continue;
+            const auto* variable =
+                dynamic_cast<const ScalarVariable*>(part->getVariable(name, false, VarLocation::Face));
+            if (!variable)
+                throw data::notFound("ContourCalcFunc", "build",
+                                     UserMsg("%1: '%2' has no values on the faces of '%3'.")
+                                         .arg(object.getName())
+                                         .arg(name)
+                                         .arg(location->getName()));
+            const FloatYOLVector& own = variable->getFloatValues({object.getColourVariableType(), VarLocation::Face});
+            size_t first = 0;
+            for (const std::string& set : part->getFaceSetNames()) {
+                const size_t count = part->getFaceSet(set)->size();
+                for (size_t i = first; set == wanted && i < first + count; ++i)
+                    values.push_back(own[i]);
+                first += count;
+            }
+        }
+    return values;
+}
+
+// Whole faces go into the band of their value.
+void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geometry& surface,
+                        const FloatYOLVectorConcrete& values, const std::vector<float>& levels) {
+    const bool clips = object.getBoolValue("Clip Contour");
+    size_t face = 0;
+    for (const std::string& name : surface.getFaceSetNames()) // the faces keep their numbers when others go
+        for (size_t i = 0; i < surface.getFaceSet(name)->size(); ++i)
+            surface.getFaceSet(name)->setNum(i, static_cast<int>(face++));
+    GeometryAutoPtr bands = SurfaceOps::select(
+        surface,
+        [&](size_t f, std::span<const int>) {
+            return f < values.size() && isDefined(values[f]) &&
+                   !(clips && (values[f] < levels.front() || values[f] > levels.back()));
+        },
+        nullptr);
+    ContourZAQObject::Contours contours;
+    for (const ShapeSet* set : std::as_const(*bands).getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            contours.bandOfFace.push_back(
+                static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
+    object.contours[domain] = std::move(contours);
+    object.setGeometry(domain, bands->getNumFaces() > 0 ? std::move(bands) : nullptr);
+}
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
 float getBandValue(const std::vector<float>& levels, int band) {
@@ -18,6 +75,48 @@ float getBandValue(const std::vector<float>& levels, int band) {
     if (band >= static_cast<int>(levels.size()))
         return levels.back();
     return 0.5f * (levels[band - 1] + levels[band]);
+}
+
+// The values of the lines, written beside them.
+void drawLabels(ContourZAQObject& object, const std::string& domain, const Geometry& lines,
+                const std::vector<int>& levelOfSegment, const std::vector<float>& levels) {
+    constexpr float smallestPart = 0.1f; // of the contour's size, that a line with a number covers
+    const Extents& box = lines.getExtents();
+    const std::string variable = object.getColourVariableName();
+    auto overlay = std::make_unique<Overlay>(ColourMap());
+    const Colour colour = object.getValue("Text Colour Mode") == "User Specified"
+                              ? object.getColour("Text Colour")
+                              : ViewerInterface::instance()->getOutlineColour();
+    const float colourIndex = overlay->getColourMap().addCustomColour(colour);
+    const float size = (box.max - box.min).length();
+    const float distance = 5 * object.getFloatValue("Text Height") * size; // of numbers that don't hide each other
+    for (const ContourLabel& label : placeContourLabels(lines, levelOfSegment, smallestPart * size)) {
+        const Triplet place = lines.getVertices()[label.vertex];
+        if (std::ranges::any_of(overlay->getTexts(),
+                                [&](const Text& text) { return (text.getPosition() - place).length() < distance; }))
+            continue;
+        float value = levels[label.level];
+        std::string units;
+        EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
+        Text text;
+        text.setType(Text::atPoint);
+        text.setString(StringUtilities::toString(value, "%.5g"));
+        text.setPosition(place);
+        text.setHeight(object.getFloatValue("Text Height"));
+        text.setFont(object.getValue("Font"));
+        text.setColourIndex(colourIndex);
+        text.setJustification(Text::centre);
+        overlay->getTexts().push_back(text);
+    }
+    if (overlay->getTexts().empty())
+        return;
+    GraphicObject graphic;
+    graphic.setPath(object.getPath());
+    graphic.setDomain(domain);
+    graphic.setSubObj(2);
+    graphic.setColourMap(overlay->getColourMap());
+    graphic.setOverlay(overlay.release());
+    object.draw(&graphic);
 }
 
 } // namespace
@@ -29,8 +128,8 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    std::map<std::string, GeometryAutoPtr> surfaces =
-        mergeLocations(object, getLocations(object, "Location List", "surface"));
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(object, locations);
     for (auto& [domain, surface] : surfaces)
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::make_unique<Geometry>(*surface) : nullptr);
     if (!object.hasGeometry())
@@ -40,6 +139,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         throw data::invalid("ContourCalcFunc", "build", UserMsg("%1: no values are given.").arg(object.getName()));
 
     for (auto& [domain, surface] : surfaces) {
+        if (object.getBoolValue("Use Face Values")) {
+            sortFacesIntoBands(object, domain, *surface, getFaceValues(object, *surface, domain, locations), levels);
+            continue;
+        }
         if (object.getBoolValue("Clip Contour")) {
             surface = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.front(),
                                        SurfaceOps::Side::AtLeast);
@@ -106,6 +209,8 @@ void ContourCalcFunc::draw(GeometricZAQObject& base) {
             lines.setOnSurface(true);
             object.draw(&lines);
         }
+        if (object.getBoolValue("Show Numbers") && contours.lines && !contours.lines->getLines().empty())
+            drawLabels(object, domain, *contours.lines, contours.levelOfSegment, levels);
     }
 }
 

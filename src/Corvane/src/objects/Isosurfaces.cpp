@@ -16,7 +16,7 @@ namespace {
 std::string toText(const std::string& variable, float value) {
     std::string units;
     EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-    return StringUtilities::floatAndUnitsToString(value, units);
+    return StringUtilities::toString(value, "%.6g") + (units.empty() ? "" : " [" + units + "]");
 }
 
 void cutByValue(GeometricZAQObject& object, const std::string& name, VarType type, float value) {

@@ -4,7 +4,8 @@ namespace yol {
 
 class GeometricZAQObject;
 
-// How the geometry of locations is built from their parameters, and drawn where that is special: for BuilderCalcFunc.
+// How the geometry of locations and plots is built from their parameters, and drawn where that is special: for
+// BuilderCalcFunc.
 void buildIsosurface(GeometricZAQObject& isosurface);
 void buildVortexCoreRegion(GeometricZAQObject& region);
 void buildIsoClip(GeometricZAQObject& clip);
@@ -14,5 +15,7 @@ void buildVolume(GeometricZAQObject& volume);
 void buildPointCloud(GeometricZAQObject& cloud);
 void buildPolyline(GeometricZAQObject& line);
 void buildUserSurface(GeometricZAQObject& surface);
+void buildVolumeRendering(GeometricZAQObject& volume);
+void drawVolumeRendering(GeometricZAQObject& volume);
 
 } // namespace yol

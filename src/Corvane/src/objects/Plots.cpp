@@ -1,6 +1,7 @@
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/objects/ContourCalcFunc.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
@@ -19,6 +20,7 @@ void registerPlots() {
     SymbolGeometricZAQObject::registerBaseType();
     PointCloudGeometricZAQObject::registerBaseType();
     ContourZAQObject::registerBaseType();
+    ExpressionPreviewZAQObject::registerBaseType();
 
     CalcRegister::registerCalcFunctions();
     SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
@@ -33,6 +35,7 @@ void registerPlots() {
     add("IsoClipCalcFunc", buildIsoClip, drawIsoClip);
     add("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
     add("VolumeCalcFunc", buildVolume);
+    add("VolumeRenderingCalcFunc", buildVolumeRendering, drawVolumeRendering);
     add("PointCloudCalcFunc", buildPointCloud);
     add("PolylineCalcFunc", buildPolyline);
     add("UserSurfaceCalcFunc", buildUserSurface);

@@ -95,7 +95,7 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     double from = 0, range = 2 * std::numbers::pi;
     if (surface.getBoolValue("Use Angle Range")) {
         from = surface.getFloatValue("Theta Min", "radian");
-        range = surface.getFloatValue("Theta Max", "radian") - from;
+        range = std::min(surface.getFloatValue("Theta Max", "radian") - from, range);
         if (!(range > 0))
             refuse(surface, "'Theta Max' must be greater than 'Theta Min'.");
     }

@@ -1,6 +1,8 @@
 #include "Corvane/src/objects/VectorPlotCalcFunc.h"
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -42,6 +44,13 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
                         UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection));
 }
 
+// In all domains; 0 when nobody knows.
+float getLargestValue(const std::string& variable, VarType type) {
+    const ZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const char* limit = type == VarType::Hybrid ? "HybridMax" : "VarMax";
+    return object && !object->getValue(limit).empty() ? object->getFloatValue(limit) : 0;
+}
+
 } // namespace
 
 void VectorPlotCalcFunc::build(GeometricZAQObject& object) {
@@ -57,7 +66,8 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
     const bool normalised = object.getBoolValue("Normalized");
     object.getGeometry();
 
-    // Arrows of all domains have one scale: the longest is as long as a symbol of this size.
+    // An arrow as long as a symbol stands for the largest value anywhere, so that plots compare; or where that is not
+    // known, for the largest one here.
     float longest = 0;
     std::map<std::string, TripletYOLVector> vectors;
     for (const std::string& domain : object.getDomainList()) {
@@ -71,6 +81,9 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
             if (!vector.isUndefined())
                 longest = std::max(longest, vector.length());
     }
+
+    if (const float largest = getLargestValue(name, type); largest > 0)
+        longest = largest;
 
     for (const auto& [domain, directions] : vectors) {
         Geometry& points = *object.getGeometryInStorage(domain);

@@ -465,6 +465,8 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     }
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("time-dependent"))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
 
 void DataReader::CaseLoad::finish() {
@@ -523,6 +525,7 @@ void DataReader::CaseLoad::prepareHighlights() const {
 void DataReader::CaseLoad::restorePrevious() {
     if (!isOpen_)
         return; // nothing has changed yet
+    const UninterruptedWork backToBefore;
     if (reader_.isRestoring_) {
         reader_.clearAndReset();
         return;

@@ -6,6 +6,7 @@
 #include "Corvane/src/session/StateBackup.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -67,6 +68,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 
 // The results of the state could not be loaded, or the user has stopped that.
 void PostReadStateExecutor::bringBack(const StateBackup& before) {
+    const UninterruptedWork backToBefore;
     reader_.clearAndReset();
     Names lines = StringUtilities::stringToVector(before.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();

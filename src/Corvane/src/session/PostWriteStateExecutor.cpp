@@ -24,6 +24,12 @@ bool PostWriteStateExecutor::areResultsOrGeometryPresent() {
     return hasResults || !ObjectDB::instance()->getAllObjectPathsByCategory("geometry").empty();
 }
 
+bool PostWriteStateExecutor::isAnythingToSave() {
+    const ZAQObject* expressions = ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS");
+    return areResultsOrGeometryPresent() || !ObjectDB::instance()->getAllObjectsByCategory("deletable").empty() ||
+           (expressions && !expressions->getParams(2, false).empty());
+}
+
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
     WriteStateExecutor::invoke(tokens);

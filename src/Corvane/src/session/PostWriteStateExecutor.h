@@ -14,6 +14,7 @@ class PostWriteStateExecutor : public WriteStateExecutor {
     void invoke(const Names& tokens) override;
 
     static bool areResultsOrGeometryPresent();
+    static bool isAnythingToSave(); // results, or something that the user has made
 
   protected:
     bool isValidForWriting(ZAQObject* object) override;

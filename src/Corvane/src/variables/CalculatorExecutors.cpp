@@ -53,7 +53,8 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQObject& calculator = findSingleton("CALCULATOR");
     clear(calculator, {"Result", "Result Units"});
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
-    const std::string axis = calculator.getValue("Axis");
+    // "Global_X" is the axis X, "Global" alone none.
+    const std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
     writeResult(calculator,
                 FunctionCalculator::instance()->evaluate(
                     calculator.getValue("Function"), calculator.getValue("Location"), calculator.getValue("Expression"),

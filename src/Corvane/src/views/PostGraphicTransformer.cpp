@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -36,6 +37,14 @@ std::string write(const Triplet& vector) {
 }
 
 std::string readAxis(const ZAQObject& settings) {
+    if (settings.getValue("Rotation Axis Type") == "Coordinate Frame") {
+        const std::string frame = settings.getValue("Coord Frame");
+        Triplet origin, direction;
+        if (!CoordinateFrameZAQObject::parseCFString(frame + "_" + settings.getValue("Axis"), origin, direction))
+            throw data::notFound("PostGraphicTransformer", "readAxis",
+                                 UserMsg("%1: there is no coordinate frame '%2'.").arg(settings.getName()).arg(frame));
+        return write(origin) + ' ' + write(origin + direction);
+    }
     if (settings.getValue("Rotation Axis Type") != "Principal Axis")
         return write(readVector(settings, "Rotation Axis From")) + ' ' +
                write(readVector(settings, "Rotation Axis To"));
@@ -72,6 +81,19 @@ std::string readMirror(const ZAQObject& settings) {
     Triplet a, b, c;
     mirror->processParameters(a, b, c);
     return write(a) + ' ' + write(b) + ' ' + write(c);
+}
+
+// The angle from one copy to the next, in degrees.
+float findStep(const ZAQObject& settings) {
+    const bool isFromFile = settings.getValue("Instance Definition") == "From File";
+    const std::string source = isFromFile ? " From File" : "";
+    const float passages = settings.getFloatValue("Number of Passages in 360" + source);
+    // A file that doesn't know its machine says 1.
+    if (isFromFile ? passages <= 1 : settings.getBoolValue("Full Circle"))
+        return 360 / std::max(settings.getFloatValue("Number of Copies"), 1.0f);
+    if (!isFromFile && settings.getValue("Angle Definition Method") == "Value")
+        return settings.getFloatValue("Rotation Angle", "degree");
+    return 360 * settings.getFloatValue("Number of Passages in Component" + source) / std::max(passages, 1.0f);
 }
 
 void readTurnAndMirror(const ZAQObject& settings, TransformBase& transform) {
@@ -139,13 +161,8 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
     InstanceTransform copies;
     copies.copies = settings->getIntValue("Number of Copies");
     readTurnAndMirror(*settings, copies);
-    if (settings->getBoolValue("Apply Rotation")) {
-        if (settings->getBoolValue("Full Circle"))
-            copies.rotationAngle = 360.0f / static_cast<float>(std::max(copies.copies, 1));
-        else if (settings->getValue("Angle Definition Method") == "Instances in 360")
-            copies.rotationAngle = 360 * settings->getFloatValue("Number of Passages in Component") /
-                                   std::max(settings->getFloatValue("Number of Passages in 360"), 1.0f);
-    }
+    if (settings->getBoolValue("Apply Rotation"))
+        copies.rotationAngle = findStep(*settings);
     if (settings->getBoolValue("Apply Translation"))
         copies.translation = write(readVector(*settings, "Translation Vector"));
     graphic.setInstanceTransform(copies);

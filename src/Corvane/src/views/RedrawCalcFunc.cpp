@@ -1,11 +1,14 @@
 #include "Corvane/src/views/RedrawCalcFunc.h"
 
 #include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 
 namespace yol {
 
 void RedrawCalcFunc::operator()(ZAQObject*, const std::string&) {
     ViewerClient().redrawAll();
+    if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+        manager->applyToViewer(); // its ruler is in the user's units
 }
 
 } // namespace yol

@@ -4,7 +4,7 @@
 
 namespace yol {
 
-// INSTANCE TRANSFORM and DEFORMATION INFO: settings that change how all objects are drawn.
+// INSTANCE TRANSFORM, DEFORMATION INFO and UNIT SYSTEM: settings that change how all objects are drawn.
 class RedrawCalcFunc : public CalcBase {
   public:
     void operator()(ZAQObject* object, const std::string& event) override;

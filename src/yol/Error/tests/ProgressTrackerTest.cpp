@@ -67,5 +67,9 @@ TEST(ProgressTracker, AnInterruptionLeavesLoopsThatGoOnAfterErrors) {
     user.setAbortWatching(true);
     EXPECT_NO_THROW(loop());
     user.setAbortWatching(false);
+    {
+        const yol::UninterruptedWork backToBefore;
+        EXPECT_NO_THROW(loop());
+    }
     EXPECT_THROW(loop(), yol::Interrupt);
 }

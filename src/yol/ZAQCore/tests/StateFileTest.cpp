@@ -165,7 +165,8 @@ TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     run("> session start, filename=" + file + ", mode=append");
     SessionRecorder::instance()->record("> update");
     run("> session stop");
-    EXPECT_EQ(contents(file),
+    const std::string text = contents(file);
+    EXPECT_EQ(text.substr(text.find("COMMAND FILE:")),
               "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\nPLANE: P\n  X = 2\nEND\n> delete Q\n> update\n");
     EXPECT_NE(errorOf("> session start, filename=" + file), "");
     run("> readsession filename=" + file);

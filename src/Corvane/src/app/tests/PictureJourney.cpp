@@ -85,6 +85,29 @@ TEST_F(PictureJourney, ShowsAPlaneInTheColourOfItsPressure) {
     EXPECT_GT(picture.at(0.02, 0.02)[2], 150);
 }
 
+TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
+    const auto isGreen = [](const std::array<int, 3>& colour) { return colour[1] > 150 && colour[0] < 80; };
+    ASSERT_EQ(runSession(std::string(planeSession) + "DATA READER:\n  CASE: Case duct\n    DOMAIN: Duct\n"
+                                                     "      Number of Copies = 4\n"
+                                                     "      Apply Rotation = Off\n"
+                                                     "      Apply Translation = On\n"
+                                                     "      Translation Vector = 0 [m], 0 [m], 1 [m]\n"
+                                                     "    END\n  END\nEND\n"
+                                                     "> centerview 1\n"
+                                                     "> print Filename=row.png, Format=PNG, Width=400, Height=300\n"
+                                                     "CLIP PLANE: Middle\n  Option = XY Plane\n  Z = 2 [m]\nEND\n"
+                                                     "VIEW: View 1\n  Clip Scene = On\n  Clip Plane = Middle\nEND\n"
+                                                     "> print Filename=half.png, Format=PNG, Width=400, Height=300\n"),
+              0)
+        << errors();
+    const Picture row(folder + "row.png"), half(folder + "half.png");
+    EXPECT_TRUE(isGreen(row.at(0.2, 0.5)));
+    EXPECT_TRUE(isGreen(row.at(0.8, 0.5)));
+    EXPECT_FALSE(isGreen(row.at(0.5, 0.2)));
+    EXPECT_TRUE(isGreen(half.at(0.2, 0.5)));
+    EXPECT_FALSE(isGreen(half.at(0.8, 0.5)));
+}
+
 TEST_F(PictureJourney, SaysWhatWentWrong) {
     EXPECT_EQ(command(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
     EXPECT_NE(errors().find("missing.cse"), std::string::npos) << errors();

@@ -1,0 +1,43 @@
+#include "Corvane/src/app/SettingsExecutors.h"
+
+#include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/regions/RegionHighlights.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+void PreferencesExecutor::invoke(const Names& tokens) {
+    std::map<std::string, std::string> changed;
+    for (size_t i = 1; i < tokens.size(); ++i) {
+        const auto [key, value] = StringUtilities::splitNameValue(tokens[i]);
+        if (key.empty() || tokens[i].find('=') == std::string::npos)
+            throw zaq::invalid("PreferencesExecutor", "invoke",
+                               UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
+        changed[key] = StringUtilities::replaceSubstring(value, "&", ",");
+    }
+    std::set<std::string> keys;
+    for (const auto& [key, value] : changed) {
+        Preferences::instance()->setPrefValue(key, value);
+        keys.insert(key);
+    }
+    if (keys.empty())
+        return;
+    ZAQCoreAPI::instance()->processZAQ(makePreferenceText(keys), zaqUpdateNormal);
+    if (keys.contains("Viewer Highlight Type") || keys.contains("Object Highlighting") ||
+        keys.contains("Pregenerate Region Highlight"))
+        pregenerateShownRegionHighlights();
+}
+
+void DeleteParameterExecutor::invoke(const Names& tokens) {
+    if (tokens.size() != 2 || tokens[1].empty())
+        throw zaq::invalid("DeleteParameterExecutor", "invoke", UserMsg("Action Parameter is empty"));
+    for (const char* type : {"INPUT FIELD", "RESPONSE FIELD"})
+        ObjectDB::instance()->deleteObject("/PARAMETERIZATION/" + (type + (":" + tokens[1])));
+}
+
+} // namespace yol

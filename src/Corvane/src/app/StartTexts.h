@@ -1,0 +1,15 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+namespace yol {
+
+// Command text that makes the objects which are always there, as far as they are missing.
+std::string makeInitialObjects();
+
+// Command text that brings the user's preferences into the object model: his colour maps, colours and other settings of
+// the viewer, the way mass flows are computed. No keys: all of them.
+std::string makePreferenceText(const std::set<std::string>& changedKeys = {});
+
+} // namespace yol

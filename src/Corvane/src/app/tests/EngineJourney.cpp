@@ -1,0 +1,254 @@
+// The engine program as its users meet it: result codes, interruptions, and a GUI at the other end of a socket.
+#include "io/samples/Cases.h"
+#include "yol/System/ChannelCodec.h"
+#include "yol/System/ExternalProcess.h"
+#include "yol/System/Socket.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+using namespace yol;
+using namespace std::chrono_literals;
+
+namespace {
+
+class EngineJourney : public testing::Test {
+  protected:
+    EngineJourney() {
+        folder = testing::TempDir() + "engineXXXXXX";
+        folder = std::string(mkdtemp(folder.data())) + "/";
+        resultswriter::writeDuct(folder + "duct.res", 2);
+    }
+    ~EngineJourney() override { std::filesystem::remove_all(folder); }
+
+    void write(const std::string& name, const std::string& text) const { std::ofstream(folder + name) << text; }
+    std::string read(const std::string& name) const {
+        std::stringstream text;
+        text << std::ifstream(folder + name).rdbuf();
+        return text.str();
+    }
+    // The program's result; what it prints is in "output.txt" and "errors.txt".
+    int run(const std::string& arguments, const std::string& input = "") const {
+        write("input.txt", input);
+        const std::string line = "cd " + folder + " && XDG_STATE_HOME=" + folder + " " LUMORA_BIN "/engine " +
+                                 arguments + " < input.txt > output.txt 2> errors.txt";
+        const int status = std::system(line.c_str());
+        return WIFEXITED(status) ? static_cast<signed char>(WEXITSTATUS(status)) : -100;
+    }
+    void start(ExternalProcess& engine, const std::vector<std::string>& arguments) const {
+        ExternalProcess::Options options;
+        options.directory = folder;
+        options.output = ExternalProcess::Options::readable;
+        options.environment = {"XDG_STATE_HOME=" + folder, "YOL_ENGINE_TOKEN=secret"};
+        std::vector<std::string> command = {LUMORA_BIN "/engine"};
+        command.insert(command.end(), arguments.begin(), arguments.end());
+        engine.start(command, options);
+    }
+    void waitFor(const std::string& file) const {
+        for (int i = 0; i < 2000 && !std::filesystem::exists(folder + file); ++i)
+            std::this_thread::sleep_for(10ms);
+    }
+
+    std::string folder;
+};
+
+// The other end of the command channel.
+class Gui {
+  public:
+    explicit Gui(unsigned short port) : socket_("127.0.0.1", port) { ask("HELLO", "1\nsecret"); }
+
+    void send(const std::string& kind, const std::string& payload) {
+        const std::string bytes = ChannelCodec::encode({kind, ++id_, payload});
+        socket_.sendChar(bytes.data(), static_cast<int>(bytes.size()));
+    }
+    // Stops the newest text.
+    std::string interrupt() {
+        const std::string bytes = ChannelCodec::encode({"INTERRUPT", id_, "1"});
+        socket_.sendChar(bytes.data(), static_cast<int>(bytes.size()));
+        return receive();
+    }
+    std::string ask(const std::string& kind, const std::string& payload) {
+        send(kind, payload);
+        return receive();
+    }
+    std::string errors;
+
+  private:
+    // The next answer, past errors and progress that come before it.
+    std::string receive() {
+        static const std::set<std::string> answers = {"HELLO", "DONE", "ANSWER", "FAIL", "QUIT"};
+        ChannelFrame frame;
+        char data[4096];
+        while (true) {
+            while (codec_.next(frame)) {
+                if (answers.contains(frame.kind))
+                    return frame.kind + " " + frame.payload;
+                if (frame.kind == "ERROR")
+                    errors += frame.payload + "\n";
+            }
+            const int count = socket_.recvSome(data, sizeof data);
+            if (count <= 0)
+                return "closed";
+            codec_.feed(data, static_cast<size_t>(count));
+        }
+    }
+
+    Socket socket_;
+    ChannelCodec codec_;
+    uint64_t id_ = 0;
+};
+
+} // namespace
+
+TEST_F(EngineJourney, EndsWithAnHonestResult) {
+    write("good.cse", "> load filename=duct.res\n");
+    write("bad.cse", "PLANE: Before\nEND\n> nonsense\nPLANE: After\nEND\n");
+    write("quit.cse", "PLANE: Before\nEND\n> quit\n> nonsense\n");
+    write("damaged.res", "nothing");
+    unsigned short takenPort = 0;
+    const Socket other(takenPort);
+    const struct {
+        std::string arguments;
+        int result;
+        const char* error;
+    } runs[] = {
+        {"-h", 0, ""},
+        {"-b good.cse", 0, ""},
+        {"-b quit.cse", 0, ""},
+        {"-c", 0, ""},
+        {"-wrong", -1, "'-wrong'"},
+        {"-p", -1, "-p"},
+        {"-b missing.cse", -2, "missing.cse"},
+        {"-g -p " + std::to_string(takenPort), -3, "cannot listen"},
+        {"-b bad.cse", -5, "bad.cse, line 3: Action 'nonsense' is not known."},
+        {"-b damaged.res good.cse", -5, "damaged.res"},
+    };
+    for (const auto& each : runs) {
+        EXPECT_EQ(run(each.arguments), each.result) << each.arguments << "\n" << read("errors.txt");
+        EXPECT_NE(read("errors.txt").find(each.error), std::string::npos) << read("errors.txt");
+        EXPECT_EQ(each.result == 0, read("errors.txt").empty()) << each.arguments << "\n" << read("errors.txt");
+    }
+}
+
+TEST_F(EngineJourney, TheConsoleGoesOnAfterAnErrorInASession) {
+    write("bad.cse", "PLANE: Before\nEND\n> nonsense\nPLANE: After\nEND\n");
+    run("-c",
+        "> readsession filename=bad.cse\nPLANE: Typed\nEND\n> savestate filename=a.cst\n> quit\nPLANE: Late\nEND\n"
+        "> savestate filename=late.cst\n");
+    const std::string state = read("a.cst");
+    EXPECT_NE(state.find("PLANE:Before"), std::string::npos);
+    EXPECT_NE(state.find("PLANE:Typed"), std::string::npos);
+    EXPECT_EQ(state.find("PLANE:After"), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(folder + "late.cst"));
+}
+
+TEST_F(EngineJourney, CtrlCStopsLongWorkAndSavesTheState) {
+    std::string session = "> load filename=duct.res\nPLANE: Mine\nEND\n> savestate filename=ready.cst\n";
+    for (int i = 0; i < 20000; ++i)
+        session += "> load filename=duct.res, force_reload=true\n";
+    write("long.cse", session);
+    ExternalProcess engine;
+    start(engine, {"-b", "long.cse"});
+    waitFor("ready.cst");
+    const auto begin = std::chrono::steady_clock::now();
+    ::kill(engine.getProcessId(), SIGINT);
+    const auto end = engine.waitForEnd();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 9s) << end.str();
+
+    const std::string saved = read("lumora/dump.cst");
+    EXPECT_NE(saved.find("PLANE:Mine"), std::string::npos);
+    EXPECT_EQ(run("-b lumora/dump.cst"), 0) << read("errors.txt");
+    EXPECT_EQ(run("-c", "> foo\n"), 0);
+    EXPECT_EQ(read("lumora/dump.cst"), saved);
+}
+
+TEST_F(EngineJourney, KilledWhileItSavesItLeavesAWholeFile) {
+    std::string session;
+    for (int i = 0; i < 2000; ++i)
+        session += "PLANE: Plane " + std::to_string(i) + "\nEND\n";
+    write("whole.cse", session + "> savestate filename=a.cst\n");
+    ASSERT_EQ(run("-b whole.cse"), 0) << read("errors.txt");
+    const auto withoutDate = [](const std::string& text) {
+        return text.substr(std::min(text.find('\n'), text.size()));
+    };
+    const std::string whole = withoutDate(read("a.cst"));
+    for (int i = 0; i < 500; ++i)
+        session += "> savestate filename=a.cst, mode=overwrite\n";
+    write("again.cse", session);
+    for (int i = 0; i < 5; ++i) {
+        const auto before = std::filesystem::last_write_time(folder + "a.cst");
+        ExternalProcess engine;
+        start(engine, {"-b", "again.cse"});
+        while (std::filesystem::last_write_time(folder + "a.cst") == before)
+            std::this_thread::sleep_for(1ms);
+        std::this_thread::sleep_for(std::chrono::milliseconds(7 * i));
+        ::kill(engine.getProcessId(), SIGKILL);
+        engine.waitForEnd();
+        EXPECT_TRUE(withoutDate(read("a.cst")) == whole) << "after kill " << i;
+    }
+}
+
+TEST_F(EngineJourney, AGuiDrivesIt) {
+    ExternalProcess engine;
+    start(engine, {"-g", "-p", "0"});
+    std::string line;
+    const std::string announcement = "YOL-ENGINE-PORT ";
+    while (engine.readLine(line, 20000) && !line.starts_with(announcement))
+        ;
+    Gui gui(static_cast<unsigned short>(std::atoi(line.substr(announcement.size()).c_str())));
+
+    EXPECT_EQ(gui.ask("ZAQ", "DATA READER:\n  Append Results = false\nEND\n\n>load filename=" + folder +
+                                 "duct.res, force_reload=true\n"),
+              "DONE ok");
+    const std::pair<const char*, const char*> queries[] = {
+        {"results file count", "1"},
+        {"timestep of final state, Case duct", "100"},
+        {"is file TBR, Case duct", "false"},
+        {"variable range, Pressure", "100 [Pa],120 [Pa]"},
+        {"evaluate expression, 2 [m] + 50 [cm]", "2.5 [m]"},
+        {"evaluate expression, 2 [m] + 1 [s]", "ERROR"},
+        {"domains for locations, Inlet", "Inlet|Duct"},
+        {"default colour map name", "Rainbow"},
+        {"text query, Number of Nodes, \"\", \"Case duct\"", "12"},
+    };
+    for (const auto& [query, answer] : queries)
+        EXPECT_TRUE(gui.ask("QUERY", query).starts_with(std::string("ANSWER ") + answer))
+            << query << ": " << gui.ask("QUERY", query);
+    gui.ask("ZAQ", "EXPRESSION PREVIEW:\n  Preview Expression = 2 [m] * 3\nEND\n");
+    EXPECT_NE(gui.ask("QUERY", "expression preview data, point").find("Value=6 [ m ]"), std::string::npos)
+        << gui.ask("QUERY", "expression preview data, point");
+    EXPECT_NE(gui.ask("QUERY", "report templates").find("FAIL"), std::string::npos);
+    EXPECT_EQ(gui.ask("QUERY", "no such query"), "FAIL A query handler for query 'no such query' was not found.");
+
+    const std::string calculator =
+        "CALCULATOR:CALCULATOR\n  Axis = \n  Case Name = Case duct\n  Expression = Pressure\n"
+        "  Fluid = \n  Function = areaAve\n  Location = ";
+    EXPECT_EQ(gui.ask("ZAQ", calculator + "Inlet\nEND\n> calculate\n"), "DONE ok") << gui.errors;
+    EXPECT_EQ(gui.ask("GET", "internal\t/CALCULATOR\t1"), "ANSWER Result\t100\nResult Units\tPa\n");
+    EXPECT_EQ(gui.ask("ZAQ", calculator + "Nowhere\nEND\n> calculate\n"), "DONE failed");
+    EXPECT_EQ(gui.ask("GET", "internal\t/CALCULATOR\t1"), "ANSWER Result\t\nResult Units\t\n") << "no old result";
+
+    EXPECT_EQ(gui.ask("ZAQ", "> preferences Viewer Ruler Visibility = Off, Viewer Background Colour = 1&1&1\n"),
+              "DONE ok");
+    EXPECT_EQ(gui.ask("GET", "value\t/VIEWPORT MANAGER\tBackground Colour"), "ANSWER 1, 1, 1\n");
+    // Stopping a long text leaves what was there before it.
+    std::string loads;
+    for (int i = 0; i < 20000; ++i)
+        loads += "> load filename=" + folder + "duct.res, force_reload=true\n";
+    gui.send("ZAQ", loads);
+    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(gui.interrupt(), "DONE interrupted");
+    EXPECT_EQ(gui.ask("QUERY", "results file count"), "ANSWER 1");
+    EXPECT_EQ(gui.ask("QUERY", "variable range, Pressure"), "ANSWER 100 [Pa],120 [Pa]");
+    EXPECT_EQ(gui.ask("ZAQ", "> close\n"), "DONE ok");
+    EXPECT_EQ(gui.ask("QUERY", "results file count"), "ANSWER 0");
+    EXPECT_EQ(gui.ask("ZAQ", "> quit\n> nonsense\n"), "DONE ok") << gui.errors;
+    EXPECT_EQ(engine.waitForEnd().str(), "exit code 0");
+}

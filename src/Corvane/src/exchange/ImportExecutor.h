@@ -1,0 +1,17 @@
+#pragma once
+
+#include "yol/ZAQCore/ActionExecutor.h"
+
+namespace yol {
+
+// > import type=Generic, filename=/data/profile.csv, visibility=true
+// > import type=STL, filename=/data/part.stl, file units=mm, object name=Part
+//
+// Makes an object of what a file holds: a USER SURFACE of its faces, or a POLYLINE of its lines. The object is named
+// after the file unless told otherwise, and shown in the current view or hidden.
+class ImportExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+};
+
+} // namespace yol

@@ -1,0 +1,48 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/System/YOLFile.h"
+
+using namespace yol;
+
+class Import : public EngineFixture {
+  protected:
+    Import() {
+        run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
+        write("points.csv", points);
+        write("surface.csv", std::string(points) + "[Faces]\n0, 1, 2\n");
+        write("lines.csv", std::string(points) + "[Lines]\n0, 1\n1, 2\n");
+        write("part.stl", "solid part\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1000 0 0\n"
+                          "vertex 0 1000 0\nendloop\nendfacet\nendsolid part\n");
+    }
+    void write(const std::string& name, const std::string& text) const {
+        YOLFile::replaceContents(folder + name, text);
+    }
+    static constexpr const char* points =
+        "[Name]\nProbe\n\n[Data]\nX [ m ], Y [ m ], Z [ m ]\n0, 0, 0\n1, 0, 0\n0, 1, 0\n\n";
+};
+
+TEST_F(Import, MakesTheObjectThatTheFileHolds) {
+    const struct {
+        const char* options;
+        const char* path;
+        size_t vertices;
+    } files[] = {
+        {"type=Generic, filename=surface.csv", "/USER SURFACE:surface", 3},
+        {"type=Generic, filename=surface.csv, visibility=false", "/USER SURFACE:surface 1", 3},
+        {"type=Generic, filename=lines.csv, object name=Path", "/POLYLINE:Path", 3},
+        {"type=STL, filename=part.stl, file units=mm", "/USER SURFACE:part", 3},
+    };
+    std::filesystem::current_path(folder);
+    for (const auto& each : files) {
+        run(std::string("> import ") + each.options + "\n");
+        auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(each.path));
+        ASSERT_TRUE(object) << each.path;
+        ASSERT_EQ(object->getGeometry().size(), 1u) << each.path;
+        EXPECT_EQ(object->getGeometry().front()->getVertices().size(), each.vertices) << each.path;
+    }
+    const std::string shown = value("/VIEW:View 1", "Object Visibility List");
+    EXPECT_NE(shown.find("/POLYLINE:Path"), std::string::npos);
+    EXPECT_EQ(shown.find("/USER SURFACE:surface 1"), std::string::npos);
+    EXPECT_THROW(run("> import type=Generic, filename=points.csv\n"), Error);
+    EXPECT_THROW(run("> import type=Generic, filename=nothing.csv\n"), Error);
+}

@@ -1,0 +1,99 @@
+// Lines and surfaces from files in the duct (pressure 100 + 10 x).
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+#include <cstring>
+#include <fstream>
+
+using namespace yol;
+
+namespace {
+
+class ObjectFilesTest : public EngineFixture {
+  protected:
+    ObjectFilesTest() { load("duct.res", resultswriter::writeDuct); }
+
+    void write(const std::string& name, const std::string& contents) const { std::ofstream(folder + name) << contents; }
+
+    // The only geometry of an object.
+    static Geometry& geometryOf(const std::string& path) {
+        return *dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).getGeometry("");
+    }
+    static std::vector<float> valuesOf(const std::string& path, const std::string& variable) {
+        const auto& values = dynamic_cast<ScalarVariable&>(*geometryOf(path).getVariable(variable)).getFloatValues();
+        std::vector<float> list;
+        for (size_t i = 0; i < values.size(); ++i)
+            list.push_back(values[i]);
+        return list;
+    }
+    static float areaOf(const std::string& path) {
+        float area = 0;
+        for (size_t i = 0; i < geometryOf(path).getFaceAreas().size(); ++i)
+            area += geometryOf(path).getFaceAreas()[i];
+        return area;
+    }
+};
+
+const char* const exported = "##\n## Lumora Generic Export\n##\n\n[Name]\nPlane 1 in Case duct\n\n"
+                             "[Data]\nX [ cm ], Y [ cm ], Z [ cm ], Load [ kPa ]\n"
+                             "50, 0, 0, 1\n50, 100, 0, 2\n50, 100, 100, null\n50, 0, 100, 4\n";
+
+} // namespace
+
+TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
+    write("surface.csv", std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n");
+    run("USER SURFACE:Read\n  Input File = " + folder + "surface.csv\nEND\n");
+    EXPECT_NEAR(areaOf("/USER SURFACE:Read"), 1, 1e-6);
+    EXPECT_EQ(valuesOf("/USER SURFACE:Read", "Load on Read"), (std::vector<float>{1000, 2000, UNDEFINED, 4000}));
+    EXPECT_NEAR(valuesOf("/USER SURFACE:Read", "Pressure").front(), 105, 1e-4);
+    EXPECT_EQ(value("/SCALAR VARIABLE:Load on Read", "Related Object"), "/USER SURFACE:Read");
+    EXPECT_EQ(Quantity(value("/SCALAR VARIABLE:Load on Read", "VarMax")).getVal(), 4000);
+}
+
+TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {
+    write("line.csv", "x, y, z\n0, 0.5, 0.5\n1, 0.5, 0.5\n2, 0.5, 0.5\n");
+    run("POLYLINE:Read\n  Input File = " + folder + "line.csv\nEND\n");
+    EXPECT_EQ(geometryOf("/POLYLINE:Read").getLines(), (IntYOLVector{0, 1, 1, 2}));
+    EXPECT_NEAR(valuesOf("/POLYLINE:Read", "Pressure")[1], 110, 1e-4);
+}
+
+TEST_F(ObjectFilesTest, DamagedFilesAreRefusedByNameAndLine) {
+    const std::pair<const char*, const char*> damages[] = {
+        {"[Faces]\n0, 1, 4\n", "line 15: '0, 1, 4'"}, {"[Faces]\n0, 1, 1\n", "less than three"}, {"", "no faces"}};
+    for (const auto& [faces, message] : damages) {
+        write("bad.csv", std::string(exported) + faces);
+        try {
+            run("USER SURFACE:Bad\n  Input File = " + folder + "bad.csv\nEND\n> forceupdate /USER SURFACE:Bad\n");
+            ADD_FAILURE() << message;
+        } catch (const Error& error) {
+            EXPECT_NE(error.getMessage().find(message), std::string::npos) << error.getMessage();
+        }
+    }
+}
+
+TEST_F(ObjectFilesTest, StlFilesMayBeTextOrBinary) {
+    const float corners[2][3][3] = {{{500, 0, 0}, {500, 1000, 0}, {500, 1000, 1000}},
+                                    {{500, 0, 0}, {500, 1000, 1000}, {500, 0, 1000}}};
+    std::string text = "solid square\n", binary(80, ' ');
+    const uint32_t count = 2;
+    binary.append(reinterpret_cast<const char*>(&count), 4);
+    for (const auto& triangle : corners) {
+        text += "facet normal 1 0 0\nouter loop\n";
+        binary.append(12, '\0');
+        for (const auto& corner : triangle) {
+            text += "vertex " + std::to_string(corner[0]) + " " + std::to_string(corner[1]) + " " +
+                    std::to_string(corner[2]) + "\n";
+            binary.append(reinterpret_cast<const char*>(corner), 12);
+        }
+        text += "endloop\nendfacet\n";
+        binary.append(2, '\0');
+    }
+    write("text.stl", text + "endsolid\n");
+    write("binary.stl", binary);
+    for (const char* name : {"text", "binary"}) {
+        const std::string path = "USER SURFACE:" + std::string(name);
+        run(path + "\n  Option = From STL File\n  File Units = mm\n  Input File = " + folder + name + ".stl\nEND\n");
+        EXPECT_NEAR(areaOf("/" + path), 1, 1e-6);
+        EXPECT_EQ(geometryOf("/" + path).getNumVertices(), 4);
+    }
+}

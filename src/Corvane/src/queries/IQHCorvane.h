@@ -1,0 +1,32 @@
+#pragma once
+
+#include "yol/UserInterface/InfoQueryHandler.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <functional>
+
+namespace yol {
+
+// Answers the named questions of the GUI: "transient info, Case duct". The name ends at the first comma.
+// Truth values are "true" and "false", lists of names are joined by ",".
+class IQHCorvane : public InfoQueryHandler {
+  public:
+    using QueryFunction = std::function<std::string(const std::string& argument)>;
+    // yol::internal::error for a name that has a function already.
+    static void registerQueryFunction(const std::string& name, QueryFunction function);
+    static void initializeQueryFunctions(); // once; later calls do nothing
+    static Names getQueryNames();
+
+    std::string answerQuery(const std::string& query) override;
+
+    // --- For the functions
+    static Names splitArguments(const std::string& argument); // at commas; "\," stands for one
+    static std::string truth(bool value) { return value ? "true" : "false"; }
+};
+
+// The engine's queries, by what they ask for.
+void registerResultsQueries();
+void registerObjectQueries();
+void registerMissingQueries(); // whose subsystems are not in this program: they say so
+
+} // namespace yol

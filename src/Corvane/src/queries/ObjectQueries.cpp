@@ -1,0 +1,217 @@
+// Questions about variables, expressions and other objects.
+
+#include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
+#include "Corvane/src/queries/IQHCorvane.h"
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/reports/TextQueryEvaluator.h"
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+std::string joinSet(std::set<std::string> names) {
+    names.erase("");
+    return StringUtilities::setToString(names, ',');
+}
+
+std::string inPreferredUnits(Quantity value) {
+    const std::string units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(value.getUnits());
+    return (units.empty() ? value : value.convertTo(units)).getValUnitsString();
+}
+
+std::string writeRange(float min, float max, const std::string& variable) {
+    if (min == UNDEFINED || max == UNDEFINED)
+        return "";
+    const std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(variable);
+    return inPreferredUnits({min, units}) + "," + inPreferredUnits({max, units});
+}
+
+bool isHybrid(const ZAQObject& variable, const std::string& boundaryValues) {
+    return (boundaryValues.empty() ? variable.getValue("Boundary Values") : boundaryValues) == "Hybrid";
+}
+
+std::string answerVariableRange(const std::string& argument) {
+    const Names arguments = IQHCorvane::splitArguments(argument);
+    VariableZAQObject* variable = arguments.empty() ? nullptr : VariableUtilities::findVariableObject(arguments[0]);
+    if (!variable)
+        return "";
+    const bool hybrid =
+        isHybrid(*variable, arguments.size() > 1 ? arguments[1] : "") && !variable->getValue("HybridMin").empty();
+    const char* const low = hybrid ? "HybridMin" : "VarMin";
+    const char* const high = hybrid ? "HybridMax" : "VarMax";
+    if (variable->getValue(low).empty())
+        variable->updateUserVariableRange();
+    if (variable->getValue(low).empty() || variable->getValue(high).empty())
+        return "";
+    return writeRange(variable->getFloatValue(low), variable->getFloatValue(high), variable->getName());
+}
+
+std::string answerLocalRange(const std::string& argument) {
+    const Names arguments = IQHCorvane::splitArguments(argument);
+    auto* shown = arguments.empty()
+                      ? nullptr
+                      : dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(arguments[0]));
+    const VariableZAQObject* variable =
+        arguments.size() > 1 ? VariableUtilities::findVariableObject(arguments[1]) : nullptr;
+    if (!shown || !variable)
+        return "";
+    const VarType type =
+        isHybrid(*variable, arguments.size() > 2 ? arguments[2] : "") ? VarType::Hybrid : VarType::Conservative;
+    const auto [min, max] = shown->getVariableRangeForType("Local", variable->getName(), type, VarLocation::Vertex);
+    return writeRange(min, max, variable->getName());
+}
+
+std::string answerExpression(const std::string& text) {
+    try {
+        const Quantity value = ExpressionEvaluator::evalSingleValue(text, "");
+        return value.isValid() ? inPreferredUnits(value) : "undef";
+    } catch (const Error& error) {
+        return "ERROR: " + error.getMessage();
+    }
+}
+
+std::string answerColourMaps(const std::string&) {
+    Names names;
+    for (const ZAQObject* map : ZAQCoreAPI::instance()->getObjectsByCategory("colourmap"))
+        if (map->getType() != "COLOUR MAP DEFAULT")
+            names.push_back(map->getName());
+    return StringUtilities::vectorToString(names, ',');
+}
+
+std::string answerDefaultColourMap(const std::string&) {
+    const ZAQObject* map = ObjectDB::instance()->getObjectByPath("/COLOUR MAP DEFAULT:Default Colour Map");
+    return map ? map->getValue("Colour Map Name") : "";
+}
+
+std::string answerParticles(const std::string&) {
+    std::set<std::string> names;
+    for (const auto& [type, parameter] :
+         {std::pair{"RES PARTICLE TRACK", "Material"}, std::pair{"PARTICLE TRACK", "Track Material"}})
+        for (const ZAQObject* track : ZAQCoreAPI::instance()->getAllObjectsByType(type))
+            names.insert(track->getValue(parameter));
+    return joinSet(names);
+}
+
+std::string answerLocatorCases(const std::string& location) {
+    std::set<std::string> cases;
+    for (const ZAQObject* object : getObjectsByNameOrPath(location))
+        cases.insert(object->getValue("Case Name"));
+    return joinSet(cases);
+}
+
+std::string answerLocationDomains(const std::string& argument) {
+    Names answers;
+    for (const std::string& location : IQHCorvane::splitArguments(argument)) {
+        std::set<std::string> domains;
+        for (ZAQObject* object : getObjectsByNameOrPath(location))
+            if (const auto* region = dynamic_cast<GeometricZAQObject*>(object))
+                for (const std::string& domain : region->getDomainList())
+                    domains.insert(StringUtilities::pathBaseName(domain));
+        answers.push_back(location + "|" + joinSet(domains));
+    }
+    return StringUtilities::vectorToString(answers, ';');
+}
+
+std::string answerSupplementaryPaths(const std::string& domain) {
+    return StringUtilities::vectorToString(SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false),
+                                           ',');
+}
+
+std::string answerViewerPaths(const std::string& argument) {
+    const Names types = IQHCorvane::splitArguments(argument);
+    std::set<std::string> paths;
+    for (const std::string& path : ViewerInterface::instance()->getObjectPaths())
+        if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+            object && std::find(types.begin(), types.end(), object->getType()) != types.end())
+            paths.insert(path);
+    return joinSet(paths);
+}
+
+std::string answerFileExpressions(const std::string&) {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return reader ? reader->getValue("Expression List") : "";
+}
+
+std::string answerExpressionPreview(const std::string& kind) {
+    const auto* preview =
+        dynamic_cast<ExpressionPreviewZAQObject*>(ObjectDB::instance()->getObjectByPath("/EXPRESSION PREVIEW"));
+    return !preview ? "" : kind == "point" ? preview->getPointAnswer() : preview->getLineAnswer();
+}
+
+// kind, "argument", "locations"
+std::string answerTextQuery(const std::string& text) {
+    Names arguments = StringUtilities::stringToVectorQuoted(text, ',');
+    arguments.resize(3);
+    return TextQueryEvaluator().evaluate(arguments[0], arguments[1], arguments[2], false);
+}
+
+} // namespace
+
+void registerObjectQueries() {
+    const std::pair<const char*, IQHCorvane::QueryFunction> queries[] = {
+        {"variable range", answerVariableRange},
+        {"local variable range", answerLocalRange},
+        {"evaluate expression", answerExpression},
+        {"colour map names", answerColourMaps},
+        {"default colour map name", answerDefaultColourMap},
+        {"particle list", answerParticles},
+        {"get locator cases", answerLocatorCases},
+        {"domains for locations", answerLocationDomains},
+        {"get supplementary domain geometry paths for master geometries", answerSupplementaryPaths},
+        {"viewer object paths by types", answerViewerPaths},
+        {"get results expressions", answerFileExpressions},
+        {"text query", answerTextQuery},
+        {"expression preview data", answerExpressionPreview},
+        {"get system variables",
+         [](const std::string&) { return StringUtilities::vectorToString(TROVDIImp::getSystemVarNameList(), ','); }},
+        {"get preferred units for quantity",
+         [](const std::string& quantity) {
+             return EngineUnitSystemHandler::instance()->getPreferredUnitFor(quantity);
+         }},
+        {"get temporary directory",
+         [](const std::string&) { return Preferences::instance()->getPrefValue("Temporary Directory"); }},
+    };
+    for (const auto& [name, function] : queries)
+        IQHCorvane::registerQueryFunction(name, function);
+}
+
+void registerMissingQueries() {
+    const std::pair<std::string, Names> missing[] = {
+        {"charts", {"chart view data", "available monitor variables", "available csv variables"}},
+        {"reports",
+         {"report preview data", "report templates", "report template", "report template for path",
+          "report template path", "auto report template"}},
+        {"animations", {"is valid animation"}},
+        {"exports", {"is option available for external export"}},
+        {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
+        {"messages of results files",
+         {"get info messages for case", "warn for multiple reference frame velocities",
+          "get scalar tensor-type operators"}},
+    };
+    for (const auto& [what, names] : missing)
+        for (const std::string& name : names)
+            IQHCorvane::registerQueryFunction(name, [name, what = what](const std::string&) -> std::string {
+                throw internal::error("IQHCorvane", "answerQuery",
+                                      UserMsg("'%1' has no answer: this program has no %2 yet.").arg(name).arg(what));
+            });
+    // Without turbo coordinates nothing is set up.
+    for (const char* name : {"is turbo initialized", "is cylindrical initialized"})
+        IQHCorvane::registerQueryFunction(name, [](const std::string&) { return IQHCorvane::truth(false); });
+}
+
+} // namespace yol

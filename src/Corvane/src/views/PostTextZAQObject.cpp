@@ -1,0 +1,103 @@
+#include "Corvane/src/views/PostTextZAQObject.h"
+
+#include "Corvane/src/reports/TextQueryEvaluator.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ParamDefinition.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* floatFormat = "Auto Annotation Float Format";
+constexpr const char* automaticNumbers = "Auto Annotation Use Automatic Number Formatting";
+
+// What an automatic value is written with. The type is also the question about the results.
+const std::map<std::string, const char*> formatParameters = {
+    {"Crank Angle", floatFormat},
+    {"Time Value", floatFormat},
+    {"Timestep", ""},
+    {"File Time", "Auto Annotation File Time Format"},
+    {"File Date", "Auto Annotation File Date Format"},
+    {"Filename", "Auto Annotation Filename Format"},
+};
+
+// Empty: the standard form.
+std::string getFormat(ZAQObject& item, const std::string& parameter) {
+    if (parameter.empty() ||
+        (parameter == floatFormat && (!item.hasParam(automaticNumbers) || item.getBoolValue(automaticNumbers))))
+        return "";
+    const std::string format = item.getValue(parameter);
+    return format.empty() && parameter == floatFormat ? item.getParam(parameter)->getDefaultValue() : format;
+}
+
+std::string evaluateExpression(ZAQObject& item) {
+    const Quantity result = item.getQuantityValue("Auto Annotation Expression");
+    if (!result.isValid())
+        return "undefined";
+    auto value = static_cast<float>(result.getVal());
+    std::string units = result.getUnits();
+    const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();
+    // A temperature may be a difference: it keeps a scale that begins at absolute zero.
+    if (handler.getQuantityTypeFromUnits(units) != "Temperature")
+        handler.convertToUserUnits(value, units);
+    else if (const std::string preferred = handler.getPreferredUnitFor("Temperature");
+             preferred == "F" || preferred == "R") {
+        value = UnitsConverter::instance().convertUnits(units, "R", value);
+        units = "R";
+    }
+    const std::string format = getFormat(item, floatFormat);
+    return StringUtilities::toString(value, format.empty() ? "%12g" : format) +
+           (units.empty() ? "" : " [ " + units + " ]");
+}
+
+// False: a type that nobody knows.
+bool evaluateAnnotation(ZAQObject& item, std::string& value) {
+    const std::string type = item.getValue("Auto Annotation Type");
+    if (type == "Expression") {
+        value = evaluateExpression(item);
+        return true;
+    }
+    const auto known = formatParameters.find(type);
+    if (known == formatParameters.end())
+        return false;
+    value = TextQueryEvaluator().evaluate(type, getFormat(item, known->second), "", false);
+    return true;
+}
+
+} // namespace
+
+void PostTextZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("PostTextZAQObject", new PostTextZAQObject);
+}
+
+ZAQObject* PostTextZAQObject::clone() const {
+    auto* copy = new PostTextZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) {
+    std::string lines;
+    lineCount = 0;
+    for (ZAQObject* item : overlay.getChildObjects()) {
+        if (!item->getBoolValue("Text Item Active"))
+            continue;
+        std::string text = StringUtilities::getStringFromSafeZAQ(item->getValue("Text String"));
+        if (item->getBoolValue("Embed Auto Annotation")) {
+            std::string value;
+            if (!evaluateAnnotation(*item, value))
+                continue;
+            // Numbers come right-aligned for tables; in a sentence that is a gap.
+            text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));
+        }
+        lines += text + "\n";
+        ++lineCount;
+    }
+    return lines;
+}
+
+} // namespace yol

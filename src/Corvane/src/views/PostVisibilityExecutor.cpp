@@ -1,0 +1,57 @@
+#include "Corvane/src/views/PostVisibilityExecutor.h"
+
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+// A view that is named or given by its path, in the form that getViewportViews() uses.
+bool isSynchronised(const std::string& view, const Names& shownViews) {
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    return manager && manager->getBoolValue("Synchronize Visibility") && shownViews.size() > 1 &&
+           std::find(shownViews.begin(), shownViews.end(), view) != shownViews.end();
+}
+
+std::string getLegendOf(const std::string& view) {
+    return ViewportManagerZAQObject::isDefaultView(view) ? "/DEFAULT LEGEND:Default Legend " + view : std::string();
+}
+
+} // namespace
+
+void PostVisibilityExecutor::invoke(const Names& tokens) {
+    std::string acting;
+    Names objects;
+    const std::string action = parseAction(tokens, acting, objects);
+    const std::string actingName = StringUtilities::pathBaseName(acting);
+    const Names shownViews = getViewportViews(true);
+
+    std::vector<std::pair<std::string, Names>> work{{acting, objects}};
+    if (isSynchronised(actingName, shownViews)) {
+        const std::string ownLegend = getLegendOf(actingName);
+        const bool withLegend = !ownLegend.empty() && std::erase(objects, ownLegend) > 0;
+        for (const std::string& view : shownViews) {
+            if (view == actingName)
+                continue;
+            Names others = objects;
+            if (const std::string legend = getLegendOf(view); withLegend && !legend.empty())
+                others.push_back(legend);
+            work.emplace_back(view, others);
+        }
+    }
+    for (const auto& [view, list] : work) {
+        if (list.empty())
+            continue;
+        if (action == "show")
+            showObjectInView(view, list);
+        else if (action == "hide")
+            hideObjectInView(view, list);
+        else
+            toggleVisibility(view, list);
+    }
+}
+
+} // namespace yol

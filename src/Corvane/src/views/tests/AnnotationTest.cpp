@@ -1,0 +1,53 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/views/PostTextZAQObject.h"
+
+using namespace yol;
+
+namespace {
+
+class AnnotationTest : public EngineFixture {
+  protected:
+    static std::string lines(const std::string& items) {
+        run("TEXT:Text 1\n" + items + "END\n");
+        auto& text = dynamic_cast<PostTextZAQObject&>(*ObjectDB::instance()->getObjectByPath("/TEXT:Text 1"));
+        int count = 0;
+        const std::string lines = text.determineOverlayString(text, count);
+        EXPECT_EQ(count, std::count(lines.begin(), lines.end(), '\n'));
+        return lines;
+    }
+    static std::string item(const std::string& text, const std::string& type, const std::string& settings = "") {
+        return "TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = " + text +
+               "\n  Embed Auto Annotation = On\n  Auto Annotation Type = " + type + "\n" + settings + "END\n";
+    }
+};
+
+} // namespace
+
+TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
+    load("duct.res", resultswriter::writeDuct);
+    const std::string ownFormat = "  Auto Annotation Use Automatic Number Formatting = Off\n"
+                                  "  Auto Annotation Float Format = %.1f\n";
+    struct {
+        const char* text;
+        const char* type;
+        std::string settings, expected;
+    } const cases[] = {
+        {"From <aa>, yes, <aa>", "Filename", "  Auto Annotation Filename Format = filename only\n",
+         "From duct.res, yes, duct.res\n"},
+        {"p = <aa>", "Expression", ownFormat + "  Auto Annotation Expression = areaAve(Pressure)@Inlet\n",
+         "p = 100.0 [ Pa ]\n"},
+        {"<aa>", "Expression", ownFormat + "  Auto Annotation Expression = 300 [K]\n", "300.0 [ K ]\n"},
+        {"T = <aa>", "Expression", "  Auto Annotation Use Automatic Number Formatting = On\n", "T = 300 [ K ]\n"},
+        {"no token", "Timestep", "", "no token\n"},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(lines(item(each.text, each.type, each.settings)), each.expected) << each.type;
+    EXPECT_EQ(errors, std::vector<std::string>());
+}
+
+TEST_F(AnnotationTest, LeavesOutLinesThatAreOff) {
+    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = first\nEND\n"
+                    "TEXT ITEM:Text Item 2\n  Text Item Active = Off\n  Text String = second\nEND\n"
+                    "TEXT ITEM:Text Item 3\n  Text Item Active = On\n  Text String = third\nEND\n"),
+              "first\nthird\n");
+}

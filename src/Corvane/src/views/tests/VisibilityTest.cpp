@@ -1,0 +1,38 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+using namespace yol;
+
+namespace {
+
+class VisibilityTest : public EngineFixture {
+  protected:
+    VisibilityTest() {
+        run("VIEW:View 1\nEND\nVIEW:View 2\nEND\nVIEW:Figure 1\n  Is A Figure = true\nEND\nPLANE:Plane 1\nEND\n"
+            "DEFAULT LEGEND:Default Legend View 1\nEND\nDEFAULT LEGEND:Default Legend View 2\nEND\n"
+            "VIEWPORT MANAGER:\n  Viewport Layout = Vertical And Top Split\n  Viewport 1 View = View 1\n"
+            "  Viewport 2 View = View 2\n  Viewport 3 View = Figure 1\n  Synchronize Visibility = On\nEND\n");
+    }
+    static std::string shownIn(const std::string& view) { return value("/VIEW:" + view, "Object Visibility List"); }
+};
+
+} // namespace
+
+TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
+    run("> show Plane 1, /DEFAULT LEGEND:Default Legend View 1, view=/VIEW:View 1\n");
+    EXPECT_EQ(shownIn("View 1"), "/PLANE:Plane 1, /DEFAULT LEGEND:Default Legend View 1");
+    EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1, /DEFAULT LEGEND:Default Legend View 2");
+    EXPECT_EQ(shownIn("Figure 1"), "");
+
+    run("VIEW:View 2\n  Object Visibility List =\nEND\n> toggle Plane 1, view=View 1\n");
+    EXPECT_EQ(shownIn("View 1"), "/DEFAULT LEGEND:Default Legend View 1");
+    EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1");
+}
+
+TEST_F(VisibilityTest, LeavesOtherViewsAloneWhereItShould) {
+    run("> show Plane 1, view=/VIEW:Figure 1\n"); // figures keep to themselves
+    EXPECT_EQ(shownIn("Figure 1"), "/PLANE:Plane 1");
+    EXPECT_EQ(shownIn("View 1"), "");
+    run("VIEWPORT MANAGER:\n  Synchronize Visibility = Off\nEND\n> show Plane 1, view=/VIEW:View 2\n");
+    EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1");
+    EXPECT_EQ(shownIn("View 1"), "");
+}

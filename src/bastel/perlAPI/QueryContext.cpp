@@ -1,0 +1,166 @@
+#include "bastel/perlAPI/QueryContext.h"
+
+#include <algorithm>
+
+namespace bastel {
+
+namespace {
+
+constexpr std::string_view blanks = " \t\r\v\f\n";
+
+std::string trimName(std::string_view item) {
+    const auto trimEnd = [&] { item = item.substr(0, item.find_last_not_of(blanks) + 1); };
+    item.remove_prefix(std::min(item.find_first_not_of(blanks), item.size()));
+    trimEnd();
+    if (item.ends_with('\\')) { // the text went on in the next line
+        item.remove_suffix(1);
+        trimEnd();
+    }
+    return std::string(item);
+}
+
+// What stands behind "location =", if that comes first.
+std::string_view listOf(std::string_view text) {
+    constexpr std::string_view word = "location";
+    const std::size_t equals = text.find('=');
+    std::string before = equals == std::string_view::npos ? "" : trimName(text.substr(0, equals));
+    std::transform(before.begin(), before.end(), before.begin(), [](unsigned char c) { return std::tolower(c); });
+    return before == word ? text.substr(equals + 1) : text;
+}
+
+std::vector<std::string> splitLocation(std::string_view text) {
+    std::vector<std::string> names;
+    std::string_view rest = listOf(text);
+    while (!rest.empty()) {
+        const std::size_t end = std::min(rest.find_first_of(",\n"), rest.size());
+        if (std::string name = trimName(rest.substr(0, end)); !name.empty())
+            names.push_back(std::move(name));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return names;
+}
+
+void addPrimitives(const PrimitiveRegion& region, std::vector<int>& numbers) {
+    for (std::size_t i = 0; i < region.sources.size(); ++i)
+        numbers.push_back(region.first + static_cast<int>(i));
+}
+
+const char* tagOf(PhysicsObject::Type type) {
+    constexpr const char* tags[] = {"BCP", "VP", "ZN", "ZIF"};
+    return tags[static_cast<int>(type)];
+}
+
+} // namespace
+
+QueryContext::QueryContext(const std::string& fileName) {
+    std::string messages;
+    const auto collect = [&](std::string_view message) { messages += message; };
+    if (const int code = solverfile::ii_open_file(file_, fileName, "r", collect))
+        throw yol::file::error("QueryContext", "QueryContext",
+                               messages.empty() ? fileName + ": " + solverfile::ioCodeText(code) : messages);
+    file_->callback = solverfile::defaultErrorCallback;
+    contents_ = std::make_unique<DefinitionFile>(*file_);
+    indexRegions();
+}
+
+QueryContext::QueryContext(solverfile::IifHandle& file) : contents_(std::make_unique<DefinitionFile>(file)) {
+    indexRegions();
+}
+
+void QueryContext::indexRegions() {
+    for (const PrimitiveRegion& region : contents_->regions)
+        regions_.emplace(region.name, &region);
+}
+
+int QueryContext::getNumberOfPrimitives() const {
+    if (contents_->regions.empty())
+        return 0;
+    const PrimitiveRegion& last = contents_->regions.back();
+    return last.first + static_cast<int>(last.sources.size());
+}
+
+// Locations
+
+std::vector<std::string> QueryContext::regionsOf(const std::string& name, int position) const {
+    if (!contents_->atlas.findName(name))
+        throw QueryError(QueryError::unknownRegion, "There is no region called " + name + ".", position);
+    return contents_->atlas.resolveName(name);
+}
+
+std::vector<int> QueryContext::resolveLocation(std::string_view text) const {
+    if (contents_->level < DefinitionFile::complete)
+        throw QueryError(QueryError::noLocations, "The file has no assemblies, so locations can't be looked up in it.");
+    trace("Resolving LOCATION: " + std::string(text) + "\n");
+    std::vector<int> numbers;
+    if (text.find_first_of("=,") == std::string_view::npos) {
+        for (const std::string& name : regionsOf(std::string(text), 0))
+            if (const auto region = regions_.find(name); region != regions_.end())
+                addPrimitives(*region->second, numbers);
+        return numbers;
+    }
+    std::map<std::string, const PrimitiveRegion*> found;
+    int position = 0;
+    for (const std::string& item : splitLocation(text)) {
+        for (const std::string& name : regionsOf(item, position)) {
+            const auto region = regions_.find(name);
+            if (region == regions_.end())
+                throw QueryError(QueryError::unknownRegion, name + " of " + item + " is no region of the mesh.",
+                                 position);
+            found.insert(*region);
+        }
+        ++position;
+    }
+    for (const auto& [name, region] : found)
+        addPrimitives(*region, numbers);
+    return numbers;
+}
+
+// Physics
+
+const PhysicsObject& QueryContext::findPhysics(std::string_view name) const {
+    const std::vector<PhysicsObject>& physics = contents_->physics;
+    const auto found =
+        std::lower_bound(physics.begin(), physics.end(), name,
+                         [](const PhysicsObject& object, std::string_view n) { return object.name < n; });
+    if (found == physics.end() || found->name != name)
+        throw QueryError(QueryError::noSuchObject, "The file has no domain, boundary, subdomain or domain interface "
+                                                   "called " +
+                                                       std::string(name) + ".");
+    return *found;
+}
+
+std::vector<int> QueryContext::getPhysicsPrimitives(std::string_view name, Side side) const {
+    const PhysicsObject& object = findPhysics(name);
+    std::span<const int> slots = object.slots;
+    if (object.type == PhysicsObject::Type::domainInterface && side != Side::whole)
+        slots = side == Side::one ? slots.first(object.sideOneLength) : slots.subspan(object.sideOneLength);
+    std::vector<int> numbers;
+    for (const int slot : slots)
+        addPrimitives(contents_->regions[static_cast<std::size_t>(slot)], numbers);
+    return numbers;
+}
+
+QueryContext::WhereInformation QueryContext::getPhysicsWhereInformation(std::string_view name) const {
+    const PhysicsObject& object = findPhysics(name);
+    WhereInformation where{tagOf(object.type), object.index, {0, 0}};
+    const auto zoneOf = [&](int slot) { return contents_->regions[static_cast<std::size_t>(slot)].zone; };
+    if (object.slots.empty())
+        return where;
+    where.zones[0] = zoneOf(object.slots.front());
+    if (object.type != PhysicsObject::Type::domainInterface)
+        return where;
+    const auto other = std::find_if(object.slots.begin(), object.slots.end(),
+                                    [&](int slot) { return zoneOf(slot) != where.zones[0]; });
+    where.zones[1] = other == object.slots.end() ? 0 : zoneOf(*other);
+    return where;
+}
+
+std::vector<std::string> QueryContext::getPhysicsNames(PhysicsObject::Type type) const {
+    std::vector<std::string> names;
+    for (const PhysicsObject& object : contents_->physics)
+        if (object.type == type)
+            names.push_back(object.name);
+    return names;
+}
+
+} // namespace bastel

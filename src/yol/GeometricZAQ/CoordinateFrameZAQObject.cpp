@@ -1,0 +1,103 @@
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/Colour.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+// As those of the small axes in the corner of a view.
+const Colour axisColours[] = {{0.85f, 0.1f, 0.1f}, {0.1f, 0.65f, 0.1f}, {0.1f, 0.2f, 0.9f}};
+// An axis stands out among the arrows of a vector plot.
+constexpr float axisLength = 3;
+
+Triplet readPoint(const ZAQObject& frame, const char* parameter) {
+    const std::vector<float> values = frame.getFloatArray(parameter);
+    if (values.size() != 3)
+        throw data::invalid("CoordinateFrameZAQObject", "readPoint",
+                            UserMsg("'%1' of %2 must hold three numbers.").arg(parameter).arg(frame.getName()));
+    return {values[0], values[1], values[2]};
+}
+
+} // namespace
+
+void CoordinateFrameZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("CoordinateFrameZAQObject", new CoordinateFrameZAQObject);
+}
+
+ZAQObject* CoordinateFrameZAQObject::clone() const {
+    auto* copy = new CoordinateFrameZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void CoordinateFrameZAQObject::calculate(const std::string& event) {
+    if (event == "top")
+        getFrame(); // a frame that can't be is refused now, not by those who use it
+    else if (event == "render")
+        drawAxes();
+}
+
+CoordinateFrameZAQObject::Frame CoordinateFrameZAQObject::getFrame() const {
+    Frame frame;
+    frame.origin = readPoint(*this, "Origin Point");
+    const Triplet third = readPoint(*this, "Axis 3 Point") - frame.origin;
+    const Triplet inPlane = readPoint(*this, "Plane 13 Point") - frame.origin;
+    const Triplet second = third.cross(inPlane);
+    if (!(second.length() > 1e-6f * third.length() * inPlane.length()))
+        throw data::invalid("CoordinateFrameZAQObject", "getFrame",
+                            UserMsg("%1: the three points lie on one line.").arg(getName()));
+    frame.axes[2] = third * (1 / third.length());
+    frame.axes[1] = second * (1 / second.length());
+    frame.axes[0] = frame.axes[1].cross(frame.axes[2]);
+    return frame;
+}
+
+bool CoordinateFrameZAQObject::parseCFString(const std::string& frameAndAxis, Triplet& origin, Triplet& direction) {
+    const size_t split = frameAndAxis.rfind('_'); // names may hold one, too
+    if (split == std::string::npos || split + 2 != frameAndAxis.size())
+        return false;
+    const size_t axis = std::string("XYZ").find(frameAndAxis.back());
+    if (axis == std::string::npos)
+        return false;
+    const std::string name = frameAndAxis.substr(0, split);
+    const auto* object = dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(name));
+    if (!object && name != "Global")
+        return false;
+    const Frame frame = object ? object->getFrame() : Frame();
+    origin = frame.origin;
+    direction = frame.axes[axis];
+    return true;
+}
+
+void CoordinateFrameZAQObject::drawAxes() {
+    purgeFromViewer();
+    if (!isVisible(true))
+        return;
+    const Frame frame = getFrame();
+    const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
+    const float factor = control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        SymbolInstancing arrow;
+        arrow.setSymbol("Arrow3D");
+        arrow.setLocations(TripletYOLVector(1, frame.origin));
+        arrow.setDirections(TripletYOLVector(1, frame.axes[axis]));
+        arrow.setScaleFactor(axisLength * getFloatValue("Symbol Size") * factor);
+
+        GraphicObject graphic;
+        graphic.setPath(getPath());
+        graphic.setSubObj(axis);
+        graphic.setColourIndex(graphic.getColourMap().addCustomColour(axisColours[axis]));
+        graphic.setFacesOn(true);
+        graphic.setLighting(true);
+        graphic.setSymbolInstancing(arrow);
+        draw(&graphic);
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "yol/DataHandling/Triplet.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+#include <array>
+
+namespace yol {
+
+// COORDINATE FRAME: an origin and three axes that other objects can be laid out by.
+class CoordinateFrameZAQObject : public GeometricZAQObject {
+  public:
+    static void registerBaseType(); // as "CoordinateFrameZAQObject"
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
+
+    struct Frame {
+        Triplet origin{0, 0, 0};
+        std::array<Triplet, 3> axes{Triplet{1, 0, 0}, Triplet{0, 1, 0}, Triplet{0, 0, 1}};
+    };
+    Frame getFrame() const; // throws yol::data::invalid when the points give no frame
+
+    // "Frame 1_Z": the third axis of "Frame 1". "Global" is the frame of all coordinates. False when there is no such
+    // frame or axis.
+    static bool parseCFString(const std::string& frameAndAxis, Triplet& origin, Triplet& direction);
+
+  private:
+    void drawAxes();
+};
+
+} // namespace yol
