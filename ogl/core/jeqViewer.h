@@ -221,6 +221,9 @@ class jeqViewer {
     };
 
     bool isReplaying() const; // commands come from a file, not from an engine
+    GraphicsSettings outputSettings(int width, int height) const;
+    bool drawWithoutMargins(const std::function<bool()>& draw);
+    bool canBeDrawnAsAreas() const;
     bool writeVRML();
     bool writePicture(bool screenCapture, int width, int height);
     void WriteViewerSection(int file) const;
