@@ -163,9 +163,9 @@ struct Axis {
     std::string torque() const {
         const auto lever = [&](size_t i) {
             const std::string coordinate(1, "XYZ"[i]);
-            return origin[i] == 0
-                       ? coordinate
-                       : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) + " [m])";
+            return origin[i] == 0 ? coordinate
+                                  : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) +
+                                        " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "])";
         };
         return combine([&](size_t i) {
             const size_t j = (i + 1) % 3, k = (i + 2) % 3;
