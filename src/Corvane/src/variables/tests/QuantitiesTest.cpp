@@ -80,3 +80,10 @@ TEST_F(Quantities, GradientsMatchTheirFormulas) {
            {"maxVal(Maximum Face Angle)@Rotor", 1.5708, "radian", 0.02}});
     EXPECT_NEAR(Quantity(value("/USER VECTOR VARIABLE:Slope", "VarMax")).getVal(), 1000, 20);
 }
+
+// Its file has no flows: they are made of density and velocity.
+TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
+    load("passage.res", resultswriter::writePassage, "", 20000);
+    check({{"massFlow()@Stator Inlet / areaInt(Density * Velocity w)@Stator Inlet", 1, "", 0.01},
+           {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
+}
