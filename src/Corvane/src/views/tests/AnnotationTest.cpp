@@ -46,8 +46,9 @@ TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
 }
 
 TEST_F(AnnotationTest, LeavesOutLinesThatAreOff) {
-    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = first\nEND\n"
-                    "TEXT ITEM:Text Item 2\n  Text Item Active = Off\n  Text String = second\nEND\n"
+    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text String = first\nEND\n"
+                    "TEXT ITEM:Text Item 2\n  Text String = second\nEND\n"
                     "TEXT ITEM:Text Item 3\n  Text Item Active = On\n  Text String = third\nEND\n"),
               "first\nthird\n");
+    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = Off\nEND\n"), "third\n");
 }
