@@ -38,6 +38,7 @@ TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
          "p = 100.0 [ Pa ]\n"},
         {"<aa>", "Expression", ownFormat + "  Auto Annotation Expression = 300 [K]\n", "300.0 [ K ]\n"},
         {"T = <aa>", "Expression", "  Auto Annotation Use Automatic Number Formatting = On\n", "T = 300 [ K ]\n"},
+        {"<aa>", "Expression", "  Auto Annotation Expression = 0 [m] / 0 [s]\n", "undefined\n"},
         {"no token", "Timestep", "", "no token\n"},
     };
     for (const auto& each : cases)
