@@ -101,6 +101,19 @@ void changeTimestep(benchmark::State& state) {
     }
 }
 
+// Of a variable that is there already, on elements of every shape.
+void computeGradient(benchmark::State& state) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    engine().load({.fileName = duct.file(), .timestep = "-1"});
+    DataStorage& store = *DataStorage::instance();
+    store.getVariable("Velocity", firstDomain());
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(store.getVariable("Velocity u.Gradient", firstDomain()));
+        store.deleteVariable("Velocity u.Gradient", false);
+    }
+}
+
 // A hundred positions, as when a user drags it. The memory in use must not grow.
 void movePlane(benchmark::State& state) {
     engine();
@@ -134,4 +147,5 @@ void movePlane(benchmark::State& state) {
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(computeGradient)->Name("gradient")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(movePlane)->Name("move plane")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -47,6 +47,16 @@ void Graphics::SetViewport(float x, float y, float width, float height) {
     viewport_.height = pixels(height, h, h - viewport_.y);
 }
 
+double Graphics::Widening() const {
+    if (!(settings.viewProportions > 0) || viewport_.width < 1 || viewport_.height < 1)
+        return 1;
+    // Half the size of the volume, here and in the view's own window.
+    const double aspect = static_cast<double>(viewport_.width) / viewport_.height;
+    const double there = aspect * settings.viewProportions * settings.height / settings.width;
+    return std::max(
+        {1.0, std::max(there, 1.0) / std::max(aspect, 1.0), std::max(1 / there, 1.0) / std::max(1 / aspect, 1.0)});
+}
+
 void Graphics::SetProjection(Projection projection) {
     if (viewport_.width < 1 || viewport_.height < 1)
         return;
@@ -57,7 +67,9 @@ void Graphics::SetProjection(Projection projection) {
         matrices.Translate(0, 0, 998); // before everything in the scene
     } else {
         const double aspect = static_cast<double>(viewport_.width) / viewport_.height;
-        double right = std::max(aspect, 1.0), top = std::max(1 / aspect, 1.0), left = -right, bottom = -top;
+        const double widening = Widening();
+        double right = widening * std::max(aspect, 1.0), top = widening * std::max(1 / aspect, 1.0), left = -right,
+               bottom = -top;
         const auto [ex, ey, ez] = settings.viewOffset;
         if (projection == perspective) {
             // The window lies in the plane z = 0; seen from the eye its edges meet the near plane closer together.

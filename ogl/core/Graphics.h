@@ -16,6 +16,7 @@ struct GraphicsSettings {
     enum ColourMode { colour = 0, blackAndWhite = 1, grey = 2 };
 
     int width = -1, height = -1; // pixels
+    float viewProportions = 0;   // width by height of the window that the view was made for; 0: made for this output
     float pixelScale = 1;        // pixels per pixel of the screen: line widths and point sizes grow with it
     int backgroundGradient = solid;
     Vec3f background1{0, 0, 0};
@@ -97,6 +98,9 @@ class Graphics {
     const PixelRect& viewport() const { return viewport_; }
     // The volume that the viewport shows: 2 units across its shorter side at the pivot's distance.
     void SetProjection(Projection);
+
+    // How much more than 2 units it shows, so that nothing of what the view's own window shows is cut off.
+    double Widening() const;
 
     // Between model coordinates and the window (pixels from the lower left, depth 0 near to 1 far). False for a point
     // behind the eye, respectively for matrices that can't be turned round.

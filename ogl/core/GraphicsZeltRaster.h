@@ -1,12 +1,12 @@
 #pragma once
 
 #include "ogl/core/Graphics.h"
+#include "ogl/core/Rasteriser.h"
 
 #include <memory>
 #include <QImage>
 
 class jeqViewer;
-class Rasteriser;
 
 // Draws the scene into a picture in memory: no display, no graphics card and no OpenGL needed.
 //
@@ -36,17 +36,24 @@ class GraphicsZeltRaster : public Graphics {
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
 
+  protected:
+    // Takes the triangles of one drawing of faces.
+    virtual void paintFaces(const Rasteriser::Surface&, size_t count, const Rasteriser::Emit&,
+                            const Rasteriser::Fetch&);
+
+    PixelRect pass_; // the part of the viewport that is drawn now
+    std::unique_ptr<Rasteriser> rasteriser_;
+    // All of a mesh steps back as far, however steep its faces are: neighbours keep common corners.
+    bool evenSteps_ = false;
+
   private:
-    class Projector;
     void finishScene();
     void drawOutlines(const FaceMesh&, const SurfaceStyle&);
 
     bool antialias_;
     QImage image_;
     int bandBottom_ = 0, bandTop_; // rows of the image that are drawn now, the last one not among them
-    PixelRect pass_;               // the part of the viewport within them
     int rowsAbove_ = 0;            // of the viewport, that belong to another band
     QImage pane_;                  // the finished viewport
-    std::unique_ptr<Rasteriser> rasteriser_;
     std::unique_ptr<QPainter> painter_;
 };

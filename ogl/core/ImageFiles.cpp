@@ -226,15 +226,18 @@ bool WriteImage(const QImage& image, const std::string& path, ImageFileType type
            });
 }
 
-bool WritePostScriptImage(const QImage& image, const std::string& path, const PostScriptPage& page) {
-    if (image.isNull())
-        return false;
+QByteArray EncodePostScriptPixels(const QImage& image) {
     const QImage rgb = image.convertToFormat(QImage::Format_RGB888);
     QByteArray pixels;
     pixels.reserve(qsizetype{3} * rgb.width() * rgb.height());
     for (int y = rgb.height() - 1; y >= 0; --y)
         pixels.append(reinterpret_cast<const char*>(rgb.constScanLine(y)), qsizetype{3} * rgb.width());
+    return encodeAscii85(packRuns(pixels));
+}
 
+bool WritePostScriptImage(const QImage& image, const std::string& path, const PostScriptPage& page) {
+    if (image.isNull())
+        return false;
     const float scale = 72.f / static_cast<float>(std::max(page.dpi, 1));
     const auto points = [scale](int length) {
         return QByteArray::number(static_cast<int>(static_cast<float>(length) * scale));
@@ -242,7 +245,7 @@ bool WritePostScriptImage(const QImage& image, const std::string& path, const Po
     QByteArray head;
     if (page.encapsulated) {
         head = "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: " + points(page.marginX) + ' ' + points(page.marginY) + ' ' +
-               points(page.marginX + rgb.width()) + ' ' + points(page.marginY + rgb.height()) + '\n';
+               points(page.marginX + image.width()) + ' ' + points(page.marginY + image.height()) + '\n';
     } else {
         head = "%!PS-Adobe-3.0\n";
         if (page.landscape)
@@ -250,8 +253,8 @@ bool WritePostScriptImage(const QImage& image, const std::string& path, const Po
     }
     const QByteArray factor = QByteArray::number(scale, 'f', 2);
     head += points(page.marginX) + ' ' + points(page.marginY) + " translate\n" + factor + ' ' + factor + " scale\n" +
-            QByteArray::number(rgb.width()) + ' ' + QByteArray::number(rgb.height()) +
+            QByteArray::number(image.width()) + ' ' + QByteArray::number(image.height()) +
             " 8\n[1 0 0 1 0 1]\ncurrentfile\n/ASCII85Decode filter\n/RunLengthDecode filter\nfalse\n3\ncolorimage\n";
-    const QByteArray text = head + encodeAscii85(packRuns(pixels)) + "\nshowpage\n";
+    const QByteArray text = head + EncodePostScriptPixels(image) + "\nshowpage\n";
     return replaceFile(path, [&](QIODevice& file) { return file.write(text) == text.size(); });
 }

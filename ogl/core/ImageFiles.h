@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QImage>
 #include <span>
 #include <string>
@@ -28,4 +29,7 @@ struct PostScriptPage {
     int height = 3300; // of the page
     int dpi = 300;
 };
+// The pixels as PostScript reads them through its filters ASCII85Decode and RunLengthDecode: red, green and blue, the
+// lowest row first.
+QByteArray EncodePostScriptPixels(const QImage&);
 bool WritePostScriptImage(const QImage& image, const std::string& path, const PostScriptPage& page);

@@ -67,6 +67,8 @@ struct SurfaceStyle {
     bool specular = false;
     // Alpha counts. Whoever can't sort what lies behind one another draws the back faces first.
     bool transparent = false;
+    // The faces come from the back to the front, as the slices of a volume do: mixing them in their order is right.
+    bool fromBehind = false;
     Culling culling = noCulling;
     PolygonMode polygonMode = fill;
     // How far faces step back so that lines on them are seen: 0 not at all, 1 under contours, 2 under everything.

@@ -483,23 +483,50 @@ Rasteriser::Tile& Rasteriser::tileAt(size_t index) {
     return *tile;
 }
 
+size_t Rasteriser::emitBlocks(size_t done, size_t count, const Emit& emit) {
+    const size_t now = std::min(count - done, blocksAtOnce * itemsPerBlock);
+    const size_t blocks = (now + itemsPerBlock - 1) / itemsPerBlock;
+    while (blocks_.size() < blocks) {
+        blocks_.push_back(
+            std::make_unique<Sink::Block>(Sink::Block{width_, height_, tilesAcross_, tilesDown_, {}, {}, {}, {}}));
+        blocks_.back()->triangles.reserve(std::min(2 * itemsPerBlock, 2 * count));
+    }
+    yol::parallelFor(now, itemsPerBlock, [&](size_t begin, size_t end) {
+        Sink::Block& block = *blocks_[begin / itemsPerBlock];
+        block.triangles.clear();
+        block.attributes.clear();
+        Sink sink(block);
+        emit(static_cast<uint32_t>(done + begin), static_cast<uint32_t>(done + end), sink);
+        block.sortIntoTiles();
+    });
+    return blocks;
+}
+
+void Rasteriser::Gather(size_t count, const Emit& emit, const Fetch& fetch, const Receive& receive) {
+    std::array<Attributes, 3> fetched, attributes;
+    for (size_t done = 0; done < count; done += blocksAtOnce * itemsPerBlock) {
+        const size_t blocks = emitBlocks(done, count, emit);
+        for (size_t b = 0; b < blocks; ++b)
+            for (const Triangle& triangle : blocks_[b]->triangles) {
+                if (triangle.hasAttributes) {
+                    receive(triangle.v, blocks_[b]->attributes[triangle.item]);
+                    continue;
+                }
+                fetch(triangle.item, fetched);
+                for (size_t i = 0; i < 3; ++i)
+                    attributes[i] = fetched[triangle.corners[i]];
+                receive(triangle.v, attributes);
+            }
+    }
+}
+
+Rgba Rasteriser::ColourAt(const Surface& surface, const std::array<Attributes, 3>& attributes, float b, float c) {
+    return Shader(surface, attributes).at(b, c);
+}
+
 void Rasteriser::Paint(const Surface& surface, size_t count, const Emit& emit, const Fetch& fetch) {
     for (size_t done = 0; done < count; done += blocksAtOnce * itemsPerBlock) {
-        const size_t now = std::min(count - done, blocksAtOnce * itemsPerBlock);
-        const size_t blocks = (now + itemsPerBlock - 1) / itemsPerBlock;
-        while (blocks_.size() < blocks) {
-            blocks_.push_back(
-                std::make_unique<Sink::Block>(Sink::Block{width_, height_, tilesAcross_, tilesDown_, {}, {}, {}, {}}));
-            blocks_.back()->triangles.reserve(std::min(2 * itemsPerBlock, 2 * count));
-        }
-        yol::parallelFor(now, itemsPerBlock, [&](size_t begin, size_t end) {
-            Sink::Block& block = *blocks_[begin / itemsPerBlock];
-            block.triangles.clear();
-            block.attributes.clear();
-            Sink sink(block);
-            emit(static_cast<uint32_t>(done + begin), static_cast<uint32_t>(done + end), sink);
-            block.sortIntoTiles();
-        });
+        const size_t blocks = emitBlocks(done, count, emit);
         yol::parallelFor(tiles_.size(), 2, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
                 for (size_t b = 0; b < blocks; ++b) {

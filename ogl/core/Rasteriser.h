@@ -75,6 +75,11 @@ class Rasteriser {
     // `emit` is called for ranges of the items, `fetch` for the attributes of items that are seen; both on several
     // threads at once.
     void Paint(const Surface&, size_t count, const Emit& emit, const Fetch& fetch);
+    // Hands on the triangles that lie within the picture instead of painting them, in their order.
+    using Receive = std::function<void(const std::array<Corner, 3>&, const std::array<Attributes, 3>&)>;
+    void Gather(size_t count, const Emit& emit, const Fetch& fetch, const Receive& receive);
+    // The colour within a triangle; b and c are the shares of its second and third corner.
+    static Rgba ColourAt(const Surface&, const std::array<Attributes, 3>&, float b, float c);
     // A single pixel at a depth.
     void PaintPixel(int x, int y, float depth, Rgba colour);
 
@@ -84,6 +89,8 @@ class Rasteriser {
   private:
     struct Tile;
     Tile& tileAt(size_t index);
+    // Prepares the next items in blocks; answers how many blocks they fill.
+    size_t emitBlocks(size_t done, size_t count, const Emit& emit);
 
     int width_, height_, tilesAcross_, tilesDown_;
     bool antialias_;

@@ -1,6 +1,7 @@
 // The viewer's output: pictures and other files of the scene.
 
 #include "ogl/core/GraphicsVRML.h"
+#include "ogl/core/GraphicsZeltPS.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
 #include "ogl/core/jeqViewer.h"
@@ -33,8 +34,7 @@ bool jeqViewer::isReplaying() const {
     return readingCommand_ && !socket_->IsReadSocketConnected();
 }
 
-// The scene as it is, drawn by the processor: it looks the same with and without a display.
-QImage jeqViewer::DrawPicture(int width, int height) {
+GraphicsSettings jeqViewer::outputSettings(int width, int height) const {
     GraphicsSettings settings = graphics_->settings;
     settings.width = width;
     settings.height = height;
@@ -48,14 +48,33 @@ QImage jeqViewer::DrawPicture(int width, int height) {
         settings.background1 = settings.background2 = {1, 1, 1};
         settings.whiteToBlack = true;
     }
+    return settings;
+}
+
+bool jeqViewer::drawWithoutMargins(const std::function<bool()>& draw) {
     // Bands and gaps between viewports belong to the host's window.
     const int topBand = topBand_, paneGap = paneGap_;
     const Hold hold(*this);
     SetMargins(0, 0);
-    GraphicsZeltRaster raster(settings, output_.antialias);
-    const bool drawn = raster.DrawScene(*this);
+    const bool drawn = draw();
     SetMargins(topBand, paneGap);
-    return drawn ? raster.GetImage() : QImage();
+    return drawn;
+}
+
+// The scene as it is, drawn by the processor: it looks the same with and without a display.
+QImage jeqViewer::DrawPicture(int width, int height) {
+    GraphicsZeltRaster raster(outputSettings(width, height), output_.antialias);
+    return drawWithoutMargins([&] { return raster.DrawScene(*this); }) ? raster.GetImage() : QImage();
+}
+
+// Areas and lines can't show what is transparent or has a picture on it.
+bool jeqViewer::canBeDrawnAsAreas() const {
+    using namespace viewportParameter;
+    return std::ranges::none_of(viewports_, [&](const auto& viewport) {
+        const auto has = [&](unsigned id) { return viewport->GetIntParameter(id) != 0; };
+        return has(visible) && (has(needsTransparency) || has(hasTextures) || has(hasVolumes) ||
+                                (has(shadow) && graphics_->settings.backgroundGradient != GraphicsSettings::solid));
+    });
 }
 
 bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int height) {
@@ -109,7 +128,7 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
     PostScriptPage page;
     page.encapsulated = output_.type == eps;
     page.landscape = h < w;
-    page.height = pageHeight;
+    page.height = page.landscape ? pageWidth : pageHeight;
     if (onPage) {
         w = pageWidth - 2 * page.marginX;
         h = pageHeight - 2 * page.marginY;
@@ -119,6 +138,13 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
     QImage picture;
     if (screenCapture && host_ && !options_.noScreenCapture)
         picture = host_->CaptureWindow();
+    if (onPage && picture.isNull() && canBeDrawnAsAreas()) {
+        GraphicsZeltPS scene(outputSettings(w, h), output_.fileName, page);
+        if (drawWithoutMargins([&] { return DrawWith(scene); }) && scene.IsComplete())
+            return true;
+        if (scene.IsDrawing())
+            return false; // the file can't be written; too large a scene may still become a picture
+    }
     if (picture.isNull())
         picture = DrawPicture(w, h);
     switch (output_.type) {

@@ -622,7 +622,7 @@ void Viewport::draw2D(Graphics& g) {
     if (axisVisible_)
         overlays.drawAxisLetters(axisLetters[axisType_], triadLetters_);
     if (orthographic_ && rulerVisible_)
-        overlays.drawRuler(view_.scale);
+        overlays.drawRuler(view_.scale / static_cast<float>(g.Widening()));
     if (!pickPoints_.empty()) {
         auto points = pickPoints_;
         if (rubberPoint_[0] >= 0)

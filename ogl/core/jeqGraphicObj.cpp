@@ -722,11 +722,12 @@ void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const bool isTransparent = hasTransparentFaces();
     if (isTransparent != (pass.kind == Pass::transparent) || attributes_.transparencyLevel >= 1)
         return;
-    const SurfaceStyle style = styleFor(isTransparent, instance);
+    SurfaceStyle style = styleFor(isTransparent, instance);
     const ColourSource source = colours(g, attributes_.transparencyLevel, attributes_.faceColour);
     const FaceMeshOptions options{attributes_.smoothFaces, attributes_.creaseAngle, attributes_.polygonMode != 0};
 
     if (geometry_->HasFaceSets()) {
+        style.fromBehind = true;
         Matrix4 inverse;
         if (attributes_.volume && g.matrices.GetMatrix(MatrixStack::modelView).invert(inverse))
             if (const FaceMesh* mesh =

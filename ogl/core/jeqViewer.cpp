@@ -13,6 +13,8 @@
 namespace {
 
 constexpr int numberOfViewports = 4;
+constexpr size_t framesMeasured = 6;
+const std::string frameRateName = "\tframe rate"; // decorations begin with a TAB
 
 // Sides that a pane shares with others.
 enum Side { right = 1, left = 2, bottom = 4, top = 8 };
@@ -746,6 +748,11 @@ bool jeqViewer::drawFrame() {
     const auto start = std::chrono::steady_clock::now();
     if (moving_ && (outlineMode_ == 1 || (outlineMode_ == 2 && frameMilliseconds_ * outlineFrameRate_ > 1000)))
         currentViewport_->SetIntParameter(viewportParameter::sparse, 1);
+    // Views are made in the window; a picture may have other proportions.
+    const float proportions = graphics_ == screen_.get() || windowWidth_ < 1 || windowHeight_ < 1
+                                  ? 0
+                                  : static_cast<float>(windowWidth_) / static_cast<float>(windowHeight_);
+    graphics_->settings.viewProportions = proportions;
     bool good = true;
     if (stereoMode_ >= 1 && stereoMode_ <= 4)
         good = drawStereo();
@@ -753,15 +760,54 @@ bool jeqViewer::drawFrame() {
         for (const auto& viewport : viewports_) {
             if (!viewport->NeedsDrawing())
                 continue;
+            graphics_->settings.viewProportions = proportions;
             if (viewport->GetIntParameter(viewportParameter::autoFit) ||
                 !viewport->GetIntParameter(viewportParameter::centred))
-                SetViewportParameter(viewportParameter::fitView, 1, false, viewport.get());
+                if (SetViewportParameter(viewportParameter::fitView, 1, false, viewport.get()))
+                    graphics_->settings.viewProportions = 0;
             good = viewport->Draw(*graphics_) && good;
         }
     graphics_->EndFrame();
+    const float took = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
     if (!currentViewport_->GetIntParameter(viewportParameter::sparse))
-        frameMilliseconds_ = std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
+        frameMilliseconds_ = took;
+    if (graphics_ == screen_.get())
+        noteFrameTime(took);
     return good && graphics_->IsDrawing();
+}
+
+jeqGraphicObj* jeqViewer::frameRateText() const {
+    return GetObjectByName(frameRateName);
+}
+
+void jeqViewer::ToggleFrameRate() {
+    jeqGraphicObj* const current = currentObject_;
+    if (frameRateText()) {
+        DeleteObject(frameRateName);
+    } else if (currentViewport_ && CreateObject(frameRateName)) {
+        currentViewport_->AddObject(frameRateName);
+        noteFrameTime(0);
+    }
+    currentObject_ = current;
+    MarkDirty();
+    Redraw();
+}
+
+// The text shows with the next frame.
+void jeqViewer::noteFrameTime(float milliseconds) {
+    if (milliseconds > 0)
+        frameTimes_.push_back(milliseconds);
+    if (frameTimes_.size() > framesMeasured)
+        frameTimes_.pop_front();
+    jeqGraphicObj* const object = frameRateText();
+    if (!object || frameTimes_.empty())
+        return;
+    float sum = 0;
+    for (const float time : frameTimes_)
+        sum += time;
+    char text[16];
+    std::snprintf(text, sizeof text, "%6.1f", std::min(1000 * static_cast<float>(frameTimes_.size()) / sum, 999.9f));
+    object->SetText2D(0.02f, 0.95f, 0.05f, text);
 }
 
 // The scene for the left or right eye (1, 2), or for both side by side (3, 4 with the eyes exchanged).
@@ -807,6 +853,11 @@ bool jeqViewer::DrawWith(Graphics& other) {
     const bool wasMoving = std::exchange(moving_, false);
     const int logo = logoState_;
     SetLogo(logo, other.settings.whiteToBlack);
+    const auto showFrameRate = [this](bool on) {
+        if (jeqGraphicObj* text = frameRateText())
+            text->SetIntAttribute(objectAttribute::visibility, on);
+    };
+    showFrameRate(false);
     bool drawn = false;
     try {
         drawn = drawFrame();
@@ -817,6 +868,7 @@ bool jeqViewer::DrawWith(Graphics& other) {
     moving_ = wasMoving;
     holdDrawing_ = held;
     graphics_ = before;
+    showFrameRate(true);
     SetLogo(logo);
     return drawn;
 }

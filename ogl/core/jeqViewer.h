@@ -197,6 +197,9 @@ class jeqViewer {
     // The scene, drawn without display or graphics card. Null when that failed.
     QImage DrawPicture(int width, int height);
 
+    // Frames a second in the upper left corner of the current viewport, a mean of the last ones. Not in pictures.
+    void ToggleFrameRate();
+
     // Makes simplified copies of large surfaces, one at a time; to be called now and then, as from a timer.
     void PollLevelOfDetail();
 
@@ -221,6 +224,9 @@ class jeqViewer {
     };
 
     bool isReplaying() const; // commands come from a file, not from an engine
+    GraphicsSettings outputSettings(int width, int height) const;
+    bool drawWithoutMargins(const std::function<bool()>& draw);
+    bool canBeDrawnAsAreas() const;
     bool writeVRML();
     bool writePicture(bool screenCapture, int width, int height);
     void WriteViewerSection(int file) const;
@@ -241,6 +247,8 @@ class jeqViewer {
     void setPane(int place, float x, float y, float width, float height, int sharedSides);
     bool changeObjects(jeqGraphicObj*, bool redraw, const std::function<bool(jeqGraphicObj&)>& change);
     bool drawFrame();
+    void noteFrameTime(float milliseconds);
+    jeqGraphicObj* frameRateText() const;
     void afterDrawing();
     bool drawStereo();
 
@@ -273,6 +281,7 @@ class jeqViewer {
     int stereoMode_ = 0, logoState_ = 0, outlineMode_ = 2, pickMode_ = 0;
     float eyeDistance_ = -5, eyeSeparation_ = 0.05f, outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
     float frameMilliseconds_ = 0;
+    std::deque<float> frameTimes_; // the last ones, newest last
     std::string cameraName_;
 
     bool readingCommand_ = false;

@@ -34,11 +34,12 @@ enum Feature : unsigned {
     wideLines = 512,
     points = 1024,
     layers = 2048,
-    byValue = 4096
+    byValue = 4096,
+    mixed = 8192
 };
 constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR",
                                         "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
-                                        "POINTS",   "LAYERS",   "VALUES"};
+                                        "POINTS",   "LAYERS",   "VALUES",       "MIXED"};
 
 enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4, value = 5 };
 
@@ -518,13 +519,20 @@ struct GraphicsOGL::Impl {
         gl->glScissor(pass.x, pass.y, pass.width, pass.height);
         gl->glEnable(GL_SCISSOR_TEST);
     }
-    void chooseTarget(bool isTransparent) {
+    void chooseTarget(bool isTransparent, bool fromBehind = false) {
         gl->glEnable(GL_DEPTH_TEST);
         gl->glDepthFunc(GL_LEQUAL);
         if (!isTransparent) {
             limitTo(sceneTarget);
             gl->glDepthMask(true);
             gl->glDisable(GL_BLEND);
+            return;
+        }
+        if (fromBehind) {
+            limitTo(sceneTarget);
+            gl->glDepthMask(false);
+            gl->glEnable(GL_BLEND);
+            gl->glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
             return;
         }
         if (!layersTarget)
@@ -570,7 +578,7 @@ struct GraphicsOGL::Impl {
             gl->glBindTexture(GL_TEXTURE_BUFFER, mesh.textures[i]);
         }
         gl->glActiveTexture(GL_TEXTURE0);
-        chooseTarget(style.transparent);
+        chooseTarget(style.transparent, style.fromBehind);
         gl->glFrontFace(modelView.isMirroring() ? GL_CW : GL_CCW);
         const PixelRect& part = graphics.viewport(); // furniture fills only a part of the viewport
         gl->glViewport(part.x, part.y, part.width, part.height);
@@ -722,7 +730,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         d.addOutlines(buffers, mesh.outlines);
         return d.drawSegments(*this, buffers.inOneColour(), buffers.outlineArray, buffers.outlineCount, style);
     }
-    unsigned features = buffers.features | (style.transparent ? transparent : 0u);
+    unsigned features = buffers.features | (!style.transparent ? 0u : style.fromBehind ? mixed : transparent);
     if (style.lit && settings.colourMode != GraphicsSettings::blackAndWhite)
         features |= lit | (style.specular ? specular : 0u);
     if (style.texture && !style.texture->isNull())
@@ -732,7 +740,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
 
     const bool asPoints = style.polygonMode == SurfaceStyle::point;
     if (asPoints)
-        features = buffers.inOneColour().features | points | (style.transparent ? transparent : 0u);
+        features = buffers.inOneColour().features | points | (features & (transparent | mixed));
     const GLuint program = d.prepare(*this, asPoints ? buffers.inOneColour() : buffers, features, style);
     if (features & textured)
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));

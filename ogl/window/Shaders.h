@@ -175,6 +175,8 @@ void main() {
     float share = colour.a * exp2(3.0 * clamp(vEye.z, -3.0, 3.0));
     result = vec4(colour.rgb * share, colour.a);
     weight = vec4(share, 0.0, 0.0, 0.0);
+#elif defined(MIXED)
+    result = colour;
 #else
     result = vec4(colour.rgb, 1.0);
 #endif

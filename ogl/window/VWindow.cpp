@@ -112,6 +112,7 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {3, "copy viewer image to clipboard", [](VWindow& w) { w.CopyImage(); }},
         {4, nullptr, [](VWindow& w) { w.viewer_.SaveState("viewer.wqs"); }, ownsOutput},
         {5, nullptr, [](VWindow& w) { w.runTiming(); }, ownsOutput},
+        {6, nullptr, [](VWindow& w) { w.viewer_.ToggleFrameRate(); }},
         {7, nullptr,
          [](VWindow& w) {
              w.polygonMode_ = (w.polygonMode_ + 1) % 3;

@@ -52,7 +52,7 @@ class RegionMap {
 
   private:
     friend class RegionAtlas;
-    // What an atlas does when a definition joins or leaves one of its maps, or a primitive changes (without a name).
+    // What the atlas that holds the map is told: a definition left or joined it, or its explicit primitives changed.
     enum class Change { removed = 0, added = 1, primitives };
     using ChangeHandler = std::function<void(const RegionMap& map, Change change, const std::string& name)>;
 

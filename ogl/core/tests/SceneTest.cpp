@@ -349,3 +349,23 @@ TEST(Scene, APictureDrawnInBandsShowsTheSame) {
         }
     EXPECT_LT(different, 20) << "but for roundings at edges";
 }
+
+// What the window shows is in the picture too, however wide or high that is.
+TEST(Scene, PicturesOfOtherProportionsCutNothing) {
+    jeqViewer viewer;
+    SceneStream stream;
+    ObjectStream(stream, "bar").rectangle(-4, -1, 4, 1, 0, 1).show({}, {{ViewerToken::OBJECT_LIGHTING, 0}});
+    lookFromFront(stream);
+    for (const auto& [window, picture] : {std::pair{QSize(800, 200), QSize(300, 300)},
+                                          {QSize(800, 200), QSize(100, 400)},
+                                          {QSize(300, 300), QSize(800, 200)}}) {
+        viewer.SetWindowSize(window.width(), window.height());
+        stream.replayInto(viewer);
+        viewer.SetViewportParameter(viewportParameter::fitView, 1, false);
+        const QImage image = drawScene(viewer, picture.width(), picture.height());
+        const int middle = picture.height() / 2, edge = picture.width() / 100;
+        EXPECT_EQ(image.pixelColor(picture.width() / 2, middle), QColor(Qt::red));
+        for (const int x : {edge, picture.width() - 1 - edge})
+            EXPECT_EQ(image.pixelColor(x, middle), QColor(Qt::black)) << window.width() << ' ' << picture.width();
+    }
+}

@@ -155,6 +155,29 @@ TEST(GraphicsOGL, TransparentLayer) {
     EXPECT_NEAR(overBackground.blue(), 38, 2);
 }
 
+// The slices of a volume come from behind and cover one another in that order.
+TEST(GraphicsOGL, SlicesAreMixedInTheirOrder) {
+    Offscreen surface;
+    GraphicsOGL graphics({}, surface);
+    const std::vector<Vec3f> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0},
+                                        {-1, -1, 1}, {1, -1, 1}, {1, 1, 1}, {-1, 1, 1}};
+    const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7}, faces = {0, 0, 1, 1};
+    const std::vector<Rgba> colours = {{255, 0, 0, 204}, {0, 0, 255, 204}}; // red behind blue, both almost opaque
+    FaceMesh slices;
+    slices.positions = corners;
+    slices.triangles = triangles;
+    slices.triangleFaces = faces;
+    slices.faceColours = colours;
+    drawFrame(graphics, [&] {
+        SurfaceStyle style;
+        style.transparent = style.fromBehind = true;
+        graphics.DrawFaces(slices, style);
+    });
+    const QColor middle = graphics.GetImage().pixelColor(150, 100);
+    EXPECT_NEAR(middle.red(), 0.2 * (0.8 * 255 + 0.2 * 26), 3);
+    EXPECT_NEAR(middle.blue(), 0.8 * 255 + 0.2 * 0.2 * 77, 3);
+}
+
 // Between the corners the value changes and the colour follows the table, through colours that no corner has.
 TEST(GraphicsOGL, ColoursFollowTheTable) {
     Offscreen surface;

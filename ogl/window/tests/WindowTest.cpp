@@ -158,6 +158,19 @@ TEST_F(WindowTest, ClickFindsTheObjectUnderIt) {
     EXPECT_EQ(found, (std::vector<std::string>{"red", "green", ""}));
 }
 
+// The text is on the screen only.
+TEST_F(WindowTest, FrameRateShowsInTheCorner) {
+    const auto corner = [](const QImage& image) { return image.copy(0, 0, 80, 50); };
+    const QImage before = corner(picture()), printed = viewer.DrawPicture(400, 300);
+    const int controlF = 6;
+    scene.window3D().KeyPress(controlF, 0);
+    const QImage shown = corner(picture());
+    EXPECT_GT(countDifferent(shown, before), 50);
+    EXPECT_EQ(countDifferent(viewer.DrawPicture(400, 300), printed), 0);
+    scene.window3D().KeyPress(controlF, 0);
+    EXPECT_EQ(corner(picture()), before);
+}
+
 TEST_F(WindowTest, SavedSceneLooksTheSame) {
     drag({200, 150}, {230, 170}, Qt::LeftButton);
     const QImage before = viewer.DrawPicture(200, 150);

@@ -23,7 +23,8 @@ QueryContext* initialiseFromFile(Text fileName) {
     }
     while (reason.ends_with('\n'))
         reason.pop_back();
-    std::fprintf(stderr, "BASTEL::initialiseFromFile(): Couldn't initialise bastel context: %s\n", reason.c_str());
+    std::fprintf(stderr, "BASTEL::initialiseFromFile(): Couldn't initialise bastel context: %.*s: %s\n",
+                 static_cast<int>(fileName.size()), fileName.data(), reason.c_str());
     return nullptr;
 }
 

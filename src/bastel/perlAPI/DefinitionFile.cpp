@@ -355,9 +355,9 @@ class Builder {
         if (data_.has("G/NVP") && data_.integer("G/NVP") > 0)
             setRegions(subDomain, data_.lists("G/IPVLVP", "G/KVLVP"), &Builder::slotOfVolume);
         const int interfaces = data_.has("G/NZIF") ? data_.integer("G/NZIF") : 0;
-        for (int i = 1; i <= interfaces; ++i)
-            if (PhysicsObject* object = findPhysics(domainInterface, static_cast<std::size_t>(i)))
-                findSides(*object, "ZIF" + std::to_string(i));
+        for (PhysicsObject& object : result_.physics)
+            if (object.type == domainInterface && object.index <= interfaces)
+                findSides(object, "ZIF" + std::to_string(object.index));
     }
 
     // The sides are made of boundaries, or in files without these of pairs of surfaces.

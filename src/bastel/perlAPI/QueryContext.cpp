@@ -1,5 +1,7 @@
 #include "bastel/perlAPI/QueryContext.h"
 
+#include "io/Request.h"
+
 #include <algorithm>
 
 namespace bastel {
@@ -50,7 +52,37 @@ const char* tagOf(PhysicsObject::Type type) {
     return tags[static_cast<int>(type)];
 }
 
+// The file that requests work on after the selection; afterwards they work on the same one as before.
+solverfile::IifHandle& fileOfRequests(solverfile::IoRequest selection, solverfile::IoRequest otherSelection) {
+    std::int64_t address = 0;
+    solverfile::IO_header header;
+    solverfile::IO_data data;
+    data.offsetarray = &address;
+    *data.numoffset = 1;
+    const auto request = [&](solverfile::IoRequest code) {
+        return solverfile::iocntc(code, solverfile::defaultErrorCallback, &header, &data) == solverfile::IO_OK;
+    };
+    const auto currentFile = [&] {
+        return request(solverfile::IO_GET_FILE) ? reinterpret_cast<solverfile::IifHandle*>(address) : nullptr;
+    };
+    const solverfile::IifHandle* before = currentFile();
+    solverfile::IifHandle* const file = request(selection) ? currentFile() : nullptr;
+    if (before && before != file)
+        request(otherSelection);
+    if (!file || !file->stream)
+        throw yol::file::error("QueryContext", "fileOfRequests", "No solver file is open.");
+    return *file;
+}
+
 } // namespace
+
+QueryContext QueryContext::initialiseFromPrimaryFile() {
+    return QueryContext(fileOfRequests(solverfile::IO_SELECT_PRIMARY, solverfile::IO_SELECT_SECONDARY));
+}
+
+QueryContext QueryContext::initialiseFromSecondaryFile() {
+    return QueryContext(fileOfRequests(solverfile::IO_SELECT_SECONDARY, solverfile::IO_SELECT_PRIMARY));
+}
 
 QueryContext::QueryContext(const std::string& fileName) {
     std::string messages;

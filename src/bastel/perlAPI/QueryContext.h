@@ -36,6 +36,8 @@ class QueryContext {
   public:
     explicit QueryContext(const std::string& fileName);
     explicit QueryContext(solverfile::IifHandle& file); // remains the caller's, who may close it
+    static QueryContext initialiseFromPrimaryFile();    // the files that the requests of io/Request.h hold open
+    static QueryContext initialiseFromSecondaryFile();
 
     int getNumberOfPrimitives() const;
 

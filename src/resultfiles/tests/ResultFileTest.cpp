@@ -1,9 +1,11 @@
 #include "resultfiles/Rundak.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 #include <zlib.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -152,11 +154,11 @@ TEST_F(ResultFile, CompressedRecordsNeverExceedTheBuffer) {
 }
 
 // Two nodes, a line between them, and one set of results with one degree of freedom.
-void writeSmallFile(const std::string& name) {
+Long writeSmallFile(const std::string& name) {
     const std::string titles(400, ' ');
     const Int dofs[] = {1}, nodes[] = {10, 20}, attributes[10]{};
     const double values[] = {1, 2, 3, 4, 5, 6};
-    ASSERT_EQ(RESWRBEGIN(unit, messages, name.c_str(), static_cast<Int>(name.size()), titles.c_str(), "small   ", 0, 1,
+    EXPECT_EQ(RESWRBEGIN(unit, messages, name.c_str(), static_cast<Int>(name.size()), titles.c_str(), "small   ", 0, 1,
                          dofs, 0, 20, 2, 1, 1, 1, name.size(), 80, 8),
               0);
     RESWRGEOMBEGIN(0, nullptr, 0, nullptr, 0, nullptr);
@@ -178,7 +180,7 @@ void writeSmallFile(const std::string& name) {
     RESWRESTREND();
     RESWRERESEND();
     RESWRSOLEND();
-    ASSERT_EQ(RESWREND(), 0);
+    return RESWREND();
 }
 
 // What a reader is told about the small file, in the order of its calls.
@@ -220,7 +222,7 @@ Answers readSmallFile(const std::string& name) {
 }
 
 TEST_F(ResultFile, CutAndHostileFilesEndInTheirCodes) {
-    writeSmallFile(name);
+    ASSERT_EQ(writeSmallFile(name), 0);
     const auto whole = wordsOnDisk();
     constexpr Int header = 105; // where the file's counts begin
     const Int geometry = whole[header + 15] + 2;
@@ -267,14 +269,120 @@ TEST_F(ResultFile, CutAndHostileFilesEndInTheirCodes) {
     }
 }
 
+// Older solvers write short files: positions of one word from the set's start, values of some nodes only, and nodes and
+// degrees of freedom of constraints in one list.
+TEST_F(ResultFile, ShortFilesAreRead) {
+    using Words = std::vector<Int>;
+    using Doubles = std::vector<double>;
+    std::vector<Int> work;
+    BININI(messages);
+    ASSERT_EQ(open(1, 2, work, pageLength), 0);
+    Long position = 0;
+    BINHED(1, unit, position, work.data());
+    const auto put = [&](const auto& values) {
+        const Long at = position;
+        const Int words = static_cast<Int>(values.size() * sizeof(values[0]) / 4);
+        BINWRT8(1, position, words, values.data(), sizeof(values[0]) == 4 ? words : 0, work.data());
+        return static_cast<Int>(at);
+    };
+    const auto rewrite = [&](Long at, const Words& words) {
+        BINWRT8(1, at, static_cast<Int>(words.size()), words.data(), 1, work.data());
+    };
+
+    Words header(80), geometry(39), solution(100), constraints(40), items(25);
+    const Int headerAt = put(header);
+    put(Words{1, 2}); // degrees of freedom
+    header[1] = 9, header[2] = 3, header[3] = 1, header[4] = 2, header[5] = 4, header[6] = 1, header[8] = 1;
+    header[14] = put(Words{5, 7, 9}); // nodes
+    header[13] = put(Words{4});       // elements
+    header[10] = put(Words{0});       // where sets start, without high words
+    header[11] = put(Doubles{2.5});
+    header[12] = put(Words{1, 1, 1});
+    geometry[3] = 3, geometry[4] = 1;
+    geometry[8] = put(Doubles{5, 0, 0, 0, 0, 0, 0, 7, 1, 0, 0, 0, 0, 0, 9, 2, 0, 0, 0, 0, 0});
+    geometry[10] = put(Words{put(Words{1, 1, 1, 1, 0, 0, 0, 0, 4, 0, 5, 7, 9})});
+    header[15] = put(geometry);
+    rewrite(headerAt, header);
+
+    const Int set = put(solution);
+    rewrite(header[10], {set});
+    const auto putInSet = [&](const auto& values) { return put(values) - set; };
+    put(Doubles{2.5});
+    put(Words(200));
+    solution[7] = 1;
+    solution[10] = putInSet(Doubles{10, 11, 30, 31});
+    put(Words{1, 3});                  // the nodes that have these values
+    solution[12] = putInSet(Words{4}); // the second node's second degree of freedom
+    put(Doubles{-8});
+    constraints[0] = 1;
+    constraints[1] = putInSet(Words{7 * 32 + 2});
+    constraints[2] = putInSet(Doubles{1, 2, 3, 4});
+    solution[14] = putInSet(constraints);
+    items[3] = putInSet(Doubles{6, 7, 8});
+    solution[11] = putInSet(Words{putInSet(items)});
+    rewrite(set, solution);
+    Int slot = 1;
+    ASSERT_EQ(BINCLO(slot, "KEEP", work.data(), 4), 0);
+
+    char titles[400], title[32], labels[128];
+    Int n[12], dofs[32], nodes[20], attributes[10];
+    double values[8], time = 0;
+    ASSERT_EQ(RESRDBEGIN(unit, messages, name.c_str(), static_cast<Int>(name.size()), titles, title, n[0], n[1], dofs,
+                         n[2], n[3], n[4], n[5], n[6], n[7], n[8], name.size(), 80, 32),
+              0);
+    RESRDGEOMBEGIN(n[0], n[1], n[2], n[3]);
+    RESRDNODEBEGIN();
+    EXPECT_EQ(RESRDNODE(3, values), 9);
+    EXPECT_EQ(values[0], 2);
+    RESRDELEMBEGIN();
+    EXPECT_EQ(RESRDELEM(4, nodes, attributes), 3);
+    EXPECT_EQ(nodes[2], 9);
+    n[0] = n[1] = 1;
+    ASSERT_EQ(RESRDSOLBEGIN(1, n[0], n[1], n[2], 0, time, titles, labels, 80, 4), 0);
+    EXPECT_EQ(time, 2.5);
+    RESRDDISPBEGIN();
+    const double expected[][2] = {{10, 11}, {0x1p100, 0x1p100}, {30, 31}};
+    for (Int i = 0; i < 3; ++i) {
+        EXPECT_EQ(RESRDDISP(5 + 2 * i, values), 2);
+        EXPECT_EQ(values[0], expected[i][0]);
+        EXPECT_EQ(values[1], expected[i][1]);
+    }
+    RESRDRFORBEGIN(n[0]);
+    EXPECT_EQ(RESRDRFOR(7, 2, values[0]), 1);
+    EXPECT_EQ(values[0], -8);
+    RESRDBCBEGIN(constraints.data());
+    RESRDFIXBEGIN(constraints.data(), n[0]);
+    EXPECT_EQ(RESRDFIXOLD(7, 2, values), 4);
+    EXPECT_EQ(values[3], 4);
+    EXPECT_EQ(RESRDFIXOLD(7, 1, values), 0);
+    RESRDERESBEGIN();
+    ASSERT_EQ(RESRDESTRBEGIN(4), 0);
+    EXPECT_EQ(RESRDESTR(4, values), 3);
+    EXPECT_EQ(values[2], 8);
+    RESRDNSTRBEGIN(n[0]);
+    EXPECT_EQ(n[0], 0) << "only long files have averaged values";
+}
+
 TEST_F(ResultFile, OpeningSaysWhatWentWrong) {
     constexpr Int notFound = 29, existsAlready = 10, cannotOpen = 30;
     EXPECT_EQ(readSmallFile(name).open, notFound);
     EXPECT_EQ(readSmallFile(folder).open, cannotOpen);
-    writeSmallFile(name);
+    ASSERT_EQ(writeSmallFile(name), 0);
     std::vector<Int> work;
     EXPECT_EQ(open(2, 2, work), existsAlready);
     EXPECT_EQ(readSmallFile(name).open, 0) << "the file in the way is as it was";
+}
+
+TEST_F(ResultFile, AFileThatCannotBeWrittenWholeIsReported) {
+    rlimit normal;
+    getrlimit(RLIMIT_FSIZE, &normal);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit tight{1000, normal.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tight);
+    const Long status = writeSmallFile(name);
+    setrlimit(RLIMIT_FSIZE, &normal);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(status, 1);
 }
 
 TEST(Rundak, TextsAndNumbers) {

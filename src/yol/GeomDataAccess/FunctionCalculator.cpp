@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
@@ -151,9 +152,7 @@ struct Axis {
     explicit Axis(const std::string& text) {
         if (text.size() == 1 && text[0] >= 'X' && text[0] <= 'Z')
             direction[static_cast<size_t>(text[0] - 'X')] = 1;
-        else if (text.size() > 1)
-            fail(UserMsg("Axes of the coordinate frame '%1' cannot be used yet.").arg(text.substr(0, text.size() - 2)));
-        else
+        else if (!CoordinateFrameZAQObject::parseCFString(text, origin, direction))
             fail(UserMsg("'%1' is not an axis.").arg(text));
     }
 
@@ -164,9 +163,9 @@ struct Axis {
     std::string torque() const {
         const auto lever = [&](size_t i) {
             const std::string coordinate(1, "XYZ"[i]);
-            return origin[i] == 0
-                       ? coordinate
-                       : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) + " [m])";
+            return origin[i] == 0 ? coordinate
+                                  : "(" + coordinate + (origin[i] < 0 ? " + " : " - ") + toText(std::abs(origin[i])) +
+                                        " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "])";
         };
         return combine([&](size_t i) {
             const size_t j = (i + 1) % 3, k = (i + 2) % 3;

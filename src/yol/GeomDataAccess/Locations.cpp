@@ -44,9 +44,36 @@ GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::str
     return *locations.front();
 }
 
+namespace {
+
+// Values that only the parts have, from files for example. Where a part lacks them they are undefined.
+void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& parts) {
+    std::map<std::string, std::vector<float>> values;
+    size_t first = 0;
+    for (const Geometry* part : parts) {
+        for (const Variable* variable : part->getStoredVariables(VarType::Local))
+            if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
+                std::vector<float>& list = values[variable->getName()];
+                list.resize(first, UNDEFINED);
+                for (size_t i = 0; i < part->getVertices().size(); ++i)
+                    list.push_back(scalar->getFloatValues()[i]);
+            }
+        first += part->getVertices().size();
+    }
+    for (auto& [name, list] : values) {
+        list.resize(first, UNDEFINED);
+        auto variable = std::make_unique<ScalarVariable>(std::move(list), VarType::Local);
+        variable->setName(name);
+        whole.addVariable(std::move(variable), VarLocation::Vertex);
+    }
+}
+
+} // namespace
+
 std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
                                                       const std::vector<GeometricZAQObject*>& locations) {
     std::map<std::string, std::unique_ptr<SurfaceGroupGeometry>> groups;
+    std::map<std::string, std::vector<const Geometry*>> parts;
     for (GeometricZAQObject* location : locations) {
         location->getGeometry(); // builds a hidden one
         for (const std::string& domain : location->getDomainList()) {
@@ -55,12 +82,14 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
             auto& group = groups[domain];
             if (!group)
                 group = std::make_unique<SurfaceGroupGeometry>();
-            group->addPart(*location->getGeometryInStorage(domain));
+            parts[domain].push_back(location->getGeometryInStorage(domain));
+            group->addPart(*parts[domain].back());
         }
     }
     std::map<std::string, GeometryAutoPtr> merged;
     for (auto& [domain, group] : groups) {
         group->finish();
+        carryOwnVariables(*group, parts[domain]);
         group->setName(object.getPath());
         group->setDomain(domain);
         merged[domain] = std::move(group);

@@ -135,7 +135,8 @@ struct ViewerInterface::Impl {
     std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
-    std::set<int> unplaced; // viewports whose camera nobody has set
+    std::set<int> unplaced;       // viewports whose camera nobody has set
+    std::set<std::string> turned; // views whose direction was chosen, be it that of a new camera
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -337,7 +338,7 @@ struct ViewerInterface::Impl {
         CameraState camera = state.camera;
         if (camera.isUnset()) {
             unplaced.insert(number);
-            if (!isFlat(state.frame) && camera.quaternion == CameraState().quaternion)
+            if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
         } else {
             unplaced.erase(number);
@@ -571,6 +572,7 @@ void ViewerInterface::centerView(bool allViewports) {
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
     if (impl_->layout && viewport >= 1 && static_cast<size_t>(viewport) <= impl_->layout->viewports.size())
         impl_->layout->viewports[static_cast<size_t>(viewport) - 1].camera = camera;
+    impl_->turned.insert(viewName);
     if (!isConnected())
         return;
     impl_->cameras[viewName] = camera;

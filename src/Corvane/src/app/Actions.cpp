@@ -9,6 +9,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/views/PostVisibilityExecutor.h"
+#include "Corvane/src/views/ViewportViewExecutor.h"
 #include "yol/ActionFunctions/PrintExecutor.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
@@ -65,6 +66,7 @@ void fillActionRegistry() {
     add({"autolegend"}, new AutoLegendExecutor);
     add({"centerview"}, new CenterViewExecutor);
     add({"setcamera"}, new SetCameraExecutor);
+    add({"setviewportview"}, new ViewportViewExecutor);
 }
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
+#include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
@@ -124,6 +125,7 @@ void EngineApp::makeUserInterface() {
     } else {
         interface_ = std::make_unique<LineInterface>(
             options_.mode == EngineOptions::batch ? LineInterface::Mode::batch : LineInterface::Mode::console);
+        setAnswerStream(&std::cout);
     }
     interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
 }

@@ -17,6 +17,7 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 #include "Corvane/src/views/PostViewZAQObject.h"
 #include "Corvane/src/views/RedrawCalcFunc.h"
+#include "Corvane/src/views/TextItemZAQObject.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
@@ -48,6 +49,7 @@ void registerObjectTypes() {
     ViewZAQObject::registerBaseType();
     PostViewZAQObject::registerBaseType();
     PostTextZAQObject::registerBaseType();
+    TextItemZAQObject::registerBaseType();
     CoordinateFrameZAQObject::registerBaseType();
     ObjectTransformZAQObject::registerBaseType();
     ViewportManagerZAQObject::registerBaseType();

@@ -4,6 +4,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Viewer/GraphicObject.h"
 
@@ -35,9 +36,14 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
                                 UserMsg("%1: its locations have no normals.").arg(object.getName()));
         return project(vectors, normals->getTripletValues(), projection == "Tangential");
     }
-    if (projection == "Coord Frame" && object.getValue("Coord Frame") == "Global") {
-        const std::string axis = object.getValue("Direction");
-        const Triplet direction(axis == "X", axis == "Y", axis == "Z");
+    if (projection == "Coord Frame") {
+        const std::string axis = object.getValue("Coord Frame") + "_" + object.getValue("Direction");
+        Triplet origin, direction;
+        if (!CoordinateFrameZAQObject::parseCFString(axis, origin, direction))
+            throw data::notFound("VectorPlotCalcFunc", "applyProjection",
+                                 UserMsg("%1: there is no coordinate frame '%2'.")
+                                     .arg(object.getName())
+                                     .arg(object.getValue("Coord Frame")));
         return project(vectors, TripletYOLVector(vectors.size(), direction), false);
     }
     throw data::invalid("VectorPlotCalcFunc", "applyProjection",

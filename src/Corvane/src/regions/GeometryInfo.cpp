@@ -157,7 +157,8 @@ bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
             return false;
         region = *found;
     }
-    return !region->getBoolValue("Is Immersed Object") && !region->getBoolValue("Is Permeable");
+    return region->getValue("Boundary Type") == "WALL" && !region->getBoolValue("Is Immersed Object") &&
+           !region->getBoolValue("Is Permeable");
 }
 
 // --- Expressions that change

@@ -7,6 +7,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -15,9 +16,18 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
+#include <ostream>
+
 namespace yol {
 
 namespace {
+
+std::ostream* answers = nullptr;
+
+void answer(const std::string& question, const std::string& value, const std::string& units) {
+    if (answers)
+        *answers << question << " = " << value << (units.empty() ? "" : " [" + units + "]") << std::endl;
+}
 
 // Made when nobody has written to it yet.
 ZAQObject& findSingleton(const std::string& type) {
@@ -50,17 +60,28 @@ void clear(ZAQObject& object, std::initializer_list<const char*> parameters) {
 
 } // namespace
 
+void setAnswerStream(std::ostream* stream) {
+    answers = stream;
+}
+
 void CalculateExecutor::invoke(const Names& tokens) {
     const ActionOptions noOptions(tokens, {});
     ZAQObject& calculator = findSingleton("CALCULATOR");
     clear(calculator, {"Result", "Result Units"});
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
     // "Global_X" is the axis X, "Global" alone none.
-    const std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
-    writeResult(calculator,
-                FunctionCalculator::instance()->evaluate(
-                    calculator.getValue("Function"), calculator.getValue("Location"), calculator.getValue("Expression"),
-                    axis == "Global" ? "" : axis, calculator.getValue("Fluid")));
+    std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
+    if (axis == "Global")
+        axis.clear();
+    const std::string function = calculator.getValue("Function"), location = calculator.getValue("Location");
+    const std::string expression = calculator.getValue("Expression");
+    writeResult(calculator, FunctionCalculator::instance()->evaluate(function, location, expression, axis,
+                                                                     calculator.getValue("Fluid")));
+    const LocatorFunction* known = findLocatorFunction(function);
+    const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
+    const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
+    answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
+           calculator.getValue("Result"), calculator.getValue("Result Units"));
 }
 
 void ExpressionEvaluatorCalcFunc::operator()(ZAQObject* object, const std::string& event) {
@@ -94,6 +115,7 @@ void addUpCounts(ZAQObject& calculator, const std::vector<ZAQObject*>& domains) 
             if (!domain->getValue(parameter).empty())
                 sum += std::stoll(domain->getValue(parameter));
         calculator.setValue(parameter, std::to_string(sum));
+        answer(parameter, std::to_string(sum), "");
     }
 }
 
@@ -113,6 +135,7 @@ void findRange(ZAQObject& calculator, const std::string& measure, const std::vec
     calculator.setValue("Min Result", least);
     calculator.setValue("Max Result", toTexts(Quantity(max, units)).first);
     calculator.setValue("Result Units", shownUnits);
+    answer(measure, least + " to " + calculator.getValue("Max Result"), shownUnits);
 }
 
 } // namespace

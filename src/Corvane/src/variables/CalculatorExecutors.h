@@ -3,10 +3,15 @@
 #include "yol/DynamicLoader/CalcBase.h"
 #include "yol/ZAQCore/ActionExecutor.h"
 
+#include <iosfwd>
+
 namespace yol {
 
 // Their results stand in internal parameters of the objects named here, in the units that the user prefers. They are
 // empty after a failure.
+
+// Where calculate and mesh also write their answers for people to read; null, as at first, for nowhere.
+void setAnswerStream(std::ostream* stream);
 
 // > calculate
 //

@@ -78,6 +78,52 @@ std::span<const int> nodesOf(const Shape& element) {
     return {element.getVertices(), static_cast<size_t>(element.getNumVertices())};
 }
 
+// Calls add(i, area vector, volume) with the parts of a face and of the element that belong to corner i of the face.
+// One product a side: this is where gradients spend their time.
+template <class F>
+void forSectors(std::span<const LocalNode> face, const int* nodes, const Triplet* vertices, const TripletD& centre,
+                F add) {
+    const size_t size = face.size();
+    TripletD few[6];
+    std::vector<TripletD> many;
+    if (size > std::size(few))
+        many.resize(size);
+    TripletD* const corners = many.empty() ? few : many.data();
+    TripletD mean;
+    for (size_t i = 0; i < size; ++i)
+        mean += corners[i] = TripletD(vertices[nodes[face[i]]]) - centre;
+    mean *= 1.0 / static_cast<double>(size);
+    for (size_t i = 0; i < size; ++i)
+        corners[i] -= mean;
+    const TripletD closing = corners[size - 1].cross(corners[0]);
+    TripletD before = closing;
+    for (size_t i = 0; i < size; ++i) {
+        const TripletD after = i + 1 < size ? corners[i].cross(corners[i + 1]) : closing;
+        const TripletD sector = (before + after) * 0.25;
+        add(i, sector, mean.dot(sector) / 3);
+        before = after;
+    }
+}
+
+// What one element adds to its vertices, by its own count of them.
+class ElementSums {
+  public:
+    explicit ElementSums(const Shape& element) : nodes_(nodesOf(element)) {
+        if (nodes_.size() > std::size(few_))
+            many_.resize(nodes_.size());
+    }
+    GradientSum& operator[](LocalNode node) { return many_.empty() ? few_[node] : many_[node]; }
+    void addTo(VertexSums<GradientSum>& sums) {
+        for (size_t i = 0; i < nodes_.size(); ++i)
+            sums[nodes_[i]] = (*this)[static_cast<LocalNode>(i)];
+    }
+
+  private:
+    std::span<const int> nodes_;
+    GradientSum few_[8];
+    std::vector<GradientSum> many_;
+};
+
 // Sums of a least-squares fit of a linear function: offsets d from a point, and differences of the value there.
 struct LinearFit {
     double xx = 0, yy = 0, zz = 0, xy = 0, yz = 0, xz = 0;
@@ -128,20 +174,19 @@ TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& given, const Geo
         const double middle = values.mean(nodesOf(element));
         if (centre.isUndefined() || middle == UNDEFINED)
             return;
+        ElementSums own(element);
         for (int f = 0; f < element.getNumFaces(); ++f) {
             const std::span<const LocalNode> face = element.getFace(f);
             const double onFace = faceMean(values, face, nodes);
             if (onFace == UNDEFINED)
                 continue;
-            const FacePolygon polygon(face, nodes, vertices);
-            const TripletD height = polygon.mean() - TripletD(centre);
-            for (size_t i = 0; i < face.size(); ++i) {
-                const TripletD sector = polygon.sector(i);
-                GradientSum& sum = sums[nodes[face[i]]];
-                sum.weight += static_cast<float>(height.dot(sector) / 3);
-                sum.sum += Triplet(sector * (onFace - middle));
-            }
+            forSectors(face, nodes, vertices, TripletD(centre), [&](size_t i, const TripletD& area, double volume) {
+                GradientSum& sum = own[face[i]];
+                sum.weight += static_cast<float>(volume);
+                sum.sum += Triplet(area * (onFace - middle));
+            });
         }
+        own.addTo(sums);
     };
     TripletYOLVector gradients = divide(sumAtVertices<GradientSum>(mesh, add));
     values.leaveOutUndefined(gradients);
@@ -287,18 +332,18 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
         const Triplet centre = element.calcCentroid(mesh.getVertices());
         if (!isDefined(value) || centre.isUndefined())
             return;
+        ElementSums own(element);
         const int* const nodes = element.getVertices();
         for (int f = 0; f < element.getNumFaces(); ++f) {
             const std::span<const LocalNode> face = element.getFace(f);
-            const FacePolygon polygon(face, nodes, mesh.getVertices().data());
-            const TripletD height = polygon.mean() - TripletD(centre);
-            for (size_t i = 0; i < face.size(); ++i) {
-                const TripletD sector = polygon.sector(i);
-                GradientSum& sum = sums[nodes[face[i]]];
-                sum.weight += static_cast<float>(height.dot(sector) / 3);
-                sum.sum -= Triplet(sector * value);
-            }
+            const auto add = [&](size_t i, const TripletD& area, double volume) {
+                GradientSum& sum = own[face[i]];
+                sum.weight += static_cast<float>(volume);
+                sum.sum -= Triplet(area * value);
+            };
+            forSectors(face, nodes, mesh.getVertices().data(), TripletD(centre), add);
         }
+        own.addTo(sums);
     };
     std::vector<GradientSum> sums = sumAtVertices<GradientSum>(mesh, add);
     forBoundaryFaces(values, mesh, results, [&](const FacePolygon& face, const std::vector<int>& nodes, float value) {

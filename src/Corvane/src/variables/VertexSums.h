@@ -3,75 +3,56 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <climits>
+#include <bit>
 
 namespace yol {
 
-// What the elements of one part of a mesh add to their vertices: a window onto the vertices that this part has.
+// What a few elements add to vertices, sorted roughly by vertex, so that it can be added up in parallel whatever the
+// numbering of the mesh is.
 template <class Sum>
 class VertexSums {
   public:
-    VertexSums(int first, int last) : first_(first), sums_(static_cast<size_t>(std::max(0, last - first + 1))) {}
-    Sum& operator[](int vertex) { return sums_[static_cast<size_t>(vertex - first_)]; }
-    void addTo(std::vector<Sum>& whole, size_t begin, size_t end) const {
-        const auto first = static_cast<size_t>(first_);
-        for (size_t v = std::max(begin, first); v < std::min(end, first + sums_.size()); ++v)
-            whole[v] += sums_[v - first];
+    static constexpr size_t rangeCount = 64;
+
+    explicit VertexSums(size_t vertexCount) : shift_(std::bit_width(vertexCount / rangeCount)) {}
+    // A new sum, to be written to before the next one is asked for.
+    Sum& operator[](int vertex) { return ranges_[static_cast<size_t>(vertex) >> shift_].emplace_back(vertex).sum; }
+    void addTo(std::vector<Sum>& whole, size_t range) {
+        for (const Entry& entry : ranges_[range])
+            whole[static_cast<size_t>(entry.vertex)] += entry.sum;
+        ranges_[range].clear();
     }
 
   private:
-    int first_;
-    std::vector<Sum> sums_;
+    struct Entry {
+        explicit Entry(int v) : vertex(v) {}
+        int vertex;
+        Sum sum{};
+    };
+    int shift_;
+    std::vector<Entry> ranges_[rangeCount];
 };
 
 // Calls add(element, set, number in the set, sums) for all elements, in parallel, and returns the sum at each vertex.
 // The order of additions, and with it the result, doesn't depend on the number of threads.
 template <class Sum, class F>
 std::vector<Sum> sumAtVertices(const Geometry& mesh, F add) {
-    struct Part {
-        size_t set, begin, end;
-        int first = INT_MAX, last = -1; // vertices
-    };
+    constexpr size_t grain = 1 << 12, elementsAtOnce = 64 * grain;
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    const size_t vertexCount = mesh.getVertices().size();
-    const auto divide = [&](size_t partCount) {
-        const size_t size = std::max<size_t>(1 << 14, mesh.getNumElements() / partCount + 1);
-        std::vector<Part> parts;
-        for (size_t s = 0; s < sets.size(); ++s)
-            for (size_t begin = 0; begin < sets[s]->size(); begin += size)
-                parts.push_back({s, begin, std::min(begin + size, sets[s]->size())});
-        parallelFor(parts.size(), 1, [&](size_t begin, size_t end) {
-            for (size_t p = begin; p < end; ++p)
-                for (size_t i = parts[p].begin; i < parts[p].end; ++i)
-                    for (const int vertex : sets[parts[p].set]->getVertices(i)) {
-                        parts[p].first = std::min(parts[p].first, vertex);
-                        parts[p].last = std::max(parts[p].last, vertex);
-                    }
-        });
-        return parts;
-    };
-    // Neighbours usually have near numbers, so that windows hardly overlap. Where they don't, few parts save memory.
-    std::vector<Part> parts = divide(64);
-    size_t windows = 0;
-    for (const Part& part : parts)
-        windows += part.last < 0 ? 0 : static_cast<size_t>(part.last - part.first + 1);
-    if (windows > 4 * vertexCount && parts.size() > 8)
-        parts = divide(8);
-
-    std::vector<std::unique_ptr<VertexSums<Sum>>> sums(parts.size());
-    parallelFor(parts.size(), 1, [&](size_t begin, size_t end) {
-        for (size_t p = begin; p < end; ++p) {
-            const Part& part = parts[p];
-            sums[p] = std::make_unique<VertexSums<Sum>>(part.last < 0 ? 0 : part.first, part.last);
-            for (size_t i = part.begin; i < part.end; ++i)
-                add((*sets[part.set])[i], part.set, i, *sums[p]);
+    std::vector<Sum> whole(mesh.getVertices().size());
+    std::vector<VertexSums<Sum>> parts(elementsAtOnce / grain, VertexSums<Sum>(whole.size()));
+    for (size_t s = 0; s < sets.size(); ++s)
+        for (size_t first = 0; first < sets[s]->size(); first += elementsAtOnce) {
+            parallelFor(std::min(elementsAtOnce, sets[s]->size() - first), grain, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i)
+                    add((*sets[s])[first + i], s, first + i, parts[begin / grain]);
+            });
+            parallelFor(VertexSums<Sum>::rangeCount, 1, [&](size_t begin, size_t end) {
+                for (size_t range = begin; range < end; ++range)
+                    for (VertexSums<Sum>& part : parts)
+                        part.addTo(whole, range);
+            });
         }
-    });
-    std::vector<Sum> whole(vertexCount);
-    parallelFor(vertexCount, 1 << 16, [&](size_t begin, size_t end) {
-        for (const auto& part : sums)
-            part->addTo(whole, begin, end);
-    });
     return whole;
 }
 

@@ -1,6 +1,8 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 
 #include "Corvane/src/reports/TextQueryEvaluator.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -34,7 +36,7 @@ std::string getFormat(ZAQObject& item, const std::string& parameter) {
 }
 
 std::string evaluateExpression(ZAQObject& item) {
-    const Quantity result = item.getQuantityValue("Auto Annotation Expression");
+    const Quantity result = ExpressionEvaluator::evalSingleValue(item.getValue("Auto Annotation Expression"), "");
     if (!result.isValid())
         return "undefined";
     auto value = static_cast<float>(result.getVal());

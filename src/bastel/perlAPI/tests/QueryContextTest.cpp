@@ -1,6 +1,7 @@
 #include "bastel/perlAPI/QueryContext.h"
 
 #include "io/DataSetWriter.h"
+#include "io/Request.h"
 #include "io/tests/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -142,6 +143,23 @@ TEST_F(QueryContextTest, findsPhysics) {
     EXPECT_EQ(context.getPhysicsPrimitives("In", QueryContext::Side::one), (Numbers{6, 5}));
     EXPECT_EQ(context.getPhysicsNames(PhysicsObject::Type::boundary), (Names{"In", "Skin", "Top"}));
     EXPECT_THROW(context.getPhysicsPrimitives("Odd"), QueryError);
+}
+
+TEST_F(QueryContextTest, readsFilesThatRequestsHoldOpen) {
+    contextOf();
+    EXPECT_THROW(QueryContext::initialiseFromSecondaryFile(), yol::file::error);
+    std::string access = "<" + fileName;
+    solverfile::IO_header header;
+    solverfile::IO_data data;
+    data.chararray = access.data();
+    *data.numchar = static_cast<int32_t>(access.size());
+    const auto request = [&](int code) {
+        return solverfile::iocntc(code, solverfile::defaultErrorCallback, &header, &data);
+    };
+    ASSERT_EQ(request(solverfile::IO_OPEN_PRIMARY), 0);
+    const QueryContext context = QueryContext::initialiseFromPrimaryFile();
+    EXPECT_EQ(request(solverfile::IO_CLOSE_ALL), 0);
+    EXPECT_EQ(context.getPhysicsPrimitives("Top"), Numbers{10});
 }
 
 TEST_F(QueryContextTest, simplerFilesAnswerLess) {

@@ -1,6 +1,6 @@
 // What happens to objects when something changes: wrong parameters, moved locations, timesteps.
-#include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/objects/ZAQObjectDependencyUtilities.h"
+#include "Corvane/src/queries/IQHCorvane.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
@@ -136,11 +136,13 @@ TEST_F(ObjectChangesTest, ExpressionsArePreviewed) {
         "  Preview Variable Values = Density, 2 [kg m^-3], X, 300 [cm]\n"
         "  Preview Variable Ranges = Density, 2 [kg m^-3], 2 [kg m^-3], X, 0 [m], 4 [m]\n  Preview Range Steps = "
         "3\nEND\n");
-    const auto& preview =
-        dynamic_cast<ExpressionPreviewZAQObject&>(*ObjectDB::instance()->getObjectByPath("/EXPRESSION PREVIEW"));
-    EXPECT_EQ(preview.getPointAnswer(), "Preview Expression=Dynamic,Value=3 [ Pa ],Is Undefined=False");
-    EXPECT_EQ(preview.getLineAnswer(), "Preview Expression=Dynamic,X Label=X [ m ],Y Label=Dynamic [ Pa ],"
-                                       "Line Name=Dynamic,Line X Data=0; 2; 4,Line Y Data=0; 2; 4");
+    IQHCorvane::initializeQueryFunctions();
+    IQHCorvane queries;
+    EXPECT_EQ(queries.answerQuery("expression preview data, point"),
+              "Preview Expression=Dynamic,Value=3 [ Pa ],Is Undefined=False");
+    EXPECT_EQ(queries.answerQuery("expression preview data"),
+              "Preview Expression=Dynamic,X Label=X [ m ],Y Label=Dynamic [ Pa ],"
+              "Line Name=Dynamic,Line X Data=0; 2; 4,Line Y Data=0; 2; 4");
 }
 
 class ObjectTimestepTest : public EngineFixture {};

@@ -48,6 +48,13 @@ TEST_F(ObjectFilesTest, ExportedSurfacesComeBackWithTheirValues) {
     EXPECT_NEAR(valuesOf("/USER SURFACE:Read", "Pressure").front(), 105, 1e-4);
     EXPECT_EQ(value("/SCALAR VARIABLE:Load on Read", "Related Object"), "/USER SURFACE:Read");
     EXPECT_EQ(Quantity(value("/SCALAR VARIABLE:Load on Read", "VarMax")).getVal(), 4000);
+
+    std::string whole = std::string(exported) + "\n[Faces]\n0, 1, 2, 3\n";
+    write("whole.csv", whole.replace(whole.find("null"), 4, "3"));
+    run("USER SURFACE:Read\n  Input File = " + folder +
+        "whole.csv\nEND\n"
+        "CONTOUR:Bands\n  Location List = Read\n  Colour Variable = Load on Read\nEND\n");
+    EXPECT_NEAR(areaOf("/CONTOUR:Bands"), 1, 1e-6);
 }
 
 TEST_F(ObjectFilesTest, PointsOfATableMakeALine) {

@@ -37,6 +37,8 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
     load("duct.res", resultswriter::writeDuct);
     run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
         "LINE:On the Wall\n  Point 1 = 0 [m], 1 [m], 0.5 [m]\n  Point 2 = 2 [m], 1 [m], 0.5 [m]\nEND\n"
+        "COORDINATE FRAME:Frame 1\n  Origin Point = 0 [m], 0.5 [m], 0.5 [m]\n  Axis 3 Point = 1 [m], 0.5 [m], 0.5 [m]\n"
+        "  Plane 13 Point = 0 [m], 1 [m], 0.5 [m]\nEND\n"
         "USER SCALAR VARIABLE:Head\n  Recipe = Expression\n  Expression = Pressure - areaAve(Pressure)@Inlet\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
            {"massFlow()@Outlet", -2, "kg s^-1"},
@@ -54,6 +56,8 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"force_x()@Outlet", 124, "N"},
            {"force_x()@Walls", 0, "N"},
            {"torque_z()@Outlet", -62, "N m"},
+           {"force_z_Frame 1()@Inlet", -104, "N"},
+           {"torque_y_Frame 1()@Outlet", 0, "N m"}, // the axis runs through the middle
            {"length()@On the Wall", 2, "m"},
            {"forceNorm_y()@On the Wall", 220, "N m^-1"}});
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
@@ -75,4 +79,11 @@ TEST_F(Quantities, GradientsMatchTheirFormulas) {
            {"maxVal(Connectivity Number)@Rotor", 8, ""},
            {"maxVal(Maximum Face Angle)@Rotor", 1.5708, "radian", 0.02}});
     EXPECT_NEAR(Quantity(value("/USER VECTOR VARIABLE:Slope", "VarMax")).getVal(), 1000, 20);
+}
+
+// Its file has no flows: they are made of density and velocity.
+TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
+    load("passage.res", resultswriter::writePassage, "", 20000);
+    check({{"massFlow()@Stator Inlet / areaInt(Density * Velocity w)@Stator Inlet", 1, "", 0.01},
+           {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
 }

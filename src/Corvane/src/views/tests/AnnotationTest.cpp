@@ -38,6 +38,7 @@ TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
          "p = 100.0 [ Pa ]\n"},
         {"<aa>", "Expression", ownFormat + "  Auto Annotation Expression = 300 [K]\n", "300.0 [ K ]\n"},
         {"T = <aa>", "Expression", "  Auto Annotation Use Automatic Number Formatting = On\n", "T = 300 [ K ]\n"},
+        {"<aa>", "Expression", "  Auto Annotation Expression = 0 [m] / 0 [s]\n", "undefined\n"},
         {"no token", "Timestep", "", "no token\n"},
     };
     for (const auto& each : cases)
@@ -46,8 +47,9 @@ TEST_F(AnnotationTest, TellsWhatTheResultsShow) {
 }
 
 TEST_F(AnnotationTest, LeavesOutLinesThatAreOff) {
-    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = On\n  Text String = first\nEND\n"
-                    "TEXT ITEM:Text Item 2\n  Text Item Active = Off\n  Text String = second\nEND\n"
+    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text String = first\nEND\n"
+                    "TEXT ITEM:Text Item 2\n  Text String = second\nEND\n"
                     "TEXT ITEM:Text Item 3\n  Text Item Active = On\n  Text String = third\nEND\n"),
               "first\nthird\n");
+    EXPECT_EQ(lines("TEXT ITEM:Text Item 1\n  Text Item Active = Off\nEND\n"), "third\n");
 }

@@ -1,0 +1,24 @@
+#include "Corvane/src/views/TextItemZAQObject.h"
+
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+void TextItemZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("TextItemZAQObject", new TextItemZAQObject);
+}
+
+ZAQObject* TextItemZAQObject::clone() const {
+    auto* copy = new TextItemZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void TextItemZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    GenericZAQObject::initialize(parentPath, name);
+    if (name == "Text Item 1")
+        setValueWithoutPending("Text Item Active", "On");
+}
+
+} // namespace yol

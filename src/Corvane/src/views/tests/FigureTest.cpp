@@ -1,0 +1,28 @@
+#include "Corvane/src/results/tests/EngineFixture.h"
+
+using namespace yol;
+
+using FigureTest = EngineFixture;
+
+TEST_F(FigureTest, KeepsWhatAViewportShowed) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\n  CAMERA:\n    Scale = 3\n  END\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"
+        "DEFAULT LEGEND:Default Legend View 1\nEND\nPLANE:Plane 1\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "CONTOUR:Contour 1\n  Location List = Plane 1\n  Variable = Pressure\nEND\n"
+        "> show Contour 1, Default Legend View 1, view=View 1\n"
+        "DEFAULT LEGEND:Default Legend View 1\n  Legend Plot = /CONTOUR:Contour 1\nEND\n"
+        "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
+        "PLANE:Plane 1\n  X = 0.5 [m]\nEND\n");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Is A Figure"), "true");
+    EXPECT_EQ(value("/VIEW:Figure 1/CAMERA", "Scale"), "3");
+    const std::string shown = value("/VIEW:Figure 1", "Object Visibility List");
+    EXPECT_NE(shown.find("/CONTOUR:Contour 1 Figure 1, /DEFAULT LEGEND:Default Legend Figure 1"), std::string::npos)
+        << shown;
+    EXPECT_EQ(value("/CONTOUR:Contour 1 Figure 1", "Location List"), "Plane 1 Figure 1");
+    EXPECT_EQ(value("/PLANE:Plane 1 Figure 1", "X"), "1 [m]");
+    EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend Figure 1", "Legend Plot"), "/CONTOUR:Contour 1 Figure 1");
+
+    run("> setViewportView view=/VIEW:Figure 2, viewport=1\n");
+    EXPECT_NE(value("/VIEW:Figure 2", "Object Visibility List").find("/CONTOUR:Contour 1,"), std::string::npos);
+    EXPECT_THROW(run("> setViewportView view=/VIEW:View 1, viewport=1\n"), Error);
+}
