@@ -19,6 +19,8 @@ constexpr Int mostDofs = 32;
 constexpr Int elementAttributes = 10;
 constexpr Int mostElementNodes = 20;
 constexpr Int elementItems = 25;
+// Of one item. Readers don't tell their room for it, and a damaged file may claim any number.
+constexpr Int mostItemValues = 65536;
 constexpr Int constraintsLength = 40;
 
 // Words of a header that hold one position: its low word for short files, low and high word for long ones.

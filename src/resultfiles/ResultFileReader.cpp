@@ -640,26 +640,24 @@ Int RESRDESTRBEGIN(const Int& element) {
     inSet([&] {
         const Long position = entryPosition(file->elementResults, file->elements[element]);
         file->items = readRecordAt<Int>(position, elementItems);
-        file->items.resize(elementItems);
         file->itemBase = file->isLong ? position : 0;
-        status = position > 0 && recordLength(position) > 0 ? 0 : 1;
+        status = file->items.empty() ? 1 : 0;
+        file->items.resize(elementItems);
     });
     return status;
 }
 
 Int RESRDESTR(const Int& item, double* values) {
-    // The caller's room isn't known. No element has more values than this; a damaged file may claim any number.
-    constexpr Int mostValues = 65536;
     if (!file || file->items.empty() || item < 1 || item > elementItems)
         return 0;
     const Int pointer = file->items[item - 1];
     if (pointer <= 0) {
-        const Int zeros = pointer < -mostValues ? 0 : -pointer;
+        const Int zeros = pointer < -mostItemValues ? 0 : -pointer;
         std::fill_n(values, zeros, 0.0);
         return zeros;
     }
     Long position = file->itemBase + pointer;
-    Int words = 2 * mostValues, kind = 0;
+    Int words = 2 * mostItemValues, kind = 0;
     BINRD8(resultSlot, position, words, values, kind, file->work.data());
     return words / 2;
 }

@@ -604,8 +604,8 @@ Long RESWRESTRBEGIN(const Int& element) {
 
 Long RESWRESTR(const Int& item, const Int& count, const double* values) {
     return write([&] {
-        if (!file->items.has(item) || count < 0 || count > INT32_MAX / 2)
-            return refuse(numbered("Results of elements have no item", item));
+        if (!file->items.has(item) || count < 0 || count > mostItemValues)
+            return refuse(numbered("An element's results have no place for this number of values in item", item));
         if (std::all_of(values, values + count, [](double value) { return value == 0; })) {
             file->items.pointers[item - 1] = -count; // zeros take no place
             return Long{0};

@@ -147,7 +147,7 @@ void RESRDFORCEND();
 void RESRDBCEND();
 void RESRDERESBEGIN();
 Int RESRDESTRBEGIN(const Int& element);
-Int RESRDESTR(const Int& item, double* values);
+Int RESRDESTR(const Int& item, double* values); // up to 65536: as many as were written
 void RESRDESTREND();
 void RESRDERESEND();
 void RESRDNSTRBEGIN(Int& count);

@@ -1,9 +1,11 @@
 #include "resultfiles/Rundak.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
 #include <zlib.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -152,11 +154,11 @@ TEST_F(ResultFile, CompressedRecordsNeverExceedTheBuffer) {
 }
 
 // Two nodes, a line between them, and one set of results with one degree of freedom.
-void writeSmallFile(const std::string& name) {
+Long writeSmallFile(const std::string& name) {
     const std::string titles(400, ' ');
     const Int dofs[] = {1}, nodes[] = {10, 20}, attributes[10]{};
     const double values[] = {1, 2, 3, 4, 5, 6};
-    ASSERT_EQ(RESWRBEGIN(unit, messages, name.c_str(), static_cast<Int>(name.size()), titles.c_str(), "small   ", 0, 1,
+    EXPECT_EQ(RESWRBEGIN(unit, messages, name.c_str(), static_cast<Int>(name.size()), titles.c_str(), "small   ", 0, 1,
                          dofs, 0, 20, 2, 1, 1, 1, name.size(), 80, 8),
               0);
     RESWRGEOMBEGIN(0, nullptr, 0, nullptr, 0, nullptr);
@@ -178,7 +180,7 @@ void writeSmallFile(const std::string& name) {
     RESWRESTREND();
     RESWRERESEND();
     RESWRSOLEND();
-    ASSERT_EQ(RESWREND(), 0);
+    return RESWREND();
 }
 
 // What a reader is told about the small file, in the order of its calls.
@@ -220,7 +222,7 @@ Answers readSmallFile(const std::string& name) {
 }
 
 TEST_F(ResultFile, CutAndHostileFilesEndInTheirCodes) {
-    writeSmallFile(name);
+    ASSERT_EQ(writeSmallFile(name), 0);
     const auto whole = wordsOnDisk();
     constexpr Int header = 105; // where the file's counts begin
     const Int geometry = whole[header + 15] + 2;
@@ -365,10 +367,22 @@ TEST_F(ResultFile, OpeningSaysWhatWentWrong) {
     constexpr Int notFound = 29, existsAlready = 10, cannotOpen = 30;
     EXPECT_EQ(readSmallFile(name).open, notFound);
     EXPECT_EQ(readSmallFile(folder).open, cannotOpen);
-    writeSmallFile(name);
+    ASSERT_EQ(writeSmallFile(name), 0);
     std::vector<Int> work;
     EXPECT_EQ(open(2, 2, work), existsAlready);
     EXPECT_EQ(readSmallFile(name).open, 0) << "the file in the way is as it was";
+}
+
+TEST_F(ResultFile, AFileThatCannotBeWrittenWholeIsReported) {
+    rlimit normal;
+    getrlimit(RLIMIT_FSIZE, &normal);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit tight{1000, normal.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tight);
+    const Long status = writeSmallFile(name);
+    setrlimit(RLIMIT_FSIZE, &normal);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(status, 1);
 }
 
 TEST(Rundak, TextsAndNumbers) {
