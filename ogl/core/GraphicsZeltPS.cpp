@@ -12,7 +12,7 @@ namespace {
 constexpr double lineWidth = 0.12; // points, of a line of one pixel
 constexpr size_t shapesPerTile = 256;
 constexpr int smallestTile = 16;                // pixels
-constexpr size_t mostShapes = 3'000'000;        // a file of several hundred megabytes
+constexpr size_t mostShapes = 2'000'000;        // a file of several hundred megabytes
 constexpr int sameColour = 6, otherColour = 40; // differences, of 255
 constexpr Rgba maskColour{1, 1, 1, 255};        // equal parts, which pack well
 

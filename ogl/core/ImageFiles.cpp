@@ -251,7 +251,7 @@ bool WritePostScriptImage(const QImage& image, const std::string& path, const Po
         if (page.landscape)
             head += points(page.height) + " 0 translate\n90 rotate\n";
     }
-    const QByteArray factor = QByteArray::number(scale, 'f', 2);
+    const QByteArray factor = QByteArray::number(scale, 'f', 4);
     head += points(page.marginX) + ' ' + points(page.marginY) + " translate\n" + factor + ' ' + factor + " scale\n" +
             QByteArray::number(image.width()) + ' ' + QByteArray::number(image.height()) +
             " 8\n[1 0 0 1 0 1]\ncurrentfile\n/ASCII85Decode filter\n/RunLengthDecode filter\nfalse\n3\ncolorimage\n";

@@ -63,7 +63,11 @@ bool jeqViewer::drawWithoutMargins(const std::function<bool()>& draw) {
 
 // The scene as it is, drawn by the processor: it looks the same with and without a display.
 QImage jeqViewer::DrawPicture(int width, int height) {
-    GraphicsZeltRaster raster(outputSettings(width, height), output_.antialias);
+    return drawPicture(outputSettings(width, height));
+}
+
+QImage jeqViewer::drawPicture(const GraphicsSettings& settings) {
+    GraphicsZeltRaster raster(settings, output_.antialias);
     return drawWithoutMargins([&] { return raster.DrawScene(*this); }) ? raster.GetImage() : QImage();
 }
 
@@ -138,15 +142,26 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
     QImage picture;
     if (screenCapture && host_ && !options_.noScreenCapture)
         picture = host_->CaptureWindow();
+    if (onPage && !picture.isNull()) {
+        // The window fills the page: its pixels become larger, and all lengths are told in them.
+        const int dpi = std::max({picture.width() * page.dpi / w, picture.height() * page.dpi / h, 1});
+        for (int* length : {&page.marginX, &page.marginY, &page.height})
+            *length = *length * dpi / page.dpi;
+        page.dpi = dpi;
+    }
+    GraphicsSettings settings = outputSettings(w, h);
     if (onPage && picture.isNull() && canBeDrawnAsAreas()) {
-        GraphicsZeltPS scene(outputSettings(w, h), output_.fileName, page);
+        GraphicsZeltPS scene(settings, output_.fileName, page);
         if (drawWithoutMargins([&] { return DrawWith(scene); }) && scene.IsComplete())
             return true;
         if (scene.IsDrawing())
             return false; // the file can't be written; too large a scene may still become a picture
     }
+    // Lines and rulers as large on the page as in a window of 700 pixels.
+    if (onPage)
+        settings.pixelScale = std::max(settings.pixelScale, static_cast<float>(std::min(w, h)) / 700);
     if (picture.isNull())
-        picture = DrawPicture(w, h);
+        picture = drawPicture(settings);
     switch (output_.type) {
     case png:
     case jpg:

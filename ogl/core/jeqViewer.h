@@ -225,6 +225,7 @@ class jeqViewer {
 
     bool isReplaying() const; // commands come from a file, not from an engine
     GraphicsSettings outputSettings(int width, int height) const;
+    QImage drawPicture(const GraphicsSettings&);
     bool drawWithoutMargins(const std::function<bool()>& draw);
     bool canBeDrawnAsAreas() const;
     bool writeVRML();

@@ -41,6 +41,10 @@ constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", 
                                         "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
                                         "POINTS",   "LAYERS",   "VALUES",       "MIXED"};
 
+unsigned transparencyOf(const SurfaceStyle& style) {
+    return !style.transparent ? 0u : style.fromBehind ? mixed : transparent;
+}
+
 enum Attribute : GLuint { position = 0, normal = 1, colour = 2, coordinates = 3, size = 4, value = 5 };
 
 std::array<float, 16> toFloats(const Matrix4& matrix) {
@@ -627,8 +631,8 @@ struct GraphicsOGL::Impl {
                       const SurfaceStyle& style) {
         const float width = std::max(style.lineWidth * graphics.settings.pixelScale, 1.f);
         const bool wide = width > 1;
-        const unsigned features = (mesh.features & (faceColours | oneColour)) | (style.transparent ? transparent : 0u) |
-                                  (wide ? wideLines : 0u);
+        const unsigned features =
+            (mesh.features & (faceColours | oneColour)) | transparencyOf(style) | (wide ? wideLines : 0u);
         const GLuint program = prepare(graphics, mesh, features, style);
         if (wide) {
             gl->glUniform2f(gl->glGetUniformLocation(program, "windowSize"),
@@ -730,7 +734,7 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         d.addOutlines(buffers, mesh.outlines);
         return d.drawSegments(*this, buffers.inOneColour(), buffers.outlineArray, buffers.outlineCount, style);
     }
-    unsigned features = buffers.features | (!style.transparent ? 0u : style.fromBehind ? mixed : transparent);
+    unsigned features = buffers.features | transparencyOf(style);
     if (style.lit && settings.colourMode != GraphicsSettings::blackAndWhite)
         features |= lit | (style.specular ? specular : 0u);
     if (style.texture && !style.texture->isNull())
@@ -797,8 +801,8 @@ void GraphicsOGL::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
                         perPoint ? std::span<const Rgba>() : mesh.colours);
         d.uploadAttribute(target, size, mesh.sizes, 1, GL_FLOAT, false);
     });
-    const GLuint program = d.prepare(
-        *this, buffers, (buffers.features & oneColour) | points | (style.transparent ? transparent : 0u), style);
+    const GLuint program =
+        d.prepare(*this, buffers, (buffers.features & oneColour) | points | transparencyOf(style), style);
     d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
     d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "hasSizes"), !mesh.sizes.empty());
     d.gl->glUniform1f(d.gl->glGetUniformLocation(program, "pointSize"),
