@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 
 namespace trovdi {
@@ -10,6 +11,6 @@ namespace trovdi {
 int nodeCount(int shapeType);
 int faceCount(int shapeType);
 // Positions from 0 in the element's node list; the face's normal points outwards. Faces count from 1.
-std::span<const int> faceNodes(int shapeType, int face);
+std::span<const uint16_t> faceNodes(int shapeType, int face);
 
 } // namespace trovdi

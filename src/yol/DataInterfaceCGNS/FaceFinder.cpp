@@ -29,7 +29,7 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
     }
     const int* nodes = &set.connectivity[element * size_t(set.stride)];
     for (int f = 1; f <= trovdi::faceCount(set.shapeType); ++f) {
-        const std::span<const int> corners = trovdi::faceNodes(set.shapeType, f);
+        const std::span<const uint16_t> corners = trovdi::faceNodes(set.shapeType, f);
         int vertices[4];
         for (size_t c = 0; c < corners.size(); ++c)
             vertices[c] = nodes[corners[c]];

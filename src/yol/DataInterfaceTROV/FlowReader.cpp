@@ -143,7 +143,7 @@ std::vector<float> FlowReader::fractionsAtFaces(const OpenCase::DomainPlace& pla
         std::vector<int>& nodes = connectivity[set];
         if (nodes.empty())
             nodes = file.integers("G/KVXPE", zoneTag(place.number, "ES" + std::to_string(set)));
-        const std::span<const int> corners = trovdi::faceNodes(shape, faces.data[size_t(f) * 3 + 2]);
+        const std::span<const uint16_t> corners = trovdi::faceNodes(shape, faces.data[size_t(f) * 3 + 2]);
         for (size_t i = 0; i < corners.size(); ++i) {
             const size_t at = size_t(element - 1) * size_t(trovdi::nodeCount(shape)) + size_t(corners[i]);
             const float fraction = fractions.at(size_t(nodes.at(at)) - 1);

@@ -44,7 +44,7 @@ void findLoops(const Faces& faces, const uint8_t* isInside, CutLoops& loops) {
     }
 }
 
-std::vector<CutLoops> makeTable(const ShapeTable& shape) {
+std::vector<CutLoops> makeTable(const ElementTable& shape) {
     std::vector<std::span<const LocalNode>> faces;
     for (int f = 0; f < shape.faces; ++f)
         faces.push_back(shape.face(f));
@@ -68,8 +68,8 @@ void findCutLoops(const Shape& element, const uint8_t* isInside, CutLoops& loops
 }
 
 const std::vector<CutLoops>& getCutTable(ShapeType type) {
-    static const std::vector<CutLoops> tables[] = {makeTable(shapeTables[0]), makeTable(shapeTables[1]),
-                                                   makeTable(shapeTables[2]), makeTable(shapeTables[3])};
+    static const std::vector<CutLoops> tables[] = {makeTable(elementTables[0]), makeTable(elementTables[1]),
+                                                   makeTable(elementTables[2]), makeTable(elementTables[3])};
     return tables[static_cast<size_t>(type) - static_cast<size_t>(ShapeType::Tetrahedron)];
 }
 
