@@ -16,7 +16,7 @@ void prepare() {
     static const bool once = [] {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
         GenericZAQObject::registerBaseType();
-        for (const char* className : {"PlaneZAQObject", "GeometricZAQObject", "ColourMapZAQObject"})
+        for (const char* className : {"PlaneZAQObject", "ContourZAQObject", "GeometricZAQObject", "ColourMapZAQObject"})
             ZAQObject::registerBaseTypeWithFactory(new GenericZAQObject, className);
         registerCoreExecutors();
         return true;

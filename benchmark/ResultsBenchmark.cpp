@@ -73,9 +73,14 @@ void load(benchmark::State& state) {
     engine();
     const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
     const double before = peakMemory();
-    for (auto _ : state)
+    size_t cells = 0;
+    for (auto _ : state) {
         engine().load({.fileName = duct.file(), .timestep = "-1"});
-    const size_t cells = DataStorage::instance()->getGeometry(firstDomain())->getNumElements();
+        cells = DataStorage::instance()->getGeometry(firstDomain())->getNumElements(); // reads the mesh
+        state.PauseTiming();
+        engine().clearAndReset();
+        state.ResumeTiming();
+    }
     state.counters["peak bytes per cell"] = (peakMemory() - before) / static_cast<double>(cells);
 }
 
