@@ -122,9 +122,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
         try {
             fromUser ? ZAQInterface::instance()->runUserText(zaq) : core.processZAQ(zaq, zaqUpdateNormal);
         } catch (const Error& error) {
-            const std::string& object = core.getErrorObject();
-            const bool isNamed = object.empty() || error.getMessage().find(object) != std::string::npos;
-            const std::string place = placeOfError(core.getErrorLine()) + (isNamed ? "" : object + ": ");
+            const std::string place = placeOfError(core.getErrorLine()) + core.getErrorPrefix(error.getMessage());
             const MessageText text(place + error.getEnglishMessage(), place + error.getMessage());
             throw Error(error.getClassName(), error.getMethodName(), text, error.getErrorType());
         }

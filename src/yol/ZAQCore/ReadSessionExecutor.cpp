@@ -37,9 +37,12 @@ void ReadSessionExecutor::processContents(Names& lines, const std::string& file)
         const int line = !isRead                   ? reader.line
                          : core.getErrorLine() > 0 ? linesBefore + core.getErrorLine()
                                                    : reader.line;
-        const std::string object = core.getErrorObject().empty() ? "" : core.getErrorObject() + ": ";
         throw zaq::error("ReadSessionExecutor", "processContents",
-                         UserMsg("%1, line %2: %3%4").arg(file).arg(line).arg(object).arg(error.getMessage()),
+                         UserMsg("%1, line %2: %3%4")
+                             .arg(file)
+                             .arg(line)
+                             .arg(core.getErrorPrefix(error.getMessage()))
+                             .arg(error.getMessage()),
                          error.getErrorType());
     }
 }

@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -265,6 +266,13 @@ std::string ZAQCoreAPI::getUniqueObjectName(const std::string&, const std::strin
     for (int number = 1;; ++number)
         if (const std::string name = base + " " + std::to_string(number); objects().getAllObjectsByName(name).empty())
             return name;
+}
+
+std::string ZAQCoreAPI::getErrorPrefix(const std::string& message) const {
+    const std::string name = StringUtilities::pathBaseName(errorObject_);
+    const bool isNamed = errorObject_.empty() || message.find(errorObject_) != std::string::npos ||
+                         message.starts_with(name + ":") || message.starts_with(name + " ");
+    return isNamed ? "" : errorObject_ + ": ";
 }
 
 } // namespace yol
