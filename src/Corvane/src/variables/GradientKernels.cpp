@@ -64,14 +64,7 @@ class VertexValues {
 };
 
 double faceMean(const VertexValues& values, std::span<const LocalNode> face, const int* nodes) {
-    double sum = 0;
-    int count = 0;
-    for (const LocalNode local : face)
-        if (values.has(nodes[local])) {
-            sum += values[nodes[local]];
-            ++count;
-        }
-    return count == 0 ? double(UNDEFINED) : sum / count;
+    return values.mean(face | std::views::transform([=](LocalNode local) { return nodes[local]; }));
 }
 
 std::span<const int> nodesOf(const Shape& element) {
