@@ -4,6 +4,7 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
 

@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <filesystem>
 #include <iomanip>
