@@ -4,6 +4,7 @@
 #include "io/samples/Flows.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cmath>
@@ -112,6 +113,9 @@ void writeMonitorData(ResultsWriter& results, const std::string& fileName) {
     writeLine("TIMEVAR", timeVariables);
     for (size_t i = 0; i < records.size(); ++i)
         text << yol::StringUtilities::toString(records[i]) << ((i + 1) % names.size() ? '\t' : '\n');
+    if (!text.flush())
+        throw yol::file::error("DuctCase", "writeMonitorData",
+                               "The monitor data beside " + fileName + " could not be written.");
 }
 
 // The average position of some vertices.
