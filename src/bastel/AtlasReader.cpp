@@ -2,6 +2,7 @@
 
 #include "bastel/AtlasStatus.h"
 #include "io/LocatedRead.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "zaqparser/ZaqParser.h"
 #include "zaqparser/ZaqValues.h"
 
@@ -104,8 +105,7 @@ class CurrentObject {
 std::optional<MapType> typeOfMap(zaqHandle& text, const std::string& path) {
     std::optional<std::string> name;
     zaqapilt::getStringValue(text, path + "/Type", name);
-    std::string upper = name.value_or("");
-    std::transform(upper.begin(), upper.end(), upper.begin(), [](unsigned char c) { return std::toupper(c); });
+    const std::string upper = yol::StringUtilities::toUpperCase(name.value_or(""));
     for (const MapType type : {MapType::gtm, MapType::primary, MapType::secondary})
         if (upper == mapTypeName(type))
             return type;
