@@ -1,6 +1,7 @@
 // How long large surfaces take in the viewer: from the engine's data to a picture of 1920 by 1080 pixels.
 // The argument is the number of triangles in millions.
 
+#include "benchmark/Wave.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/proto/ViewerIFSocket.h"
@@ -20,46 +21,20 @@ double residentMegabytes() {
     return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-// A round wave of two triangles per cell.
-struct Surface {
-    std::vector<float> vertices, values;
-    std::vector<int32_t> faces;
-    int triangles;
-
-    explicit Surface(int millions) {
-        const int n = static_cast<int>(std::sqrt(millions * 0.5e6));
-        triangles = 2 * n * n;
-        for (int j = 0; j <= n; ++j)
-            for (int i = 0; i <= n; ++i) {
-                const float x = static_cast<float>(i) / static_cast<float>(n),
-                            y = static_cast<float>(j) / static_cast<float>(n);
-                const float r = std::hypot(x - 0.5f, y - 0.5f), z = 0.12f * std::cos(18 * r) * std::exp(-2 * r);
-                vertices.insert(vertices.end(), {x, y, z});
-                values.push_back(std::clamp((z + 0.08f) / 0.2f, 0.f, 1.f));
-            }
-        faces.reserve(4 * static_cast<size_t>(triangles));
-        for (int j = 0; j < n; ++j)
-            for (int i = 0; i < n; ++i) {
-                const int a = j * (n + 1) + i, b = a + n + 1;
-                faces.insert(faces.end(), {3, a, a + 1, b + 1, 3, a, b + 1, b});
-            }
-    }
-
-    void send(ViewerIFSocket& link) const {
-        link.SendCommand(ViewerCommand::NEW_GRAPHIC, "Wave");
-        link.LoadGraphicBracket(true);
-        link.WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, .5f, 0.f, 1.f, 0.f, 1.f, 1.f, 0.f, 0.f});
-        link.WriteVertices(vertices);
-        link.WriteValues(ViewerToken::VERTEX_COLORS, values);
-        link.WriteFaces(triangles, faces);
-        link.LoadGraphicBracket(false);
-        link.SetParametersBracket(true);
-        link.WriteIntParameter(ViewerToken::OBJECT_FACES, 1);
-        link.WriteIntParameter(ViewerToken::OBJECT_LIGHTING, 1);
-        link.SetParametersBracket(false);
-        link.Flush();
-    }
-};
+void send(const Wave& wave, ViewerIFSocket& link) {
+    link.SendCommand(ViewerCommand::NEW_GRAPHIC, "Wave");
+    link.LoadGraphicBracket(true);
+    link.WriteColorMap(Wave::colourMap);
+    link.WriteVertices(wave.vertices);
+    link.WriteValues(ViewerToken::VERTEX_COLORS, wave.values);
+    link.WriteFaces(wave.triangles, wave.faces);
+    link.LoadGraphicBracket(false);
+    link.SetParametersBracket(true);
+    link.WriteIntParameter(ViewerToken::OBJECT_FACES, 1);
+    link.WriteIntParameter(ViewerToken::OBJECT_LIGHTING, 1);
+    link.SetParametersBracket(false);
+    link.Flush();
+}
 
 std::unique_ptr<jeqViewer> load(std::FILE* file) {
     static int count = 1;
@@ -90,7 +65,7 @@ std::FILE* recorded(int millions) {
         file = std::tmpfile();
         ViewerIFSocket link;
         link.SetWriteSocket(fileno(file), false);
-        Surface(millions).send(link);
+        send(Wave(millions), link);
     }
     return file;
 }

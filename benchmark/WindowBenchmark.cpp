@@ -1,36 +1,24 @@
 // How fast a large surface turns in the viewer's window. Needs a display: without one, run it under xvfb-run.
 // The argument is the number of triangles in millions.
 
+#include "benchmark/Wave.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/trovViewer.h"
 
 #include <benchmark/benchmark.h>
 
-#include <cmath>
 #include <QApplication>
 
 namespace {
 
-// A round wave of two triangles per cell.
-void makeWave(ObjectGeometry& wave, int millions) {
-    const int n = static_cast<int>(std::sqrt(millions * 0.5e6));
-    for (int j = 0; j <= n; ++j)
-        for (int i = 0; i <= n; ++i) {
-            const float x = static_cast<float>(i) / static_cast<float>(n),
-                        y = static_cast<float>(j) / static_cast<float>(n);
-            const float r = std::hypot(x - 0.5f, y - 0.5f), z = 0.12f * std::cos(18 * r) * std::exp(-2 * r);
-            wave.vertices.insert(wave.vertices.end(), {x, y, z});
-            wave.vertexValues.push_back(std::clamp((z + 0.08f) / 0.2f, 0.f, 1.f));
-        }
-    for (int j = 0; j < n; ++j)
-        for (int i = 0; i < n; ++i) {
-            const int a = j * (n + 1) + i, b = a + n + 1;
-            wave.faces.insert(wave.faces.end(), {3, a, a + 1, b + 1, 3, a, b + 1, b});
-        }
-    wave.numFaces = 2 * n * n;
-    wave.colorMap.SetEntries(std::array{0.f, 0.f, 0.f, 1.f, .5f, 0.f, 1.f, 0.f, 1.f, 1.f, 0.f, 0.f});
-    wave.FinishLoad();
+void load(Wave wave, ObjectGeometry& geometry) {
+    geometry.vertices = std::move(wave.vertices);
+    geometry.vertexValues = std::move(wave.values);
+    geometry.faces = std::move(wave.faces);
+    geometry.numFaces = wave.triangles;
+    geometry.colorMap.SetEntries(Wave::colourMap);
+    geometry.FinishLoad();
 }
 
 struct Window {
@@ -46,7 +34,7 @@ struct Window {
         viewer.CreateObject("Wave");
         viewer.currentObject()->SetText2D(0, 0, 0.1f, ""); // makes room for data
         viewer.currentObject()->geometry()->texts.reset();
-        makeWave(*viewer.currentObject()->geometry(), millions);
+        load(Wave(millions), *viewer.currentObject()->geometry());
         viewer.SetObjectAttribute(objectAttribute::faces, 1, false);
         viewer.SetObjectAttribute(objectAttribute::lighting, 1, false);
         viewer.SetViewportParameter(viewportParameter::fitView, 1, true);
