@@ -356,15 +356,7 @@ int TROVDIImp5::readVertexVariable(const std::string& name, const std::string& d
 }
 
 std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& domain) const {
-    const OpenCase::DomainPlace place = open_->domain(domain, -1);
-    const std::vector<int> everyPhase;
-    const std::vector<int>& numbers = place.number ? place.zone().phases : everyPhase;
-    std::vector<std::string> names;
-    for (size_t i = 0; i < open_->phases().size(); ++i)
-        if ((open_->phases()[i].kind & kind) &&
-            (numbers.empty() || std::find(numbers.begin(), numbers.end(), int(i + 1)) != numbers.end()))
-            names.push_back(open_->phases()[i].name);
-    return names;
+    return open_->phaseNames(kind, open_->domain(domain, -1));
 }
 
 // --- Element and face values
@@ -484,8 +476,7 @@ int TROVDIImp5::getHybridVertexIndices(const std::string& domain, std::vector<in
         std::vector<int> read = open_->file(place.mesh->path).integers("R/KVXHX", where);
         for (int& vertex : read)
             if (--vertex < 0 || vertex >= place.zone().vertices)
-                throw DIFailure(trovdi::errorCode::inconsistentMesh,
-                                "The mesh data are inconsistent (R/KVXHX at " + where + ").");
+                trovdi::failInconsistentMesh("R/KVXHX", where);
         vertices = std::move(read);
     });
 }
