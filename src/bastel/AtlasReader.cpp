@@ -2,6 +2,7 @@
 
 #include "bastel/AtlasStatus.h"
 #include "io/LocatedRead.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "zaqparser/ZaqParser.h"
 #include "zaqparser/ZaqValues.h"
 
@@ -39,11 +40,8 @@ class CurrentObject {
     CurrentObject(zaqHandle& text, const std::string& path, const ObjectKind& kind) : text_(text) {
         try {
             enter(path.empty() ? zaqapilt::getCurrentPath(text) : path, kind);
-            const std::vector<std::string> objects = pathsOf(kind.type);
-            if (!isOfType(kind) && objects.size() > 1)
-                fail(kind.name, AtlasCode::unrecognisedZAQ, std::string("Multiple ") + kind.title + " entries found");
-            if (!isOfType(kind) && !objects.empty())
-                enter(objects.front(), kind);
+            if (!isOfType(kind))
+                enterOnlyObject(kind);
         } catch (const AtlasStatus&) {
             leave();
             throw;
@@ -94,6 +92,13 @@ class CurrentObject {
             fail(kind.name, AtlasCode::unrecognisedZAQ, *error);
         ++entered_;
     }
+    void enterOnlyObject(const ObjectKind& kind) {
+        const std::vector<std::string> objects = pathsOf(kind.type);
+        if (objects.size() > 1)
+            fail(kind.name, AtlasCode::unrecognisedZAQ, std::string("Multiple ") + kind.title + " entries found");
+        if (!objects.empty())
+            enter(objects.front(), kind);
+    }
     void leave() {
         for (; entered_ > 0; --entered_)
             zaqapilt::popPath(text_);
@@ -104,8 +109,7 @@ class CurrentObject {
 std::optional<MapType> typeOfMap(zaqHandle& text, const std::string& path) {
     std::optional<std::string> name;
     zaqapilt::getStringValue(text, path + "/Type", name);
-    std::string upper = name.value_or("");
-    std::transform(upper.begin(), upper.end(), upper.begin(), [](unsigned char c) { return std::toupper(c); });
+    const std::string upper = yol::StringUtilities::toUpperCase(name.value_or(""));
     for (const MapType type : {MapType::gtm, MapType::primary, MapType::secondary})
         if (upper == mapTypeName(type))
             return type;
@@ -169,9 +173,10 @@ RegionDefinition RegionDefinition_readZAQ(zaqHandle& text, const std::string& pa
     const CurrentObject object(text, path, definitionObject);
     const std::optional<std::string> combinationText = object.value("Combination");
     const Combination combination = combinationText ? combinationOf(*combinationText) : Combination::alias;
-    const bool isTwoSided = combination == Combination::difference || combination == Combination::symmetricDifference;
-    const std::vector<std::string> listA = object.neededList(isTwoSided ? "Region List A" : "Region List");
-    const std::vector<std::string> listB = isTwoSided ? object.neededList("Region List B") : std::vector<std::string>();
+    const bool hasTwoLists = isTwoSided(combination);
+    const std::vector<std::string> listA = object.neededList(hasTwoLists ? "Region List A" : "Region List");
+    const std::vector<std::string> listB =
+        hasTwoLists ? object.neededList("Region List B") : std::vector<std::string>();
     const std::string name = object.name().empty() ? "New Definition" : object.name();
     RegionDefinition definition(object.value("Real Name").value_or(name), combination, listA, listB);
     for (const std::string& tag : object.list("Tags"))

@@ -47,6 +47,10 @@ Combination combinationOf(std::string_view name) {
     return static_cast<Combination>(found - std::begin(combinationNames) + 1);
 }
 
+bool isTwoSided(Combination combination) {
+    return combination == Combination::difference || combination == Combination::symmetricDifference;
+}
+
 RegionDefinition::RegionDefinition(std::string_view name, Combination combination,
                                    const std::vector<std::string>& listA, const std::vector<std::string>& listB)
     : combination_(combination) {
@@ -56,10 +60,6 @@ RegionDefinition::RegionDefinition(std::string_view name, Combination combinatio
         components_[1].addNames(listB);
     checkComponents();
     rename(name);
-}
-
-bool RegionDefinition::isTwoSided() const {
-    return combination_ == Combination::difference || combination_ == Combination::symmetricDifference;
 }
 
 std::size_t RegionDefinition::indexOf(Side side) const {

@@ -17,6 +17,7 @@ enum class Combination {
 };
 const char* combinationName(Combination combination); // as texts have it: "Symmetric Difference"
 Combination combinationOf(std::string_view name);     // exactly as written
+bool isTwoSided(Combination combination);             // has the lists A and B
 
 enum class Side { a = 1, b = 2 };
 
@@ -34,7 +35,7 @@ class RegionDefinition {
     const std::string& getName() const { return NameDictionary::name(name_); }
     NameToken getToken() const { return name_; }
     Combination getCombination() const { return combination_; }
-    bool isTwoSided() const;
+    bool isTwoSided() const { return bastel::isTwoSided(combination_); }
     const StringList& getComponents(Side side) const { return components_[indexOf(side)]; }
     const StringList& getTags() const { return tags_; }
 

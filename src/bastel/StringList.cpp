@@ -1,6 +1,7 @@
 #include "bastel/StringList.h"
 
 #include "bastel/AtlasStatus.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <deque>
@@ -107,10 +108,7 @@ std::vector<std::string> StringList::names() const {
 }
 
 std::string StringList::join() const {
-    std::string text;
-    for (const NameToken token : tokens_)
-        text.append(text.empty() ? "" : ", ").append(NameDictionary::name(token));
-    return text;
+    return yol::StringUtilities::vectorToString(names(), ", ");
 }
 
 } // namespace bastel

@@ -311,36 +311,34 @@ int write_index(IifHandle& file) {
     return IO_OK;
 }
 
-int locate_dataset(const IO_header& name, IO_data& found, IifHandle& file) {
-    const auto setCounts = [&](size_t count) {
-        *found.numstring = *found.numoffset = static_cast<int32_t>(2 * count);
-        *found.numintr = static_cast<int32_t>(count);
-    };
+std::vector<size_t> findDataSets(const IO_header& name, IifHandle& file) {
     trace("start to locate %s:%s:%d", name.what, name.where, *name.when);
     std::vector<size_t> slots = file.index.find(name.what, name.where, *name.when);
-    if (slots.empty()) {
-        setCounts(0);
-        return IO_NOT_FOUND;
-    }
     const std::vector<size_t> superseded = file.index.invalidateSuperseded(slots);
     if (file.state == 'w')
         for (const size_t slot : superseded)
             delete_process_sub(file, file.index[slot].location);
     trace("matched %d datasets in locate_dataset, %d were deleted", slots.size(), superseded.size());
     std::erase_if(slots, [&](size_t slot) { return !file.index[slot].isValid; });
+    if (*name.when < 0)
+        std::stable_sort(slots.begin(), slots.end(),
+                         [&](size_t a, size_t b) { return file.index[a].when > file.index[b].when; });
+    return slots;
+}
 
+int locate_dataset(const IO_header& name, IO_data& found, IifHandle& file) {
+    const std::vector<size_t> slots = findDataSets(name, file);
     const size_t count = slots.size();
     const auto has = [](const int32_t* room, size_t needed) {
         return *room >= 0 && static_cast<size_t>(*room) >= needed;
     };
-    if (!has(found.numstring, 2 * count) || !has(found.numintr, count) || !has(found.numoffset, 2 * count)) {
-        setCounts(count);
+    const bool fits = has(found.numstring, 2 * count) && has(found.numintr, count) && has(found.numoffset, 2 * count);
+    *found.numstring = *found.numoffset = static_cast<int32_t>(2 * count);
+    *found.numintr = static_cast<int32_t>(count);
+    if (count == 0)
+        return IO_NOT_FOUND;
+    if (!fits)
         return IO_MEMORY_ERR;
-    }
-    if (*name.when < 0)
-        std::stable_sort(slots.begin(), slots.end(),
-                         [&](size_t a, size_t b) { return file.index[a].when > file.index[b].when; });
-    setCounts(count);
     for (size_t k = 0; k < count; ++k) {
         const DatasetLocation& entry = file.index[slots[k]];
         copyText(entry.what, found.stringarray[2 * k], slotLength);

@@ -11,9 +11,11 @@ int create_indextable(IifHandle& file);
 int recreate_indextable(IifHandle& file);
 int write_index(IifHandle& file);
 
-// Finds data sets by name; patterns and negative WHENs are allowed, the latest time level comes first. Per data set:
-// WHAT and WHERE in stringarray, WHEN in intrarray, location and length in offsetarray. IO_MEMORY_ERR when the arrays
-// are too small for them; the counts then say what is needed.
+// Finds data sets by name; patterns and negative WHENs are allowed, the latest time level comes first. The slots of the
+// index are good until the next insertion.
+std::vector<size_t> findDataSets(const IO_header& name, IifHandle& file);
+// The same in arrays. Per data set: WHAT and WHERE in stringarray, WHEN in intrarray, location and length in
+// offsetarray. IO_MEMORY_ERR when the arrays are too small for them; the counts then say what is needed.
 int locate_dataset(const IO_header& name, IO_data& found, IifHandle& file);
 
 int delete_ds(const IO_header& name, IifHandle& file);

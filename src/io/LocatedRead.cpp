@@ -52,21 +52,9 @@ int readSingle(IifHandle& file, std::string_view what, std::string_view where, i
 int ii_locate_dataset(IifHandle& file, IiLocationList& found, std::string_view what, std::string_view where,
                       int32_t when) {
     found.clear();
-    if (file.index.size() == 0)
-        return IO_NOT_FOUND;
-    const IO_header name(what, where, when);
-    IO_data data;
-    *data.numintr = static_cast<int32_t>(file.index.size());
-    *data.numstring = *data.numoffset = 2 * *data.numintr;
-    if (const int code = iodata_alloc_arrays(file.callback, data))
-        return code;
-    const int code = locate_dataset(name, data, file);
-    for (int32_t k = 0; !code && k < *data.numintr; ++k)
-        found.push_back({data.stringarray[2 * k], data.stringarray[2 * k + 1], data.intrarray[k],
-                         data.offsetarray[2 * k + 1], data.offsetarray[2 * k]});
-    iodata_free_arrays(data);
-    return code && code != IO_NOT_FOUND ? report(file.callback, code, "ii_locate_dataset: locate_dataset failed")
-                                        : code;
+    for (const size_t slot : findDataSets(IO_header(what, where, when), file))
+        found.push_back(file.index[slot]);
+    return found.empty() ? IO_NOT_FOUND : IO_OK;
 }
 
 int ii_locate_single_dataset(IifHandle& file, IiLocation& found, std::string_view what, std::string_view where,

@@ -134,8 +134,7 @@ class Request {
             return code;
         if (const int code = dropStoredIndex(file()))
             return code;
-        slot().format = chooseFormat();
-        const Channel to = channel();
+        const Channel to = outputChannel();
         const char formatBytes[] = {to.format.letter, to.format.level, '\n'};
         if (!seekTo(to.stream, file().endOfData))
             return failSystem(IO_SEEK_ERR, "iocnt: (can't go to the dataset location) syserr:");
@@ -165,20 +164,17 @@ class Request {
     }
 
     int writeValues() {
-        slot().format = chooseFormat();
-        const int code = write_data(channel(), *header_->nstrct, header_->istrct, data_);
+        const int code = write_data(outputChannel(), *header_->nstrct, header_->istrct, data_);
         return code ? fail(code, "iocnt: write data failed\n") : code;
     }
 
     int writeEndTag() {
-        slot().format = chooseFormat();
-        const int code = trovwriteString(channel(), std::string_view("*ENDDATASET"));
+        const int code = trovwriteString(outputChannel(), std::string_view("*ENDDATASET"));
         return code ? fail(code, "iocnt: can't write dataset end tag\n") : code;
     }
 
     int writeLength() {
-        slot().format = chooseFormat();
-        const int code = trovwriteOffset(channel(), data_.offsetarray[0]);
+        const int code = trovwriteOffset(outputChannel(), data_.offsetarray[0]);
         return code ? fail(code, "iocnt: can't write dataset length\n") : code;
     }
 
@@ -188,15 +184,13 @@ class Request {
     }
 
     int writeTag() {
-        slot().format = chooseFormat();
-        const int code = write_datatag(channel());
+        const int code = write_datatag(outputChannel());
         return code ? fail(code, "iocnt: can't write datatag length\n") : code;
     }
 
     int writeCompressed() {
-        slot().format = chooseFormat();
-        const int code =
-            write_compressed_data(channel(), {data_.chararray, static_cast<size_t>(std::max(0, *header_->nstrct))});
+        const int code = write_compressed_data(outputChannel(),
+                                               {data_.chararray, static_cast<size_t>(std::max(0, *header_->nstrct))});
         return code ? fail(code, "iocnt: write compressed data failed\n") : code;
     }
 
@@ -353,6 +347,9 @@ class Request {
         return IO_OK;
     }
 
+    Channel outputChannel() { return file().channel(chooseFormat()); }
+
+    // Whatever is read or written next has this format too.
     Format chooseFormat() {
         Format format('U', '5');
         const char* const variable = std::getenv("TROV_FORMAT");

@@ -217,8 +217,11 @@ Int FileSlot::locate(Long position, bool toWrite, Int* work) {
     if (found == buffers.end()) {
         if (std::none_of(buffers.begin(), buffers.end(), holds(0)))
             freeBuffer(page, work);
-        if (loadPage(page, index, toWrite, work) == endOfFile)
+        if (const Int status = loadPage(page, index, toWrite, work); status != 0) {
+            if (status != endOfFile) // zeros stand for what couldn't be read: neither data nor to be written back
+                buffers[index] = {.offset = buffers[index].offset};
             return -1;
+        }
     }
     lastBuffer = index;
     return index;

@@ -103,6 +103,8 @@ std::vector<std::string> readLines(std::FILE* file) {
         if (line.size() > longestLine)
             throw Failure{"Text file has lines longer than 80 characters. Stopping.\n"};
     }
+    if (std::ferror(file)) // what was read isn't the whole text
+        throw Failure{"Failed to read text file\n"};
     return lines;
 }
 

@@ -23,7 +23,8 @@ class TextFile {
     std::FILE* get() const { return file_; }
 
     void close(const char* failure) {
-        if (std::fclose(std::exchange(file_, nullptr)) != 0)
+        const bool hasFailed = std::ferror(file_);
+        if (std::fclose(std::exchange(file_, nullptr)) != 0 || hasFailed)
             throw Failure{failure};
     }
 

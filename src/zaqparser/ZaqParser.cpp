@@ -13,13 +13,6 @@ using yol::StringUtilities;
 // Writers and deletion go down the tree by recursion.
 static constexpr int maximalDepth = 1000;
 
-static std::string_view withoutComment(std::string_view text) {
-    for (std::size_t mark = text.find('#'); mark != std::string_view::npos; mark = text.find('#', mark + 1))
-        if (mark == 0 || text[mark - 1] != '\\')
-            return text.substr(0, mark);
-    return text;
-}
-
 // What a replace block didn't write goes; what it wrote is no longer marked.
 static Error finishReplacement(zaqHandle& handle) {
     const std::string path = getCurrentPath(handle);
@@ -90,7 +83,8 @@ Error parseZAQLineH(zaqHandle& handle, std::string_view line, unsigned flags) {
         handle.pending.pop_back();
         return {};
     }
-    const std::string text = StringUtilities::simplifyWhitespace(withoutComment(std::exchange(handle.pending, {})));
+    const std::string joined = std::exchange(handle.pending, {});
+    const std::string text = StringUtilities::simplifyWhitespace(StringUtilities::removeComment(joined, '#'));
     std::string_view statement = text;
     if (statement.empty())
         return {};

@@ -1,23 +1,20 @@
 #include "bastel/perlAPI/QueryContext.h"
 
 #include "io/Request.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 
 namespace bastel {
 
+using yol::StringUtilities;
+
 namespace {
 
-constexpr std::string_view blanks = " \t\r\v\f\n";
-
 std::string trimName(std::string_view item) {
-    const auto trimEnd = [&] { item = item.substr(0, item.find_last_not_of(blanks) + 1); };
-    item.remove_prefix(std::min(item.find_first_not_of(blanks), item.size()));
-    trimEnd();
-    if (item.ends_with('\\')) { // the text went on in the next line
-        item.remove_suffix(1);
-        trimEnd();
-    }
+    item = StringUtilities::trimmed(item);
+    if (item.ends_with('\\')) // the text went on in the next line
+        item = StringUtilities::trimmed(item.substr(0, item.size() - 1));
     return std::string(item);
 }
 
@@ -25,9 +22,8 @@ std::string trimName(std::string_view item) {
 std::string_view listOf(std::string_view text) {
     constexpr std::string_view word = "location";
     const std::size_t equals = text.find('=');
-    std::string before = equals == std::string_view::npos ? "" : trimName(text.substr(0, equals));
-    std::transform(before.begin(), before.end(), before.begin(), [](unsigned char c) { return std::tolower(c); });
-    return before == word ? text.substr(equals + 1) : text;
+    const std::string before = equals == std::string_view::npos ? "" : trimName(text.substr(0, equals));
+    return StringUtilities::toLowerCase(before) == word ? text.substr(equals + 1) : text;
 }
 
 std::vector<std::string> splitLocation(std::string_view text) {

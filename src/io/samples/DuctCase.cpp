@@ -2,9 +2,10 @@
 #include "io/samples/Cases.h"
 #include "io/samples/ElementFaces.h"
 #include "io/samples/Flows.h"
-#include "io/samples/PhysicsText.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cmath>
 #include <filesystem>
@@ -111,7 +112,10 @@ void writeMonitorData(ResultsWriter& results, const std::string& fileName) {
     writeLine("LABEL", labels);
     writeLine("TIMEVAR", timeVariables);
     for (size_t i = 0; i < records.size(); ++i)
-        text << formatNumber(records[i]) << ((i + 1) % names.size() ? '\t' : '\n');
+        text << yol::StringUtilities::toString(records[i]) << ((i + 1) % names.size() ? '\t' : '\n');
+    if (!text.flush())
+        throw yol::file::error("DuctCase", "writeMonitorData",
+                               "The monitor data beside " + fileName + " could not be written.");
 }
 
 // The average position of some vertices.

@@ -1,7 +1,7 @@
 #include "io/samples/FieldAttributes.h"
 
-#include "io/samples/PhysicsText.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -39,7 +39,7 @@ template <class Numbers>
 std::string list(const Numbers& numbers) {
     std::string text;
     for (const double number : numbers)
-        text += (text.empty() ? "" : " ") + formatNumber(static_cast<float>(number));
+        text += (text.empty() ? "" : " ") + yol::StringUtilities::toString(static_cast<float>(number));
     return text;
 }
 

@@ -1,18 +1,14 @@
 #include "io/samples/PhysicsText.h"
 
-#include <charconv>
+#include "yol/Utilities/StringUtilities.h"
 
 namespace resultswriter {
+
+using yol::StringUtilities;
 
 namespace {
 
 constexpr size_t longestLine = 78;
-
-template <class T>
-std::string shortestText(T value) {
-    std::array<char, 32> buffer;
-    return {buffer.data(), std::to_chars(buffer.data(), buffer.data() + buffer.size(), value).ptr};
-}
 
 // Writes nested objects; what doesn't fit on a line goes on behind a backslash.
 class TextWriter {
@@ -43,33 +39,26 @@ class TextWriter {
     size_t depth_ = 0;
 };
 
-std::string join(const std::vector<std::string>& names) {
-    std::string text;
-    for (const std::string& name : names)
-        text += (text.empty() ? "" : ",") + name;
-    return text;
-}
-
 void writeZone(TextWriter& text, const Model& model, const Zone& zone) {
     std::vector<std::string> volumes;
     for (const Volume& volume : zone.volumes)
         volumes.push_back(volume.name);
     text.begin("DOMAIN: " + zone.name);
     text.parameter("Domain Type", zone.type);
-    text.parameter("Location", join(volumes));
+    text.parameter("Location", StringUtilities::vectorToString(volumes, ','));
     for (const Boundary& boundary : model.boundaries) {
         if (boundary.zone != zone.name)
             continue;
         text.begin("BOUNDARY: " + boundary.name);
         text.parameter("Boundary Type", boundary.type);
-        text.parameter("Location", join(boundary.surfaces));
+        text.parameter("Location", StringUtilities::vectorToString(boundary.surfaces, ','));
         text.end();
     }
     for (const Subdomain& subdomain : model.subdomains) {
         if (subdomain.zone != zone.name)
             continue;
         text.begin("SUBDOMAIN: " + subdomain.name);
-        text.parameter("Location", join(subdomain.volumes));
+        text.parameter("Location", StringUtilities::vectorToString(subdomain.volumes, ','));
         text.end();
     }
     text.end();
@@ -78,7 +67,7 @@ void writeZone(TextWriter& text, const Model& model, const Zone& zone) {
 std::string lengths(const Position& position, const std::string& units) {
     std::string text;
     for (const double value : position)
-        text += (text.empty() ? "" : ",") + formatNumber(value) + " [" + units + "]";
+        text += (text.empty() ? "" : ",") + StringUtilities::toString(value) + " [" + units + "]";
     return text;
 }
 
@@ -104,14 +93,6 @@ void writeInterface(TextWriter& text, const Interface& interface, const std::str
 }
 
 } // namespace
-
-std::string formatNumber(double value) {
-    return shortestText(value);
-}
-
-std::string formatNumber(float value) {
-    return shortestText(value);
-}
 
 std::vector<std::string> physicsText(const Model& model) {
     TextWriter text;

@@ -10,8 +10,4 @@ std::vector<std::string> physicsText(const Model& model);
 // A region map with an alias for each assembly.
 std::vector<std::string> regionMapText(const Model& model);
 
-// The shortest text that gives the number back.
-std::string formatNumber(double value);
-std::string formatNumber(float value);
-
 } // namespace resultswriter

@@ -1,8 +1,8 @@
 #include "io/samples/BladeRow.h"
 #include "io/samples/Cases.h"
-#include "io/samples/PhysicsText.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <cmath>
 #include <numbers>
@@ -60,7 +60,7 @@ Stage annulus() {
 std::string numbers(std::initializer_list<double> values) {
     std::string text;
     for (const double value : values)
-        text += (text.empty() ? "" : " ") + formatNumber(value);
+        text += (text.empty() ? "" : " ") + yol::StringUtilities::toString(value);
     return text;
 }
 

@@ -72,6 +72,8 @@ TEST_F(ToolsTest, failuresHaveAStatus) {
     EXPECT_EQ(run("Ombrel", folder_.file("new.def") + " " + folder_.file("out")), solverfile::IO_NOT_FOUND);
     EXPECT_EQ(run("Scrivel", definition_ + " " + folder_.file("missing")), 1);
     EXPECT_EQ(output_, "Failed to open Command File\n");
+    EXPECT_EQ(run("Scrivel", definition_ + " /"), 1); // a folder opens, but can't be read
+    EXPECT_EQ(output_, "Failed to read text file\n");
     EXPECT_EQ(run("Scrivel", textFile("no data file\n") + " " + definition_), solverfile::IO_BAD_FILE);
 }
 

@@ -88,7 +88,8 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
         try {
             UnitsConverter::instance().dimsFromUnits(units);
         } catch (const data::invalid& problem) {
-            fail("evalSingleValue", UserMsg(problem.getEnglishMessage()));
+            throw expressions::error("ExpressionEvaluator", "evalSingleValue",
+                                     MessageText(problem.getEnglishMessage(), problem.getMessage()));
         }
         return Quantity(number, units);
     }

@@ -38,6 +38,26 @@ struct Boxes {
         return bits;
 #endif
     }
+
+    // Bit k tells that the line from + t * along meets box k for a t from `first` to `last`.
+    unsigned meeting(const TripletD& from, const TripletD& along, double first, double last) const {
+        unsigned bits = 0;
+        for (int k = 0; k < 8; ++k) {
+            double low = first, high = last;
+            bool passesBy = false;
+            for (size_t c = 0; c < 3; ++c) {
+                const double below = min[c][k] - from[c], above = max[c][k] - from[c];
+                if (along[c] == 0) {
+                    passesBy |= below > 0 || above < 0;
+                    continue;
+                }
+                low = std::max(low, std::min(below / along[c], above / along[c]));
+                high = std::min(high, std::max(below / along[c], above / along[c]));
+            }
+            bits |= unsigned{!passesBy && low <= high} << k;
+        }
+        return bits;
+    }
 };
 
 // The shapes of a mesh in spatial order, with boxes around each four and above them a tree of eight boxes a node. It

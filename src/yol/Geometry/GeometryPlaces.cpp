@@ -284,22 +284,7 @@ bool Geometry::intersectFacesWithLine(const Triplet& point, const Triplet& direc
     double best = anyDistance;
     const BoxTree& tree = getFaceTree();
     const auto meets = [&](const Boxes& boxes) {
-        unsigned bits = 0;
-        for (int k = 0; k < 8; ++k) {
-            double low = -std::fabs(best), high = std::fabs(best);
-            for (size_t c = 0; c < 3; ++c) {
-                if (along[c] == 0) {
-                    if (from[c] < boxes.min[c][k] || from[c] > boxes.max[c][k])
-                        high = low - 1;
-                    continue;
-                }
-                const double a = (boxes.min[c][k] - from[c]) / along[c], b = (boxes.max[c][k] - from[c]) / along[c];
-                low = std::max(low, std::min(a, b));
-                high = std::min(high, std::max(a, b));
-            }
-            bits |= unsigned{low <= high} << k;
-        }
-        return bits;
+        return boxes.meeting(from, along, -std::fabs(best), std::fabs(best));
     };
     tree.visit(meets, [&](const BoxTree::Item& item) {
         forTriangles(

@@ -1,9 +1,5 @@
 #include "GeometryUtilities.h"
 
-#include "GeometryAPI.h"
-#include "GeometryIntersector.h"
-#include "SurfaceOps.h"
-
 namespace yol {
 
 Triplet GeometryUtilities::areaWeighedFaceCentroid(const TripletYOLVector& polygon) {

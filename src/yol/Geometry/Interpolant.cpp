@@ -48,6 +48,19 @@ void fillUndefined(float* out, size_t count) {
     std::fill_n(out, count, UNDEFINED);
 }
 
+// The values of a variable as they lie in memory; empty when it has none of this kind.
+template <class Source>
+Source listOf(const Variable& variable, const Variable::Description& which) {
+    if (variable.resolve(which.type) == VarType::Current)
+        return {};
+    if (variable.isVector()) {
+        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues(which);
+        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
+    }
+    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(which);
+    return {list.data(), list.stride(), list.size()};
+}
+
 // One value for each point, taken as it is from the only source.
 template <class Source, class Index>
 void copyValues(const Source& source, int components, size_t count, Index index, float* out) {
@@ -110,14 +123,7 @@ std::vector<const Variable*> Interpolant::inDomainOrder(const std::vector<const 
 }
 
 Interpolant::Source Interpolant::findSource(const Variable& variable, VarType type, std::vector<float>&) const {
-    if (variable.resolve(type) == VarType::Current)
-        return {};
-    if (variable.isVector()) {
-        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues({type});
-        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
-    }
-    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues({type});
-    return {list.data(), list.stride(), list.size()};
+    return listOf<Source>(variable, {type});
 }
 
 void Interpolant::fill(const std::vector<const Variable*>& perDomain, VarType type, int components, float* out) const {
@@ -345,15 +351,7 @@ size_t ElementToFaceInterpolant::indexOf(const Entry& entry) const {
 
 Interpolant::Source ElementToFaceInterpolant::findSource(const Variable& variable, VarType type,
                                                          std::vector<float>&) const {
-    const Variable::Description elements{type, VarLocation::Element};
-    if (variable.resolve(type) == VarType::Current)
-        return {};
-    if (variable.isVector()) {
-        const TripletYOLVector& list = static_cast<const VectorVariable&>(variable).getTripletValues(elements);
-        return {reinterpret_cast<const float*>(list.data()), 3, list.size()};
-    }
-    const FloatYOLVector& list = static_cast<const ScalarVariable&>(variable).getFloatValues(elements);
-    return {list.data(), list.stride(), list.size()};
+    return listOf<Source>(variable, {type, VarLocation::Element});
 }
 
 void ElementToFaceInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {

@@ -64,8 +64,7 @@ void hitEnd(const Geometry& domain, const Triplet& point, double t, std::vector<
     hits.push_back({t, 0, {nodes, nodes + weights.size()}, {weights.begin(), weights.end()}});
 }
 
-// ------------------------------------------------------------------------------------------------ Surfaces and
-// surfaces
+// --------------------------------------------------------------------------------------------- Surfaces and surfaces
 
 // A surface as triangles; faces with more than three corners get a vertex in their middle, counted after the others.
 class Triangles {
@@ -174,30 +173,13 @@ std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, cons
     const TripletD start(from), along = TripletD(to) - start;
     if (from.hasInvalidComponent() || to.hasInvalidComponent() || !(along.length() > 0))
         return line.finish();
-    const auto meets = [&](const Boxes& boxes) {
-        unsigned bits = 0;
-        for (int k = 0; k < 8; ++k) {
-            double low = 0, high = 1;
-            for (size_t c = 0; c < 3; ++c) {
-                const double below = boxes.min[c][k] - start[c], above = boxes.max[c][k] - start[c];
-                if (along[c] == 0) {
-                    if (below > 0 || above < 0)
-                        high = -1;
-                    continue;
-                }
-                low = std::max(low, std::min(below / along[c], above / along[c]));
-                high = std::min(high, std::max(below / along[c], above / along[c]));
-            }
-            bits |= unsigned{low <= high} << k;
-        }
-        return bits;
-    };
     std::vector<LineHit> hits;
     const BoxTree& tree = domain.getElementTree();
-    tree.visit(meets, [&](const BoxTree::Item& item) {
-        hitFaces(tree.getShape(item), domain.getVertices(), start, along, hits);
-        return false;
-    });
+    tree.visit([&](const Boxes& boxes) { return boxes.meeting(start, along, 0, 1); },
+               [&](const BoxTree::Item& item) {
+                   hitFaces(tree.getShape(item), domain.getVertices(), start, along, hits);
+                   return false;
+               });
     hitEnd(domain, from, 0, hits);
     hitEnd(domain, to, 1, hits);
     std::stable_sort(hits.begin(), hits.end(), [](const LineHit& a, const LineHit& b) { return a.t < b.t; });

@@ -111,12 +111,14 @@ std::unique_ptr<Geometry> SurfaceOps::clipByPolygon(const Geometry& surface, con
             ++face;
             const std::span<const int> corners = set->getVertices(f);
             const int element = set->getNum(f);
+            const bool isApart = isOutside(corners);
+            if (isApart && keepInside)
+                continue;
             rest.clear();
             for (const int v : corners)
                 rest.push_back({TripletD(vertices[v]), {v}, {1.0}});
-            if (isOutside(corners)) {
-                if (!keepInside)
-                    addFace(result, rest, face, element);
+            if (isApart) {
+                addFace(result, rest, face, element);
                 continue;
             }
             for (size_t i = 0; i < sides.size() && rest.size() >= 3; ++i) {

@@ -12,6 +12,21 @@ namespace {
 
 constexpr LocalNode countingUp[] = {0, 1, 2, 3, 4, 5};
 
+void findExtents(std::span<const int> nodes, const TripletYOLVector& vertices, Triplet& min, Triplet& max) {
+    Triplet low(FLT_MAX), high(-FLT_MAX);
+    for (const int node : nodes) {
+        const Triplet& p = vertices[static_cast<size_t>(node)];
+        if (!p.hasInvalidComponent())
+            for (size_t c = 0; c < 3; ++c) {
+                low[c] = std::min(low[c], p[c]);
+                high[c] = std::max(high[c], p[c]);
+            }
+    }
+    const bool any = low.x() <= high.x();
+    min = any ? low : Triplet::undefined();
+    max = any ? high : Triplet::undefined();
+}
+
 } // namespace
 
 ShapeType Shape::getType() const {
@@ -101,18 +116,15 @@ Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
 }
 
 void Shape::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
-    TripletYOLVector corners;
-    for (int i = 0; i < getNumVertices(); ++i)
-        corners.push_back(vertices[static_cast<size_t>(getVertex(i))]);
-    const Extents extents = getExtents(corners);
-    min = extents.min;
-    max = extents.max;
+    findExtents({getVertices(), static_cast<size_t>(getNumVertices())}, vertices, min, max);
+}
+
+void ShapeSet::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
+    findExtents({this->vertices(), getNumVertexEntries()}, vertices, min, max);
 }
 
 bool Shape::getNormal(const TripletYOLVector& vertices, Triplet& normal) const {
-    const int* const nodes = getVertices();
-    const FacePolygon polygon(static_cast<size_t>(getNumVertices()),
-                              [&](size_t i) { return vertices[static_cast<size_t>(nodes[i])]; });
+    const FacePolygon polygon(*this, vertices);
     if (!polygon.isDefined())
         return false;
     TripletD area = polygon.areaVector();

@@ -103,22 +103,6 @@ void ShapeSet::setNum(size_t i, int number) {
     numbers_[i] = number;
 }
 
-void ShapeSet::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
-    const int* const nodes = this->vertices();
-    Triplet low(FLT_MAX), high(-FLT_MAX);
-    for (size_t i = 0; i < getNumVertexEntries(); ++i) {
-        const Triplet& p = vertices[static_cast<size_t>(nodes[i])];
-        if (!p.hasInvalidComponent())
-            for (size_t c = 0; c < 3; ++c) {
-                low[c] = std::min(low[c], p[c]);
-                high[c] = std::max(high[c], p[c]);
-            }
-    }
-    const bool any = low.x() <= high.x();
-    min = any ? low : Triplet::undefined();
-    max = any ? high : Triplet::undefined();
-}
-
 void WritableShape::setNumVertices(int count) {
     if (writable_->stride_ < 0)
         writable_->lists_.setLength(getIndex(), static_cast<size_t>(count), -1);

@@ -33,11 +33,15 @@ void YOLStream::openWith(const std::string& path, int flags) {
 void YOLStream::open(const std::string& path, int mode, bool) {
     openWith(path, mode & (write | truncate) ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY);
     if (mode == read)
-        checkReading(); // a folder opens, but cannot be read
+        hasInput(); // a folder opens, but cannot be read
 }
 
 void YOLStream::openNew(const std::string& path) {
     openWith(path, O_WRONLY | O_CREAT | O_EXCL);
+}
+
+void YOLStream::openToAppend(const std::string& path) {
+    openWith(path, O_WRONLY | O_CREAT | O_APPEND);
 }
 
 void YOLStream::close() {
@@ -47,24 +51,22 @@ void YOLStream::close() {
         fail("close", "The file '%1' is incomplete: %2.", error);
 }
 
-void YOLStream::checkReading() {
-    input_.peek();
+void YOLStream::checkReading() const {
     if (buffer_.error())
         fail("read", "Cannot read the file '%1': %2.", buffer_.error());
 }
 
 bool YOLStream::hasInput() {
     const bool more = input_.good() && input_.peek() != std::istream::traits_type::eof();
-    if (!more && buffer_.error())
-        fail("read", "Cannot read the file '%1': %2.", buffer_.error());
+    if (!more)
+        checkReading();
     return more;
 }
 
 std::string YOLStream::getNextLine() {
     std::string line;
     std::getline(input_, line);
-    if (buffer_.error())
-        fail("read", "Cannot read the file '%1': %2.", buffer_.error());
+    checkReading();
     if (line.ends_with('\r'))
         line.pop_back();
     return line;

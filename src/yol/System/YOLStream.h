@@ -25,7 +25,8 @@ class YOLStream : public NonCopyable {
     virtual ~YOLStream() = default; // closes without a word: call close() after writing
 
     virtual void open(const std::string& path, int mode = read, bool = false);
-    void openNew(const std::string& path); // for writing; fails when the file exists
+    void openNew(const std::string& path);      // for writing; fails when the file exists
+    void openToAppend(const std::string& path); // for writing behind what the file holds; made when missing
     bool isOpen() const { return buffer_.isOpen(); }
     void close();
 
@@ -48,7 +49,7 @@ class YOLStream : public NonCopyable {
 
   private:
     void openWith(const std::string& path, int flags);
-    void checkReading();
+    void checkReading() const;
     [[noreturn]] void fail(const char* method, const std::string& text, int error) const;
 
     std::string path_;

@@ -14,7 +14,8 @@ namespace {
 struct Suffix {
     const char* text;
     const char* description;
-    bool isOperator = false; // makes a vector of a scalar, per length; component letters stand behind it
+    bool isOperator = false;  // component letters stand behind it
+    bool isPerLength = false; // its values have the units of the variable divided by a length
 };
 
 constexpr Suffix suffixes[] = {
@@ -25,8 +26,8 @@ constexpr Suffix suffixes[] = {
     {".Trnmin", "Minimum over time"},
     {".Correction", "Correction by the solver"},
     {".Residual", "Residual of the solver"},
-    {".Gradient", "Gradient", true},
-    {".Curl", "Curl", true},
+    {".Gradient", "Gradient", true, true},
+    {".Curl", "Curl", true, true},
     {".Difference", "Difference between two cases", true},
     {".Fourier Coefficient", "Fourier coefficient"},
 };
@@ -72,11 +73,13 @@ constexpr Definition definitions[] = {
 VariableDefStoreBase* registered = nullptr;
 VariableDefStoreBase::ObjectUnitsFunction objectUnits = nullptr;
 
-const Suffix* findOperator(std::string_view suffix) {
-    for (const Suffix& known : suffixes)
-        if (known.isOperator && suffix == known.text)
-            return &known;
-    return nullptr;
+bool isOperator(std::string_view suffix) {
+    return std::ranges::any_of(suffixes, [&](const Suffix& known) { return known.isOperator && suffix == known.text; });
+}
+
+bool isPerLength(std::string_view suffix) {
+    return std::ranges::any_of(suffixes,
+                               [&](const Suffix& known) { return known.isPerLength && suffix == known.text; });
 }
 
 bool hasComponentLetter(std::string_view text) {
@@ -88,10 +91,13 @@ std::string_view withoutComponentLetter(std::string_view text) {
     return hasComponentLetter(text) ? text.substr(0, text.size() - 2) : text;
 }
 
+// Of a variable, or of the vector that it is a component of.
 const Definition* findDefinition(std::string_view name) {
-    const auto found = std::find_if(std::begin(definitions), std::end(definitions),
-                                    [&](const Definition& definition) { return name == definition.name; });
-    return found == std::end(definitions) ? nullptr : found;
+    for (const std::string_view wanted : {name, withoutComponentLetter(name)})
+        for (const Definition& definition : definitions)
+            if (wanted == definition.name)
+                return &definition;
+    return nullptr;
 }
 
 // A name cut at its known suffixes.
@@ -211,7 +217,7 @@ std::string VariableDefStoreBase::makeVariableNameFromSplitComponents(const std:
 
 std::string VariableDefStoreBase::getVarComponentName(const std::string& vector, int index) {
     const NameParts parts = cutSuffixes(vector, getVariableSuffixes());
-    const auto lastOperator = std::find_if(parts.suffixes.rbegin(), parts.suffixes.rend(), findOperator);
+    const auto lastOperator = std::find_if(parts.suffixes.rbegin(), parts.suffixes.rend(), isOperator);
     const bool hasOperator = lastOperator != parts.suffixes.rend();
     const bool isVelocity = parts.stem.substr(baseNameBegin(parts.stem)).find("Velocity") != std::string_view::npos;
     const char letter = std::string_view(isVelocity && !hasOperator ? "uvw" : "XYZ").at(index);
@@ -231,14 +237,11 @@ std::string VariableDefStoreBase::getBaseUnits(const std::string& name, bool use
     base = base.substr(0, base.find(" on "));
     const Definition* definition = findDefinition(base);
     if (!definition)
-        definition = findDefinition(withoutComponentLetter(base));
-    if (!definition)
         return "";
     const UnitsConverter& converter = UnitsConverter::instance();
     units = converter.getBaseUnitsFromQuant(definition->quantityType);
     for (std::string_view suffix : parts.suffixes) {
-        const std::string_view word = withoutComponentLetter(suffix);
-        if (word != ".Gradient" && word != ".Curl")
+        if (!isPerLength(withoutComponentLetter(suffix)))
             continue;
         UnitDimensions dimensions = converter.dimsFromUnits(units);
         dimensions.setValue(UnitDimensions::LENGTH, dimensions.getValue(UnitDimensions::LENGTH) - 1);
@@ -251,8 +254,6 @@ std::string VariableDefStoreBase::getVariableDescription(const std::string& name
     const NameParts parts = cutSuffixes(name, getVariableSuffixes());
     const std::string_view base = parts.stem.substr(baseNameBegin(parts.stem));
     const Definition* definition = findDefinition(base);
-    if (!definition)
-        definition = findDefinition(withoutComponentLetter(base));
     return definition ? definition->description : "";
 }
 

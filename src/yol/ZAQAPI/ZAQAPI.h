@@ -8,8 +8,8 @@ namespace yol {
 class ZAQAPI {
   public:
     // A file, or a folder whose *.zaq files are all read. Empty: the folder "types" of the installation
-    // (YOL_GLOBAL_DATA_DIR), and without it the same definitions as they were when the program was built.
-    // yol::zaq::invalid with file and line for a bad definition; then nothing was added.
+    // (YOL_GLOBAL_DATA_DIR). yol::file::notFound when there are none, yol::zaq::invalid with file and line for a bad
+    // definition; then nothing was added.
     void loadExtensionData(const std::string& file = "");
 
     // One line per parameter that differs, ordered by path:

@@ -20,11 +20,14 @@ SessionRecorder* SessionRecorder::instance() {
 
 void SessionRecorder::start(const std::string& file, bool append) {
     stop();
-    const std::string before = append && YOLFile::exists(file) ? YOLStream(file).getFileAsString() : "";
-    auto stream = std::make_unique<YOLStream>(file, YOLStream::write | YOLStream::truncate);
-    *stream << (before.empty() ? sessionFilePreamble() : before);
-    stream->getOstream().flush();
+    auto stream = std::make_unique<YOLStream>();
+    if (append)
+        stream->openToAppend(file);
+    else
+        stream->open(file, YOLStream::write);
     stream_ = std::move(stream);
+    if (YOLFile::getSize(file) == 0)
+        record(sessionFilePreamble());
 }
 
 void SessionRecorder::stop() {

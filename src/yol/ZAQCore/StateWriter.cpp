@@ -1,6 +1,5 @@
 #include "yol/ZAQCore/StateWriter.h"
 
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
@@ -34,13 +33,7 @@ void StateWriter::writeObject(const ZAQObject& object, int depth, std::string& t
 }
 
 void StateWriter::writeLine(int depth, const std::string& content, std::string& text) const {
-    const std::string line = makeZAQValue(content);
-    const std::size_t indent = 2 * static_cast<std::size_t>(depth);
-    if (wrap > 0 && indent + line.size() > static_cast<std::size_t>(wrap))
-        text += StringUtilities::splitStringToSize(std::string(indent, ' ') + line, 0, wrap);
-    else
-        text.append(indent, ' ').append(line);
-    text += '\n';
+    appendZAQLine(text, 2 * static_cast<std::size_t>(depth), content, wrap);
 }
 
 } // namespace yol

@@ -1,18 +1,11 @@
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 
-#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
 namespace {
-
-// Parents before their children, and each object's children right behind it.
-bool comesBefore(const std::string& a, const std::string& b) {
-    const auto rank = [](char c) { return c == '/' ? 0 : static_cast<int>(static_cast<unsigned char>(c)) + 1; };
-    return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
-                                        [&](char x, char y) { return rank(x) < rank(y); });
-}
 
 std::vector<std::string_view> components(std::string_view path) {
     std::vector<std::string_view> all;
@@ -48,11 +41,7 @@ class Writer {
         }
     }
     void line(const std::string& content) {
-        const std::string whole =
-            std::string(open_.size() * static_cast<std::size_t>(format_.indent), ' ') + makeZAQValue(content);
-        const bool wraps = format_.wrap > 0 && whole.size() > static_cast<std::size_t>(format_.wrap);
-        text_ += wraps ? StringUtilities::splitStringToSize(whole, 0, format_.wrap) : whole;
-        text_ += '\n';
+        appendZAQLine(text_, open_.size() * static_cast<std::size_t>(format_.indent), content, format_.wrap);
     }
 
   private:
@@ -64,16 +53,17 @@ class Writer {
 } // namespace
 
 void StringMapMapToZAQ::convert(const ObjectMap& objects, std::string& text, const Format& format) {
-    std::vector<const ObjectMap::value_type*> ordered;
+    // Parents before their children, and each object's children right behind it.
+    std::vector<std::pair<ZAQPath, const ParamMap*>> ordered;
     ordered.reserve(objects.size());
-    for (const auto& object : objects)
-        ordered.push_back(&object);
-    std::sort(ordered.begin(), ordered.end(), [](auto* a, auto* b) { return comesBefore(a->first, b->first); });
+    for (const auto& [path, parameters] : objects)
+        ordered.emplace_back(path, &parameters);
+    std::sort(ordered.begin(), ordered.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
 
     Writer writer(text, format);
-    for (const auto* object : ordered) {
-        writer.goTo(object->first);
-        for (const auto& [name, value] : object->second)
+    for (const auto& [path, parameters] : ordered) {
+        writer.goTo(path.getFullPath());
+        for (const auto& [name, value] : *parameters)
             writer.line(name + " = " + value);
     }
     writer.close(0);

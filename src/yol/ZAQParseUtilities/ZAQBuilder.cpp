@@ -27,7 +27,7 @@ void checkName(const std::string& name, const char* separators) {
 
 void ZAQBuilder::addLine(const std::string& line) {
     refuseControlCharacters(line);
-    text_.append(2 * depth_, ' ').append(makeZAQValue(line)) += '\n';
+    appendZAQLine(text_, 2 * depth_, line);
 }
 
 void ZAQBuilder::pushObject(const std::string& type, const std::string& name) {

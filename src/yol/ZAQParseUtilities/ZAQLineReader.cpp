@@ -101,6 +101,15 @@ std::string makeZAQValue(std::string_view value) {
     return text;
 }
 
+void appendZAQLine(std::string& text, std::size_t indent, std::string_view content, int wrap) {
+    const std::string line = makeZAQValue(content);
+    if (wrap > 0 && indent + line.size() > static_cast<std::size_t>(wrap))
+        text += StringUtilities::splitStringToSize(std::string(indent, ' ') + line, 0, wrap);
+    else
+        text.append(indent, ' ').append(line);
+    text += '\n';
+}
+
 std::string normaliseZAQValue(std::string_view value) {
     value = StringUtilities::trimmed(value);
     std::string text;

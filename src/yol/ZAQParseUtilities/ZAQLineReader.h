@@ -40,6 +40,10 @@ class ZAQLineReader {
 // stand in a line (control characters become blanks, a backslash at the end goes).
 std::string makeZAQValue(std::string_view value);
 
+// Appends a line that reads back as the content: `indent` blanks further in, continued where it is longer than `wrap`
+// (0: never).
+void appendZAQLine(std::string& text, std::size_t indent, std::string_view content, int wrap = 0);
+
 // A value as reading would leave it: trimmed, runs of white space outside double quotes reduced to one blank.
 std::string normaliseZAQValue(std::string_view value);
 

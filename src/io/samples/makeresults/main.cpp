@@ -48,7 +48,9 @@ int main(int argc, char** argv) {
                                        ".lck.");
         std::filesystem::remove(fileName);
         const std::string expected = sample->write(fileName, cells);
-        std::ofstream(fileName + ".expected.txt") << expected;
+        std::ofstream answers(fileName + ".expected.txt");
+        if (!(answers << expected).flush())
+            throw yol::file::error("makeresults", "main", fileName + ".expected.txt could not be written.");
     } catch (const yol::Error& error) {
         std::cerr << error.getMessage() << '\n';
         return 1;
