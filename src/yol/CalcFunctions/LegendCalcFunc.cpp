@@ -20,8 +20,7 @@ std::vector<std::pair<float, float>> placeTicks(const OverlayZAQObject& legend, 
             const float part = float(i) / (count - 1);
             values.push_back(isLogarithmic ? min * std::pow(max / min, part) : min + part * (max - min));
         }
-    const float first = plot.getLevels().empty() ? min : values.front();
-    const float last = plot.getLevels().empty() ? max : values.back();
+    const float first = values.front(), last = values.back();
     std::vector<std::pair<float, float>> ticks;
     for (const float value : values) {
         const float part =

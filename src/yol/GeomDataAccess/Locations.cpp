@@ -55,8 +55,9 @@ void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& part
             if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
                 std::vector<float>& list = values[variable->getName()];
                 list.resize(first, UNDEFINED);
+                const FloatYOLVector& own = scalar->getFloatValues();
                 for (size_t i = 0; i < part->getVertices().size(); ++i)
-                    list.push_back(scalar->getFloatValues()[i]);
+                    list.push_back(own[i]);
             }
         first += part->getVertices().size();
     }

@@ -4,10 +4,9 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
-
-#include <charconv>
 
 namespace yol {
 
@@ -15,8 +14,7 @@ namespace {
 
 int readViewport(const std::string& text) {
     int viewport = 0;
-    std::from_chars(text.data(), text.data() + text.size(), viewport);
-    if (viewport < 1 || viewport > 4)
+    if (!StringUtilities::toNumber(text, viewport) || viewport < 1 || viewport > 4)
         throw zaq::invalid("CameraExecutors", "readViewport",
                            UserMsg("'%1' is not a viewport: there are 1 to 4.").arg(text));
     return viewport;

@@ -1,9 +1,9 @@
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SymbolGeometricZAQObject.h"
 #include "yol/Utilities/Colour.h"
 #include "yol/Viewer/GraphicObject.h"
-#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
@@ -72,14 +72,12 @@ void CoordinateFrameZAQObject::drawAxes() {
     if (!isVisible(true))
         return;
     const Frame frame = getFrame();
-    const ZAQObject* control = ObjectDB::instance()->getObjectByPath("/SYMBOL CONTROL");
-    const float factor = control ? control->getFloatValue("Symbol Size Conversion Factor") : 1;
     for (int axis = 0; axis < 3; ++axis) {
         SymbolInstancing arrow;
         arrow.setSymbol("Arrow3D");
         arrow.setLocations(TripletYOLVector(1, frame.origin));
         arrow.setDirections(TripletYOLVector(1, frame.axes[axis]));
-        arrow.setScaleFactor(axisLength * getFloatValue("Symbol Size") * factor);
+        arrow.setScaleFactor(axisLength * getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor());
 
         GraphicObject graphic;
         graphic.setPath(getPath());

@@ -2,8 +2,8 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
 
-#include <charconv>
 #include <filesystem>
 #include <iomanip>
 
@@ -17,8 +17,7 @@ namespace {
 
 int readPort(const std::string& option, const std::string& text) {
     int port = -1;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-    if (error != std::errc() || end != text.data() + text.size() || port < 0 || port > 65535)
+    if (!StringUtilities::toNumber(text, port) || port < 0 || port > 65535)
         refuse(UserMsg("'%1' is not a port number: option %2 takes 0 to 65535.").arg(text).arg(option));
     return port;
 }

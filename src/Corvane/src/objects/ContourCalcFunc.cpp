@@ -129,25 +129,27 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     // The surfaces come first: a local range is that of their values.
     const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
-    std::map<std::string, GeometryAutoPtr> surfaces = mergeLocations(object, locations);
-    for (auto& [domain, surface] : surfaces)
-        object.setGeometry(domain, surface->getNumFaces() > 0 ? std::make_unique<Geometry>(*surface) : nullptr);
+    for (auto& [domain, surface] : mergeLocations(object, locations))
+        object.setGeometry(domain, surface->getNumFaces() > 0 ? std::move(surface) : nullptr);
     if (!object.hasGeometry())
         return;
     const std::vector<float> levels = object.getLevels();
     if (levels.empty())
         throw data::invalid("ContourCalcFunc", "build", UserMsg("%1: no values are given.").arg(object.getName()));
 
-    for (auto& [domain, surface] : surfaces) {
+    for (const std::string& domain : object.getDomainList()) {
+        Geometry* surface = object.getGeometryInStorage(domain);
         if (object.getBoolValue("Use Face Values")) {
             sortFacesIntoBands(object, domain, *surface, getFaceValues(object, *surface, domain, locations), levels);
             continue;
         }
+        GeometryAutoPtr clipped;
         if (object.getBoolValue("Clip Contour")) {
-            surface = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.front(),
+            clipped = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.front(),
                                        SurfaceOps::Side::AtLeast);
-            surface = SurfaceOps::clip(*surface, getVertexValues(*surface, name, type), levels.back(),
+            clipped = SurfaceOps::clip(*clipped, getVertexValues(*clipped, name, type), levels.back(),
                                        SurfaceOps::Side::AtMost);
+            surface = clipped.get();
         }
         if (surface->getNumFaces() == 0) {
             object.deleteGeometry(domain);

@@ -39,7 +39,7 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
         info.group = "User Defined";
         info.units = variable.units;
         const UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(variable.units);
-        for (int i = 0; i < 10; ++i)
+        for (int i = 0; i < UnitDimensions::count; ++i)
             info.dimensions[i] = dimensions.getValue(i);
         const Variable* values = geometry.findVariable(variable.name);
         info.ranges.isValid = isDefined(values->getMin());

@@ -135,9 +135,8 @@ class BoundaryFlow {
                 addTo(face_, place);
             return;
         }
-        const int set = faces.data[3 * i] - 1, element = faces.data[3 * i + 1] - 1, side = faces.data[3 * i + 2] - 1;
-        const Shape shape = mesh_.getElement(set, element);
-        if (!shape || side < 0 || side >= shape.getNumFaces())
+        const auto [shape, side] = mesh_.getFace(faces, i);
+        if (!shape)
             throw data::error("DataStorage", "getBoundaryFlow",
                               SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
         const std::span<const LocalNode> nodes = shape.getFace(side);

@@ -95,6 +95,13 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
     return mesh;
 }
 
+DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& faces, size_t number) const {
+    const int* const face = &faces.data[3 * number]; // element set, element and side, from 1
+    const Shape element = getElement(face[0] - 1, face[1] - 1);
+    const int side = face[2] - 1;
+    return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
+}
+
 Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const {
     auto* object = dynamic_cast<ResGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(boundary));
     return object && object->getType() == "BOUNDARY" ? object->getGeometry(getName()) : nullptr;

@@ -17,6 +17,12 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
     VarLocation getVariableSearchLocation() const override { return searchLocation_; }
     void setVariableSearchLocation(VarLocation location) { searchLocation_ = location; }
 
+    struct ElementFace {
+        Shape element; // none when the results file names a face that doesn't exist
+        int side = 0;
+    };
+    ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
+
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;
     // The outlines of boundaries and other regions in this domain: sides at which faces meet at an angle whose cosine

@@ -88,10 +88,9 @@ ZAQObjects collectKinds(int kinds) {
         for (const auto& [kind, appendKind] : kindsInOrder)
             if (kinds & kind)
                 appendKind(objects);
-    static constexpr int suspended = 4;
     std::erase_if(objects, [](const ZAQObject* object) {
         const auto* computed = dynamic_cast<const GenericZAQObject*>(object);
-        return computed && object->isA("suspendable") && computed->getUpdateMode() == suspended;
+        return computed && object->isA("suspendable") && computed->getUpdateMode() == GenericZAQObject::suspended;
     });
     return objects;
 }

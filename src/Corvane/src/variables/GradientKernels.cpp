@@ -307,9 +307,8 @@ void forBoundaryFaces(const ElementValues& values, const DomainGeometry& mesh, T
                 const ElementValues::Column column = values.onFaces(names[place++]);
                 const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[static_cast<size_t>(number) - 1];
                 for (size_t i = 0; i < std::min(column.size, static_cast<size_t>(faces.count)); ++i) {
-                    const Shape element = mesh.getElement(faces.data[3 * i] - 1, faces.data[3 * i + 1] - 1);
-                    const int side = faces.data[3 * i + 2] - 1;
-                    if (!element || side < 0 || side >= element.getNumFaces() || !isDefined(column[i]))
+                    const auto [element, side] = mesh.getFace(faces, i);
+                    if (!element || !isDefined(column[i]))
                         continue;
                     nodes.clear();
                     for (const LocalNode local : element.getFace(side))

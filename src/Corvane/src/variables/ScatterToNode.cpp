@@ -26,14 +26,11 @@ const float* getValues(const Variable& variable, VarLocation location, const std
     return values.data();
 }
 
-// The nodes of a face that a results file names by element set, element and side.
-std::vector<size_t> getNodes(const Geometry& mesh, const trovdi::DIFaceSet& faces, size_t face) {
-    const Shape element = mesh.getElement(faces.data[3 * face] - 1, faces.data[3 * face + 1] - 1);
-    const int side = faces.data[3 * face + 2] - 1;
+std::vector<size_t> getNodes(const DomainGeometry::ElementFace& face) {
     std::vector<size_t> nodes;
-    if (element && side >= 0 && side < element.getNumFaces())
-        for (const LocalNode node : element.getFace(side))
-            nodes.push_back(static_cast<size_t>(element.getVertex(node)));
+    if (face.element)
+        for (const LocalNode node : face.element.getFace(face.side))
+            nodes.push_back(static_cast<size_t>(face.element.getVertex(node)));
     return nodes;
 }
 
@@ -131,7 +128,7 @@ void ScatterToNode::addBoundaries(const std::vector<Faces>& boundaries) {
         const float* values = getValues(*domain.variable, VarLocation::Face, faces->name, size);
         const bool hasElements = !domain.variable->getElementSetNames().empty();
         for (size_t i = 0; i < std::min(size, static_cast<size_t>(faces->set->count)); ++i) {
-            const std::vector<size_t> nodes = getNodes(*domain.mesh, *faces->set, i);
+            const std::vector<size_t> nodes = getNodes(domain.mesh->getFace(*faces->set, i));
             const Triplet centre = getCentre(*domain.mesh, nodes);
             for (const size_t node : nodes) {
                 if (domain.levels[node] != level)
@@ -209,12 +206,11 @@ void ScatterToNode::turnIntoPlane(const std::vector<Faces>& boundaries) {
         if (!vector || !isPlane || vector->getName().find("Vorticity") != std::string::npos)
             continue;
         for (size_t i = 0; i < static_cast<size_t>(faces.set->count); ++i) {
-            const int* face = &faces.set->data[3 * i];
-            const Shape element = faces.domain->mesh->getElement(face[0] - 1, face[1] - 1);
-            if (!element || face[2] < 1 || face[2] > element.getNumFaces())
+            const DomainGeometry::ElementFace face = faces.domain->mesh->getFace(*faces.set, i);
+            if (!face.element)
                 continue;
-            const Triplet area = element.getAreaVectorForFace(face[2] - 1, faces.domain->mesh->getVertices());
-            for (const size_t node : getNodes(*faces.domain->mesh, *faces.set, i))
+            const Triplet area = face.element.getAreaVectorForFace(face.side, faces.domain->mesh->getVertices());
+            for (const size_t node : getNodes(face))
                 normals[vector][node] += area;
         }
     }

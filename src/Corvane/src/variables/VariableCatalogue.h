@@ -10,8 +10,7 @@ class TROVDIImp;
 // measures of the mesh, flows through boundaries and forces on them.
 class VariableCatalogue {
   public:
-    VariableCatalogue(std::string caseName, const TROVDIImp& results, bool append)
-        : caseName_(std::move(caseName)), results_(results), append_(append) {}
+    VariableCatalogue(const TROVDIImp& results, bool append) : results_(results), append_(append) {}
 
     void createObjects(const std::set<std::string>& domains) const;
 
@@ -24,7 +23,6 @@ class VariableCatalogue {
     void create(const trovdi::DIVariableInfo& info) const;
     bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
 
-    std::string caseName_;
     const TROVDIImp& results_;
     bool append_;
 };

@@ -199,7 +199,7 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
         if (VariableZAQObject* object = findVariableObject(name); object && !append)
             object->updateBackupStatus(results);
     }
-    VariableCatalogue(caseName, results, append).createObjects(domains);
+    VariableCatalogue(results, append).createObjects(domains);
     updateCaseVariables(append, caseName, results);
 }
 

@@ -9,7 +9,6 @@ namespace yol {
 
 namespace {
 
-// A view that is named or given by its path, in the form that getViewportViews() uses.
 bool isSynchronised(const std::string& view, const Names& shownViews) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     return manager && manager->getBoolValue("Synchronize Visibility") && shownViews.size() > 1 &&
