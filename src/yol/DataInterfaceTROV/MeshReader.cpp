@@ -194,6 +194,15 @@ bool touchesElementSets(const OpenCase& open, const OpenCase::DomainPlace& place
     return false;
 }
 
+std::vector<int> readHybridVertices(const OpenCase& open, const OpenCase::DomainPlace& place) {
+    const std::string where = zoneTag(place.number, "HX");
+    std::vector<int> vertices = open.file(place.mesh->path).integers("R/KVXHX", where);
+    for (int& vertex : vertices)
+        if (--vertex < 0 || vertex >= place.zone().vertices)
+            trovdi::failInconsistentMesh("R/KVXHX", where);
+    return vertices;
+}
+
 std::vector<int> readSharedVertices(const OpenCase& open) {
     const OpenCase::Mesh& mesh = open.currentMesh();
     const ResultsFile& file = open.file(mesh.path);

@@ -472,12 +472,7 @@ int TROVDIImp5::getHybridVertexIndices(const std::string& domain, std::vector<in
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         if (!place.number)
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        const std::string where = zoneTag(place.number, "HX");
-        std::vector<int> read = open_->file(place.mesh->path).integers("R/KVXHX", where);
-        for (int& vertex : read)
-            if (--vertex < 0 || vertex >= place.zone().vertices)
-                trovdi::failInconsistentMesh("R/KVXHX", where);
-        vertices = std::move(read);
+        vertices = readHybridVertices(*open_, place);
     });
 }
 
@@ -490,8 +485,7 @@ int TROVDIImp5::readHybridVariable(const std::string& name, const std::string& d
             throw DIFailure(notFound, "There are no values of " + name + " in the file.");
         trovdi::DIHybridData read;
         read.components = variable->components;
-        if (const int code = getHybridVertexIndices(domain, read.vertices))
-            throw DIFailure(code, lastFailure_.message);
+        read.vertices = readHybridVertices(*open_, place);
         if (!read.vertices.empty())
             read.values =
                 readField(*open_, *variable, zoneTag(place.number, "HX"), read.vertices.size(), timestep, ranges);
