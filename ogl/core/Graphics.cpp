@@ -12,15 +12,25 @@ Vec3f clampedColour(Vec3f c) {
     return {std::clamp(c.x, 0.f, 1.f), std::clamp(c.y, 0.f, 1.f), std::clamp(c.z, 0.f, 1.f)};
 }
 
+struct Plane {
+    Vec3f normal; // none when the points lie on a line
+    float distance;
+
+    explicit Plane(const float points[9]) {
+        const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
+            c{points[6], points[7], points[8]};
+        normal = normalised(cross(b - a, c - a));
+        distance = dot(normal, a);
+    }
+    bool exists() const { return normal != Vec3f{}; }
+};
+
 // Planes are equations: they follow the transposed inverse of the matrix that the points follow.
-std::optional<std::array<double, 4>> planeInEyeSpace(const float points[9], const Matrix4& modelView) {
-    const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
-        c{points[6], points[7], points[8]};
-    const Vec3f n = normalised(cross(b - a, c - a));
+std::optional<std::array<double, 4>> planeInEyeSpace(const Plane& model, const Matrix4& modelView) {
     Matrix4 inverse;
-    if (n == Vec3f{} || !modelView.invert(inverse))
+    if (!model.exists() || !modelView.invert(inverse))
         return std::nullopt;
-    const std::array<double, 4> plane{n.x, n.y, n.z, -dot(n, a)};
+    const std::array<double, 4> plane{model.normal.x, model.normal.y, model.normal.z, -model.distance};
     std::array<double, 4> result{};
     for (int column = 0; column < 4; ++column)
         for (int row = 0; row < 4; ++row)
@@ -133,20 +143,18 @@ void Graphics::ApplyObjectTransform(float angle, const float axis[6], const floa
 }
 
 bool Graphics::ReflectInPlane(const float points[9]) {
-    const Vec3f a{points[0], points[1], points[2]}, b{points[3], points[4], points[5]},
-        c{points[6], points[7], points[8]};
-    const Vec3f n = normalised(cross(b - a, c - a));
-    if (n == Vec3f{})
+    const Plane plane(points);
+    if (!plane.exists())
         return false;
-    // p - 2 n (n . (p - a))
-    const double x = n.x, y = n.y, z = n.z, d = 2 * dot(n, a);
+    // p - 2 n (n . p - distance)
+    const double x = plane.normal.x, y = plane.normal.y, z = plane.normal.z, d = 2 * plane.distance;
     matrices.MultMatrix({{1 - 2 * x * x, -2 * x * y, -2 * x * z, 0, -2 * x * y, 1 - 2 * y * y, -2 * y * z, 0,
                           -2 * x * z, -2 * y * z, 1 - 2 * z * z, 0, d * x, d * y, d * z, 1}});
     return true;
 }
 
 void Graphics::SetClipPlane(int index, const float points[9]) {
-    clipPlanes_[index] = planeInEyeSpace(points, matrices.GetMatrix(MatrixStack::modelView));
+    clipPlanes_[index] = planeInEyeSpace(Plane(points), matrices.GetMatrix(MatrixStack::modelView));
 }
 
 Vec3f Graphics::LightDirection() const {

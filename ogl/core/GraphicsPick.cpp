@@ -33,7 +33,8 @@ bool GraphicsPick::meets(std::vector<Vec3f> polygon, Vec3f& nearest) const {
 template <class Corners>
 void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t count, size_t corners,
                           const Corners& cornerOf, const std::function<int(size_t)>& elementOf) {
-    if (!style.pickable || mesh.positions.empty())
+    // Boxes, the pivot and the shadow are no objects.
+    if (!style.pickable || style.objectId == -1 || mesh.positions.empty())
         return;
     // Most objects lie elsewhere, which their boxes tell.
     if (!mesh.bounds.isEmpty()) {

@@ -3,15 +3,19 @@
 #include <unistd.h>
 
 #include <cctype>
+#include <cerrno>
 #include <charconv>
+#include <system_error>
 
 namespace {
 
 void writeAll(int file, std::string_view text) {
     while (!text.empty()) {
         const ssize_t written = write(file, text.data(), text.size());
+        if (written < 0 && errno == EINTR)
+            continue;
         if (written <= 0)
-            return;
+            throw std::system_error(errno, std::generic_category());
         text.remove_prefix(static_cast<size_t>(written));
     }
 }

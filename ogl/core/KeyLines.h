@@ -10,6 +10,7 @@
 // stand between lines of plain text such as "++ VIEWPORT" and "-- VIEWPORT". Files are open descriptors, since binary
 // data lie between the lines.
 
+// All that write throw std::system_error when the file takes no more.
 void KeyWriteFloats(int file, std::string_view key, std::span<const float> values);
 void KeyWriteInts(int file, std::string_view key, std::span<const int> values);
 void KeyWriteOnOff(int file, std::string_view key, bool value);

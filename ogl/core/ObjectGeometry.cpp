@@ -84,7 +84,11 @@ bool ObjectGeometry::Load(ViewerIF& link, const Reporter& report) {
     for (;;) {
         const ViewerToken token = link.ReadToken();
         if (token == ViewerToken::DONE || token == ViewerToken::unknown || token == ViewerToken::failed) {
-            FinishLoad();
+            try {
+                FinishLoad();
+            } catch (const std::exception& error) { // streak lines too many to be drawn
+                report(std::string("ERROR in LoadData: ") + error.what() + "\n");
+            }
             return token != ViewerToken::failed;
         }
         LoadData(link, token, report);

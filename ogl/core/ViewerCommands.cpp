@@ -208,9 +208,8 @@ void jeqViewer::carryOut(ViewerCommand command) {
     case ViewerCommand::NEW_GRAPHIC:
         if (!socket_->ReadString(name))
             break;
-        // The logos belong to the viewer: data for them are read and dropped.
-        if (equalIgnoringCase(name, "TROV Logo") || equalIgnoringCase(name, "VORYN Tovalin Logo"))
-            currentObject_ = nullptr;
+        if (isProgramLogo(name))
+            currentObject_ = nullptr; // its data are read and dropped
         else if (!SelectObject(name))
             CreateObject(name);
         break;
@@ -244,6 +243,10 @@ void jeqViewer::carryOut(ViewerCommand command) {
         Report(ViewerHost::Message::error, "ERROR in CheckForCommand: Command not recognized\n");
         inputEnded();
     }
+}
+
+bool jeqViewer::isProgramLogo(const std::string& name) {
+    return equalIgnoringCase(name, "TROV Logo") || equalIgnoringCase(name, "VORYN Tovalin Logo");
 }
 
 void jeqViewer::sendCamera(const std::string& name) {

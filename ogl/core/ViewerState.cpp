@@ -12,15 +12,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <system_error>
 
 namespace {
 
 constexpr const char* viewsFileMark = "#!Rimbeck View/Camera File";
-
-// Objects of these names in a file are logos of the program that wrote it.
-bool isLogo(const std::string& name) {
-    return equalIgnoringCase(name, "TROV Logo") || equalIgnoringCase(name, "VORYN Tovalin Logo");
-}
 
 // A file that takes the place of another one when it is complete, and leaves that one alone otherwise.
 class NewFile {
@@ -47,6 +43,16 @@ class NewFile {
     std::string path_, temporary_;
     int file_;
 };
+
+// False, and the old file stays, when not all could be written.
+bool replaceFile(const std::string& path, const std::function<bool(int file)>& write) {
+    NewFile target(path);
+    try {
+        return target.file() >= 0 && write(target.file()) && target.commit();
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
 
 // Lends the socket interface to a file and gives everything back to the engine's connection afterwards.
 class Lent {
@@ -78,34 +84,35 @@ class Lent {
 // --- Saving
 
 bool jeqViewer::SaveState(const std::string& path) {
-    NewFile target(path);
-    const int file = target.file();
-    if (file < 0)
-        return false;
+    return replaceFile(path, [this](int file) {
+        const bool complete = writeObjects(file);
+        WriteViewerSection(file);
+        return complete;
+    });
+}
+
+bool jeqViewer::writeObjects(int file) {
+    const Lent lent(*socket_, -1, file);
+    const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
+    socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
+    std::vector<jeqGraphicObj*> shown;
+    for (const auto& [id, object] : objects_)
+        if (!object->IsDecoration() && object->IsShown() && object->geometry() &&
+            std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object->name()); }))
+            shown.push_back(object.get());
+    for (const std::string& line :
+         {std::string("-1"), std::string("12.0"), std::to_string(socket_->GetCompressBufferSize()), std::string("DONE"),
+          std::to_string(shown.size())})
+        WriteTextLine(file, line);
     bool complete = true;
-    {
-        const Lent lent(*socket_, -1, file);
-        const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
-        socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
-        std::vector<jeqGraphicObj*> shown;
-        for (const auto& [id, object] : objects_)
-            if (!object->IsDecoration() && object->IsShown() && object->geometry() &&
-                std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object->name()); }))
-                shown.push_back(object.get());
-        for (const std::string& line :
-             {std::string("-1"), std::string("12.0"), std::to_string(socket_->GetCompressBufferSize()),
-              std::string("DONE"), std::to_string(shown.size())})
-            WriteTextLine(file, line);
-        for (const jeqGraphicObj* object : shown) {
-            WriteTextLine(file, object->name());
-            complete = object->WriteData(*socket_) && complete;
-            WriteTextLine(file, "++ OBJECT");
-            object->WriteKeyLines(file, false);
-            WriteTextLine(file, "-- OBJECT");
-        }
+    for (const jeqGraphicObj* object : shown) {
+        WriteTextLine(file, object->name());
+        complete = object->WriteData(*socket_) && complete;
+        WriteTextLine(file, "++ OBJECT");
+        object->WriteKeyLines(file, false);
+        WriteTextLine(file, "-- OBJECT");
     }
-    WriteViewerSection(file);
-    return complete && target.commit();
+    return complete;
 }
 
 void jeqViewer::WriteViewerSection(int file) const {
@@ -132,20 +139,22 @@ void jeqViewer::WriteViewerSection(int file) const {
 void jeqViewer::DumpState(const std::string& path) {
     if (isReplaying())
         return Report(ViewerHost::Message::error, "A recorded stream can't write files.");
-    NewFile target(path.empty() ? "viewer.state" : path);
-    if (target.file() < 0)
-        return Report(ViewerHost::Message::error, "Could not write file '" + path + "'.");
-    WriteTextLine(target.file(), "++ OBJECTS");
-    for (const auto& [id, object] : objects_) {
-        if (object->IsDecoration())
-            continue;
-        WriteTextLine(target.file(), "++ OBJECT " + object->name());
-        object->WriteKeyLines(target.file(), true);
-        WriteTextLine(target.file(), "-- OBJECT " + object->name());
-    }
-    WriteTextLine(target.file(), "-- OBJECTS");
-    WriteViewerSection(target.file());
-    target.commit();
+    const std::string name = path.empty() ? "viewer.state" : path;
+    const bool written = replaceFile(name, [this](int file) {
+        WriteTextLine(file, "++ OBJECTS");
+        for (const auto& [id, object] : objects_) {
+            if (object->IsDecoration())
+                continue;
+            WriteTextLine(file, "++ OBJECT " + object->name());
+            object->WriteKeyLines(file, true);
+            WriteTextLine(file, "-- OBJECT " + object->name());
+        }
+        WriteTextLine(file, "-- OBJECTS");
+        WriteViewerSection(file);
+        return true;
+    });
+    if (!written)
+        Report(ViewerHost::Message::error, "Could not write file '" + name + "'.");
 }
 
 bool jeqViewer::DumpViewer(const std::string& path) const {
@@ -182,7 +191,8 @@ bool jeqViewer::DumpViewer(const std::string& path) const {
         object->Dump(file, 4);
         std::fputc('\n', file);
     }
-    return std::fclose(file) == 0;
+    const bool written = std::ferror(file) == 0;
+    return std::fclose(file) == 0 && written;
 }
 
 // --- Loading
@@ -266,7 +276,7 @@ bool jeqViewer::restoreObject(int file) {
     while (ReadTextLine(file, line)) {
         const KeyLine key = ParseKeyLine(line);
         if (key.kind == KeyLine::closes && key.key == "OBJECT") {
-            if (isLogo(name))
+            if (isProgramLogo(name))
                 DeleteObject(name);
             return true;
         }

@@ -25,7 +25,7 @@ bool cross(Point a, Point b, Point c, Point d) {
     const auto sign = [](int64_t v) { return (v > 0) - (v < 0); };
     if (a == c || a == d || b == c || b == d)
         // They overlap when they leave the shared end in the same direction.
-        return (b == c || b == d || a == c || a == d) && side(a, b, c) == 0 && side(a, b, d) == 0 && [&] {
+        return side(a, b, c) == 0 && side(a, b, d) == 0 && [&] {
             const Point shared = a == c || a == d ? a : b, other = shared == a ? b : a, last = shared == c ? d : c;
             return int64_t{other[0] - shared[0]} * (last[0] - shared[0]) +
                        int64_t{other[1] - shared[1]} * (last[1] - shared[1]) >

@@ -284,7 +284,8 @@ bool jeqGraphicObj::LoadData(ViewerIF& link) {
         attributes_.faces = true;
     if (geometry_->streakLines)
         attributes_.streakLineDimension = fitted(streakLineDimension, geometry_->streakLines->dimension);
-    updatePulses();
+    if (attributes_.pulseFrontTime >= 0) // else whole lines, which are there already
+        updatePulses();
     dataLoaded_ = true;
     return complete;
 }

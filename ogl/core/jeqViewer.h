@@ -224,12 +224,15 @@ class jeqViewer {
     };
 
     bool isReplaying() const; // commands come from a file, not from an engine
+    // Objects of these names are logos of the program that sent or saved them; this viewer has its own.
+    static bool isProgramLogo(const std::string& name);
     GraphicsSettings outputSettings(int width, int height) const;
     QImage drawPicture(const GraphicsSettings&);
     bool drawWithoutMargins(const std::function<bool()>& draw);
     bool canBeDrawnAsAreas() const;
     bool writeVRML();
     bool writePicture(bool screenCapture, int width, int height);
+    bool writeObjects(int file);
     void WriteViewerSection(int file) const;
     bool RestoreViewerSection(int file);
     bool readStateHeader(int file, int& objectCount);

@@ -110,7 +110,7 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
              w.viewer_.Redraw();
          }},
         {3, "copy viewer image to clipboard", [](VWindow& w) { w.CopyImage(); }},
-        {4, nullptr, [](VWindow& w) { w.viewer_.SaveState("viewer.wqs"); }, ownsOutput},
+        {4, nullptr, [](VWindow& w) { w.saveState("viewer.wqs"); }, ownsOutput},
         {5, nullptr, [](VWindow& w) { w.runTiming(); }, ownsOutput},
         {6, nullptr, [](VWindow& w) { w.viewer_.ToggleFrameRate(); }},
         {7, nullptr,
@@ -417,8 +417,14 @@ void VWindow::notifyViewChanged() {
 void VWindow::beginObjectDrag() {
     const std::vector<PickHit> hits = viewer_.Pick(pressed_.x - 1, pressed_.y - 1, pressed_.x + 1, pressed_.y + 1);
     held_ = hits.empty() ? std::nullopt : std::optional(hits.front());
-    if (held_ && viewer_.objectPickedCallback)
-        viewer_.objectPickedCallback(viewer_.GetObjectById(held_->objectId)->name(), true);
+    notifyHeld(true);
+}
+
+// The engine may have deleted the object meanwhile.
+void VWindow::notifyHeld(bool started) {
+    const jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
+    if (object && viewer_.objectPickedCallback)
+        viewer_.objectPickedCallback(object->name(), started);
 }
 
 // The held point follows the mouse in its own depth.
@@ -492,8 +498,8 @@ void VWindow::end(Action action) {
         setMoving(false);
     else if (action == zoomBox)
         endZoomBox();
-    else if (action == moveObject && held_ && viewer_.objectPickedCallback)
-        viewer_.objectPickedCallback(viewer_.GetObjectById(held_->objectId)->name(), false);
+    else if (action == moveObject)
+        notifyHeld(false);
 }
 
 void VWindow::click(Action action) {
@@ -525,16 +531,18 @@ void VWindow::turnLight(float x, float y) {
     const float* angles = viewport->GetParameterPointer(viewportParameter::lightAngles);
     const float turned[2] = {angles[0] + x, angles[1] + y};
     viewport->SetArrayParameter(viewportParameter::lightAngles, turned);
-    if (viewer_.lightChangedCallback)
-        viewer_.lightChangedCallback(viewport->name(), turned);
     viewer_.Redraw();
+}
+
+std::array<float, 2> VWindow::fromMiddle() const {
+    const auto scale = static_cast<float>(scale_);
+    return {(static_cast<float>(at_.x - areaX_) - static_cast<float>(areaWidth_) / 2) / scale,
+            (static_cast<float>(at_.y - areaY_) - static_cast<float>(areaHeight_) / 2) / scale};
 }
 
 // The point of the window stays where it is.
 void VWindow::zoomAtCursor(float factor) {
-    const auto scale = static_cast<float>(scale_);
-    const float x = (static_cast<float>(at_.x - areaX_) - static_cast<float>(areaWidth_) / 2) / scale;
-    const float y = (static_cast<float>(at_.y - areaY_) - static_cast<float>(areaHeight_) / 2) / scale;
+    const auto [x, y] = fromMiddle();
     viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
     viewer_.ModifyTransform(Transform::zoomAbout, x, y, 0, factor);
 }
@@ -565,9 +573,7 @@ void VWindow::centrePick() {
     if (hits.empty())
         return;
     const Vec3f point = hits.front().point;
-    const auto scale = static_cast<float>(scale_);
-    const float x = (static_cast<float>(at_.x - areaX_) - static_cast<float>(areaWidth_) / 2) / scale;
-    const float y = (static_cast<float>(at_.y - areaY_) - static_cast<float>(areaHeight_) / 2) / scale;
+    const auto [x, y] = fromMiddle();
     viewer_.SetViewportParameter(viewportParameter::showPivot, 1, false);
     viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
     // First the same picture around the new centre, then the centre glides to the middle.
@@ -621,6 +627,13 @@ void VWindow::glide(const Transform& from, const Transform& to) {
     setMoving(false);
 }
 
+bool VWindow::saveState(const std::string& path) {
+    const bool saved = viewer_.SaveState(path);
+    if (!saved)
+        viewer_.messageText = "Could not write file '" + path + "'.\n";
+    return saved;
+}
+
 void VWindow::runTiming() {
     const char* wanted = std::getenv("RIMBECK_TIMING_SECONDS");
     const int seconds = wanted ? std::max(std::atoi(wanted), 1) : 30;
@@ -640,7 +653,7 @@ void VWindow::runTiming() {
 // --- Recorded events: type, x, y, modifiers, key, argument and wheel steps
 
 void VWindow::StartEventRecording() {
-    if (record_.is_open() || !viewer_.SaveState("viewerEvent.dmp"))
+    if (record_.is_open() || !saveState("viewerEvent.dmp"))
         return;
     record_.open("viewerEvent.key");
     recordedSize_ = {};

@@ -103,6 +103,7 @@ class VWindow {
 
     void rotateBy(float x, float y, float z);
     void turnLight(float x, float y);
+    std::array<float, 2> fromMiddle() const; // of the viewport to the mouse, in parts of its smaller side
     void zoomAtCursor(float factor);
     void endZoomBox();
     void centrePick();
@@ -113,7 +114,9 @@ class VWindow {
     void setMoving(bool on);
     void notifyViewChanged();
     void beginObjectDrag();
+    void notifyHeld(bool started);
     void dragObject();
+    bool saveState(const std::string& path);
     void runTiming();
     std::string describeHotKeys() const;
 

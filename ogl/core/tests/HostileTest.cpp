@@ -1,7 +1,9 @@
 #include "ogl/core/tests/SceneStream.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <fstream>
 #include <QGuiApplication>
 #include <QTemporaryDir>
@@ -125,6 +127,27 @@ TEST(Hostile, SpoiledStateFiles) {
         viewer.LoadStateFile(path);
         EXPECT_EQ(drawScene(viewer, 80, 60, false).width(), 80);
     }
+}
+
+// A full disk is told, and the state that was there stays.
+TEST(Hostile, StateThatDoesNotFitIsNoSuccess) {
+    QTemporaryDir folder;
+    const std::string path = folder.filePath("scene.wqs").toStdString();
+    std::ofstream(path) << "earlier";
+    jeqViewer viewer; // without objects: nothing but lines of text
+    rlimit before{};
+    ::getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{100, before.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    const bool saved = viewer.SaveState(path);
+    ::setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_FALSE(saved);
+    std::ifstream file(path);
+    std::string text;
+    std::getline(file, text);
+    EXPECT_EQ(text, "earlier");
 }
 
 // Every setting with numbers and texts that make no sense.

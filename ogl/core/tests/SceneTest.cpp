@@ -236,6 +236,10 @@ TEST(Scene, PickingFindsTheNearestFaceAndItsPoint) {
     EXPECT_NEAR(hits[0].point.y, 2, 0.05);
     EXPECT_EQ(viewer.GetObjectById(hits[1].objectId)->name(), "far");
     EXPECT_TRUE(viewer.Pick(1, 1, 2, 2).empty());
+    // Boxes around objects are none themselves.
+    viewer.SetViewportParameter(viewportParameter::showBoundingBoxes, 1, false);
+    for (const PickHit& hit : viewer.Pick(0, 0, 399, 399))
+        EXPECT_TRUE(viewer.GetObjectById(hit.objectId)) << hit.objectId;
     // The axis triad, whose z axis points at the eye.
     EXPECT_EQ(viewer.PickTriad(360, 40), 3);
     EXPECT_EQ(viewer.PickTriad(378, 40), 1);

@@ -13,4 +13,9 @@ struct DIFailure : std::runtime_error {
     int code;
 };
 
+// `what` and `where` name the data in the file.
+[[noreturn]] inline void failInconsistentMesh(const std::string& what, const std::string& where) {
+    throw DIFailure(errorCode::inconsistentMesh, "The mesh data are inconsistent (" + what + " at " + where + ").");
+}
+
 } // namespace trovdi

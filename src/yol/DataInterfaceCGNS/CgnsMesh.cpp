@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 namespace yol {
@@ -167,7 +168,7 @@ void fillBlock(const CgnsBase::Zone& zone, const std::vector<float>& xyz, trovdi
         return double(xyz[size_t(from + step) * 3 + size_t(c)]) - xyz[size_t(from) * 3 + size_t(c)];
     };
     bool isLeftHanded = false;
-    for (int64_t cell = 0; cell < std::min<int64_t>(zone.cells(), 1); ++cell) {
+    if (zone.cells() > 0) {
         double e[3][3];
         const int64_t middle = zone.cellSize[0] / 2 + (zone.cellSize[1] / 2) * ni + (zone.cellSize[2] / 2) * ni * nj;
         for (int d = 0; d < 3; ++d)
@@ -394,6 +395,8 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsBase& base
     mesh.coordinates = std::move(coordinates);
     mesh.vertexCount = int(zone.vertices());
     const PolygonFaces polygons = readPolygons(file, base, zoneNumber);
+    std::optional<SectionData> section; // read once for all shapes in it
+    int sectionRead = -1;
     for (const CgnsElementSet& set : sets) {
         trovdi::DIElementSet elements;
         elements.number = int(mesh.elementSets.size() + 1);
@@ -404,8 +407,11 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsBase& base
         } else if (set.shape == polyhedron) {
             readPolyhedra(file, base, zoneNumber, size_t(set.section), polygons, elements);
         } else {
+            if (set.section != sectionRead)
+                section.emplace(file, base, zoneNumber, size_t(set.section));
+            sectionRead = set.section;
             elements.connectivity.reserve(size_t(set.count) * size_t(elements.stride));
-            SectionData(file, base, zoneNumber, size_t(set.section)).forEach([&](size_t, auto type, auto nodes) {
+            section->forEach([&](size_t, auto type, auto nodes) {
                 if (shapeOf(type) == set.shape)
                     addElement(elements, zone, nodes);
             });
@@ -413,6 +419,7 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsBase& base
         mesh.totalElements += elements.count;
         mesh.elementSets.push_back(std::move(elements));
     }
+    section.reset();
     FaceFinder finder(zone.patches.size(), size_t(zone.vertices()));
     describePatches(file, base, zoneNumber, polygons, finder);
     mesh.faceSets = finder.find(mesh.elementSets);

@@ -49,23 +49,13 @@ std::vector<std::string> FlowReader::names(trovdi::DIFlowType type, const std::s
     return names;
 }
 
-std::vector<std::string> FlowReader::fluids(const OpenCase::DomainPlace& place) const {
-    const std::vector<int>& numbers = place.zone().phases;
-    std::vector<std::string> names;
-    for (size_t i = 0; i < open_.phases().size(); ++i)
-        if (open_.phases()[i].kind == 1 &&
-            (numbers.empty() || std::find(numbers.begin(), numbers.end(), int(i + 1)) != numbers.end()))
-            names.push_back(open_.phases()[i].name);
-    return names;
-}
-
 // A phase's own flow, else that of the mixture, of which a fluid has its share. In a domain of several fluids the
 // mixture alone has none: callers add up the phases.
 FlowReader::Source FlowReader::find(trovdi::DIFlowType type, const OpenCase::DomainPlace& place,
                                     const std::string& phase, const std::string& where,
                                     const std::string& ending) const {
     const std::string what = storedAs(type).what;
-    const std::vector<std::string> mixture = fluids(place);
+    const std::vector<std::string> mixture = open_.phaseNames(1, place);
     const bool isMultiphase = mixture.size() > 1;
     if (phase.empty())
         return isMultiphase ? Source() : Source{open_.field(what + ending, where, -1), false};

@@ -13,11 +13,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void inconsistent(const std::string& what, const std::string& where) {
-    throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
-                            "The mesh data are inconsistent (" + what + " at " + where + ").");
-}
-
 void checkNodes(const std::vector<int>& nodes, int vertices, const std::string& where) {
     std::atomic<bool> isGood = true;
     parallelFor(nodes.size(), 1 << 18, [&](size_t begin, size_t end) {
@@ -29,7 +24,7 @@ void checkNodes(const std::vector<int>& nodes, int vertices, const std::string& 
             isGood = false;
     });
     if (!isGood)
-        inconsistent("G/KVXPE", where);
+        trovdi::failInconsistentMesh("G/KVXPE", where);
 }
 
 // Finds the element set of an element by its number in the zone.
@@ -82,10 +77,10 @@ class ElementNumbers {
             const std::string where = zoneTag(zoneNumber, "ES" + std::to_string(s + 1));
             const std::vector<int> numbers = file.integers("G/KELPE", where);
             if (numbers.size() != size_t(zone_.elementSetSizes[s]))
-                inconsistent("G/KELPE", where);
+                trovdi::failInconsistentMesh("G/KELPE", where);
             for (size_t i = 0; i < numbers.size(); ++i) {
                 if (numbers[i] < 1 || size_t(numbers[i]) >= table_.size())
-                    inconsistent("G/KELPE", where);
+                    trovdi::failInconsistentMesh("G/KELPE", where);
                 table_[numbers[i]] = {int(s + 1), int(i + 1)};
             }
         }
@@ -105,7 +100,7 @@ trovdi::DIElementSet readElements(const ResultsFile& file, const Topology::Zone&
     elements.stride = trovdi::nodeCount(elements.shapeType);
     elements.connectivity = file.integers("G/KVXPE", where);
     if (elements.connectivity.size() != size_t(elements.count) * size_t(elements.stride))
-        inconsistent("G/KVXPE", where);
+        trovdi::failInconsistentMesh("G/KVXPE", where);
     checkNodes(elements.connectivity, zone.vertices, where);
     return elements;
 }
@@ -118,7 +113,7 @@ trovdi::DIFaceSet readFaces(const ResultsFile& file, const Topology::Zone& zone,
     faces.number = int(set + 1);
     faces.count = zone.faceSetSizes[set];
     if (elementFaces.size() != size_t(faces.count) * 2)
-        inconsistent("G/KELPF", where);
+        trovdi::failInconsistentMesh("G/KELPF", where);
     faces.data = largeList<int>(size_t(faces.count) * 3);
     std::atomic<bool> isGood = true;
     parallelFor(size_t(faces.count), 1 << 16, [&](size_t begin, size_t end) {
@@ -133,7 +128,7 @@ trovdi::DIFaceSet readFaces(const ResultsFile& file, const Topology::Zone& zone,
         }
     });
     if (!isGood)
-        inconsistent("G/KELPF", where);
+        trovdi::failInconsistentMesh("G/KELPF", where);
     return faces;
 }
 
@@ -145,7 +140,7 @@ std::vector<float> readVertices(const OpenCase& open, const OpenCase::DomainPlac
         throw trovdi::DIFailure(trovdi::errorCode::noMesh, "The file contains no mesh.");
     std::vector<float> xyz = field.file->file().floats(*field.set);
     if (xyz.size() != size_t(place.zone().vertices) * 3)
-        inconsistent("G/CRDVX", zoneTag(place.number, "VX"));
+        trovdi::failInconsistentMesh("G/CRDVX", zoneTag(place.number, "VX"));
     FileUnits::Conversion conversion = open.units().lengths();
     const std::vector<double> scale = open.file(place.mesh->path).doubles("G/GEOSCL");
     if (!scale.empty() && scale[0] > 0)
@@ -163,7 +158,7 @@ trovdi::DIDomainGeometry readMesh(const OpenCase& open, const OpenCase::DomainPl
     mesh.coordinates = readVertices(open, place, timestep);
     const int64_t elements = std::accumulate(zone.elementSetSizes.begin(), zone.elementSetSizes.end(), int64_t(0));
     if (elements > INT_MAX)
-        inconsistent("G/NELES", zoneTag(place.number));
+        trovdi::failInconsistentMesh("G/NELES", zoneTag(place.number));
     mesh.totalElements = int(elements);
     for (size_t set = 0; set < zone.elementSetSizes.size(); ++set)
         mesh.elementSets.push_back(readElements(file, zone, place.number, set));
@@ -183,7 +178,7 @@ int faceVertexCount(const OpenCase& open, const OpenCase::DomainPlace& place, in
     const std::vector<int> first = file.file().integers(header, 0, 2);
     int set = 0, element = 0;
     if (!ElementNumbers(file, place.zone(), place.number).find(first[0], set, element))
-        inconsistent("G/KELPF", where);
+        trovdi::failInconsistentMesh("G/KELPF", where);
     return int(trovdi::faceNodes(place.zone().elementSetShapes[size_t(set) - 1], first[1]).size());
 }
 
@@ -197,6 +192,15 @@ bool touchesElementSets(const OpenCase& open, const OpenCase::DomainPlace& place
         if (numbers.find(faces[i], set, element) && elementSets.count(set))
             return true;
     return false;
+}
+
+std::vector<int> readHybridVertices(const OpenCase& open, const OpenCase::DomainPlace& place) {
+    const std::string where = zoneTag(place.number, "HX");
+    std::vector<int> vertices = open.file(place.mesh->path).integers("R/KVXHX", where);
+    for (int& vertex : vertices)
+        if (--vertex < 0 || vertex >= place.zone().vertices)
+            trovdi::failInconsistentMesh("R/KVXHX", where);
+    return vertices;
 }
 
 std::vector<int> readSharedVertices(const OpenCase& open) {
@@ -236,7 +240,7 @@ std::vector<int> readSharedVertices(const OpenCase& open) {
         for (size_t f = 0; f + 12 <= faces.size(); f += 12) {
             const int* face = &faces[f];
             if (face[0] < 1 || size_t(face[0]) > zones || face[1] < 1 || size_t(face[1]) > zones)
-                inconsistent("G/KZFCZFC", where);
+                trovdi::failInconsistentMesh("G/KZFCZFC", where);
             for (int corner = 4; corner < 8 && face[0] != face[1]; ++corner)
                 if (face[corner] > 0 && face[corner + 4] > 0)
                     join(column(face[0]), face[corner], column(face[1]), face[corner + 4]);

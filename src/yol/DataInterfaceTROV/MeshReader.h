@@ -18,6 +18,9 @@ int faceVertexCount(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
 // Does a face set belong to an element of one of these sets?
 bool touchesElementSets(const OpenCase&, const OpenCase::DomainPlace&, int faceSet, const std::set<int>& elementSets);
 
+// The vertices of a domain that have hybrid values, from 0.
+std::vector<int> readHybridVertices(const OpenCase&, const OpenCase::DomainPlace&);
+
 // Vertices that several domains share: rows of one vertex (from 1, or 0) for each domain, in the byte order of the
 // domains' solver names.
 std::vector<int> readSharedVertices(const OpenCase&);

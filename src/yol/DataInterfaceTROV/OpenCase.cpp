@@ -202,6 +202,17 @@ size_t OpenCase::meshOf(int timestep) const {
     return found ? found->mesh : meshes_.size() - 1;
 }
 
+std::vector<std::string> OpenCase::phaseNames(int kinds, const DomainPlace& place) const {
+    const std::vector<int> everyPhase;
+    const std::vector<int>& numbers = place.number ? place.zone().phases : everyPhase;
+    std::vector<std::string> names;
+    for (size_t i = 0; i < phases_.size(); ++i)
+        if ((phases_[i].kind & kinds) &&
+            (numbers.empty() || std::find(numbers.begin(), numbers.end(), int(i + 1)) != numbers.end()))
+            names.push_back(phases_[i].name);
+    return names;
+}
+
 OpenCase::DomainPlace OpenCase::domain(const std::string& path, int timestep) const {
     const Mesh& mesh = *meshes_[meshOf(timestep)];
     const auto found = mesh.domains.find(path);

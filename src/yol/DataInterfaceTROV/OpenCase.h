@@ -71,6 +71,8 @@ class OpenCase {
     NameMap& names() { return names_; }
     const NameMap& names() const { return names_; }
     const std::vector<Phase>& phases() const { return phases_; }
+    // Of these kinds (bits) in a domain, or in all for a place without one.
+    std::vector<std::string> phaseNames(int kinds, const DomainPlace&) const;
 
     // --- Timesteps
 

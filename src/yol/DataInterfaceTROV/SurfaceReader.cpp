@@ -25,8 +25,7 @@ void takeFaces(trovdi::DISurfaceGeometry& surface, const std::string& where) {
         }
     }
     if (!isGood || at != list.size())
-        throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
-                                "The mesh data are inconsistent (R/SURF/KVXFC at " + where + ").");
+        trovdi::failInconsistentMesh("R/SURF/KVXFC", where);
 }
 
 std::set<int> toSet(const std::vector<float>& numbers) {
@@ -83,8 +82,7 @@ trovdi::DISurfaceGeometry SurfaceReader::geometry(const std::string& surface, in
     geometry.connectivity = nodes.file->file().integers(*nodes.set);
     const std::vector<int> counts = size.file->file().integers(*size.set);
     if (counts.size() != 2 || geometry.coordinates.size() % 3 != 0)
-        throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
-                                "The mesh data are inconsistent (R/SURF/SIZE at " + where + ").");
+        trovdi::failInconsistentMesh("R/SURF/SIZE", where);
     geometry.nodesPerFace = counts[0];
     geometry.faceCount = counts[1];
     takeFaces(geometry, where);

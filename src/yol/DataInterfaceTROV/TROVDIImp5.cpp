@@ -356,15 +356,7 @@ int TROVDIImp5::readVertexVariable(const std::string& name, const std::string& d
 }
 
 std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& domain) const {
-    const OpenCase::DomainPlace place = open_->domain(domain, -1);
-    const std::vector<int> everyPhase;
-    const std::vector<int>& numbers = place.number ? place.zone().phases : everyPhase;
-    std::vector<std::string> names;
-    for (size_t i = 0; i < open_->phases().size(); ++i)
-        if ((open_->phases()[i].kind & kind) &&
-            (numbers.empty() || std::find(numbers.begin(), numbers.end(), int(i + 1)) != numbers.end()))
-            names.push_back(open_->phases()[i].name);
-    return names;
+    return open_->phaseNames(kind, open_->domain(domain, -1));
 }
 
 // --- Element and face values
@@ -480,13 +472,7 @@ int TROVDIImp5::getHybridVertexIndices(const std::string& domain, std::vector<in
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         if (!place.number)
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        const std::string where = zoneTag(place.number, "HX");
-        std::vector<int> read = open_->file(place.mesh->path).integers("R/KVXHX", where);
-        for (int& vertex : read)
-            if (--vertex < 0 || vertex >= place.zone().vertices)
-                throw DIFailure(trovdi::errorCode::inconsistentMesh,
-                                "The mesh data are inconsistent (R/KVXHX at " + where + ").");
-        vertices = std::move(read);
+        vertices = readHybridVertices(*open_, place);
     });
 }
 
@@ -499,8 +485,7 @@ int TROVDIImp5::readHybridVariable(const std::string& name, const std::string& d
             throw DIFailure(notFound, "There are no values of " + name + " in the file.");
         trovdi::DIHybridData read;
         read.components = variable->components;
-        if (const int code = getHybridVertexIndices(domain, read.vertices))
-            throw DIFailure(code, lastFailure_.message);
+        read.vertices = readHybridVertices(*open_, place);
         if (!read.vertices.empty())
             read.values =
                 readField(*open_, *variable, zoneTag(place.number, "HX"), read.vertices.size(), timestep, ranges);

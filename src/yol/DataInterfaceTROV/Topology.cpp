@@ -10,11 +10,6 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void inconsistent(const std::string& what, const std::string& where) {
-    throw trovdi::DIFailure(trovdi::errorCode::inconsistentMesh,
-                            "The mesh data are inconsistent (" + what + " at " + where + ").");
-}
-
 // The values of each owner: those of owner i stand from pointers[i] to before pointers[i + 1], counted from 1.
 std::vector<std::vector<int>> listsOf(const std::vector<int>& values, const std::vector<int>& pointers,
                                       const std::string& what, const std::string& where) {
@@ -22,7 +17,7 @@ std::vector<std::vector<int>> listsOf(const std::vector<int>& values, const std:
         return {};
     if (pointers.front() != 1 || pointers.back() != int(values.size()) + 1 ||
         !std::is_sorted(pointers.begin(), pointers.end()))
-        inconsistent(what, where);
+        trovdi::failInconsistentMesh(what, where);
     std::vector<std::vector<int>> lists;
     for (size_t i = 0; i + 1 < pointers.size(); ++i)
         lists.emplace_back(values.begin() + pointers[i] - 1, values.begin() + pointers[i + 1] - 1);
@@ -33,7 +28,7 @@ void checkRange(const std::vector<int>& values, int from, size_t to, const std::
                 const std::string& where) {
     for (const int value : values)
         if (value < from || value > int(to))
-            inconsistent(what, where);
+            trovdi::failInconsistentMesh(what, where);
 }
 
 // The names of the file's objects by their tags ("ZN1", "BCP12").
@@ -82,7 +77,7 @@ void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
         const auto integers = [&](const char* what) { return file.integers(what, where(what)); };
         const auto integer = [&](const char* what) { return file.integer(what, where(what), 0); };
         if (!file.has("G/NVX", where("G/NVX")))
-            inconsistent("G/NVX", tag);
+            trovdi::failInconsistentMesh("G/NVX", tag);
 
         Zone zone;
         zone.name = nameOr(names, tag, "Domain " + std::to_string(number));
@@ -103,20 +98,20 @@ void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
         checkRange(zone.elementSetShapes, 1, 7, "G/ILTPES", tag);
         checkRange(zone.faceSetSizes, 0, INT_MAX, "G/NFCFS", tag);
         if (zone.vertices < 0 || zone.elementSetShapes.size() != zone.elementSetSizes.size())
-            inconsistent("G/NELES", tag);
+            trovdi::failInconsistentMesh("G/NELES", tag);
 
         const std::vector<int> setSurfaces = integers("G/KSFFS");
         const std::vector<std::string> surfaceLabels = file.strings("G/CLBSF", where("G/CLBSF"));
         checkRange(setSurfaces, 1, std::max(neighbours.size() - 1, setSurfaces.size()), "G/KSFFS", tag);
         if (setSurfaces.size() != zone.faceSetSizes.size())
-            inconsistent("G/KSFFS", tag);
+            trovdi::failInconsistentMesh("G/KSFFS", tag);
         for (size_t i = 0; i < setSurfaces.size(); ++i) {
             zone.faceSets.push_back({i < surfaceLabels.size() ? surfaceLabels[i] : "", setSurfaces[i]});
             if (surfaces.size() <= size_t(setSurfaces[i]))
                 surfaces.resize(size_t(setSurfaces[i]) + 1);
             Part& part = surfaces[setSurfaces[i]];
             if (part.zone >= 0)
-                inconsistent("G/KSFFS", tag);
+                trovdi::failInconsistentMesh("G/KSFFS", tag);
             part = {number - 1, int(i)};
         }
 
@@ -129,7 +124,7 @@ void Topology::readZones(const ResultsFile& file, const CommandObject& flow) {
             const bool isListed = size_t(number) <= zoneVolumes.size() && i < zoneVolumes[number - 1].size();
             const int global = isListed ? zoneVolumes[number - 1][i] : count == 1 ? int(i) + 1 : 0;
             if (global < 1 || size_t(global) > std::max(allVolumes.size(), volumeSets.size()))
-                inconsistent("G/KVLZN", everywhere);
+                trovdi::failInconsistentMesh("G/KVLZN", everywhere);
             if (volumes.size() <= size_t(global))
                 volumes.resize(size_t(global) + 1);
             volumes[global] = {number - 1, int(i)};
@@ -184,12 +179,12 @@ void Topology::readAssemblies(const ResultsFile& file) {
     for (const std::string& name : names) {
         // Counts of volumes, surfaces, lines and points, then their numbers.
         if (at + 4 > numbers.size())
-            inconsistent("G/ATLAS/KRGAS", everywhere);
+            trovdi::failInconsistentMesh("G/ATLAS/KRGAS", everywhere);
         const std::vector<int> counts(numbers.begin() + at, numbers.begin() + at + 4);
         at += 4;
         const auto take = [&](int count) {
             if (count < 0 || size_t(count) > numbers.size() - at)
-                inconsistent("G/ATLAS/KRGAS", everywhere);
+                trovdi::failInconsistentMesh("G/ATLAS/KRGAS", everywhere);
             at += size_t(count);
             return std::vector<int>(numbers.begin() + at - count, numbers.begin() + at);
         };
@@ -211,7 +206,7 @@ void Topology::readInterfaces(const ResultsFile& file) {
         std::vector<std::vector<int>> sides =
             listsOf(file.integers("G/KBCPZIF", tag), file.integers("G/IPBCPZIF", tag), "G/IPBCPZIF", tag);
         if (sides.size() != 2)
-            inconsistent("G/IPBCPZIF", tag);
+            trovdi::failInconsistentMesh("G/IPBCPZIF", tag);
         Interface interface;
         for (std::vector<int>& side : sides) {
             checkRange(side, 1, boundaries.size(), "G/KBCPZIF", tag);

@@ -25,13 +25,6 @@ std::span<const float> flat(const TripletYOLVector& list) {
     return {reinterpret_cast<const float*>(list.data()), 3 * list.size()};
 }
 
-std::string numbers(std::initializer_list<float> values) {
-    std::string text;
-    for (const float value : values)
-        text += (text.empty() ? "" : " ") + StringUtilities::toString(value);
-    return text;
-}
-
 int toCulling(const std::string& mode) {
     return mode == "Back Faces" ? 1 : mode == "Front Faces" ? 2 : 0;
 }
@@ -531,18 +524,26 @@ bool GraphicSender::sendOverlay() {
     return record.strings.empty() || link_.Write(record);
 }
 
+std::vector<uint8_t> GraphicSender::readPicture(const std::string& path) {
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
+    std::vector<uint8_t> bytes;
+    if (size > 0 && static_cast<size_t>(size) <= largestTexture) {
+        bytes.resize(static_cast<size_t>(size));
+        file.seekg(0);
+        file.read(reinterpret_cast<char*>(bytes.data()), size);
+    }
+    if (bytes.empty() || !file)
+        throw file::error("GraphicSender", "readPicture", UserMsg("Could not read picture file '%1'.").arg(path));
+    return bytes;
+}
+
 bool GraphicSender::sendTexture() {
     if (!object_.texture_ || object_.texture_->file.empty())
         return true;
     const GraphicObject::Texture& texture = *object_.texture_;
-    std::ifstream file(texture.file, std::ios::binary | std::ios::ate);
-    const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
-    if (size <= 0 || static_cast<size_t>(size) > largestTexture)
-        throw file::error("GraphicSender", "sendData", UserMsg("Could not read picture file '%1'.").arg(texture.file));
     TextureRecord record;
-    record.encoded.resize(static_cast<size_t>(size));
-    file.seekg(0);
-    file.read(reinterpret_cast<char*>(record.encoded.data()), size);
+    record.encoded = readPicture(texture.file);
     record.direction[0] = texture.direction.x();
     record.direction[1] = texture.direction.y();
     record.direction[2] = texture.direction.z();
@@ -618,7 +619,7 @@ bool GraphicSender::sendMovement() {
     std::string step = instances.translation;
     int copies = instances.copies;
     if (isTurbo()) { // the first coordinate is the angle there; seen from the side all copies are the same
-        step = numbers({instances.rotationAngle * pi / 180, 0, 0});
+        step = StringUtilities::toString(instances.rotationAngle * pi / 180) + " 0 0";
         angle = 0;
         if (info_.frame.find("Meridional") != std::string::npos)
             copies = 1;

@@ -35,6 +35,9 @@ class GraphicSender {
     bool sendAttributes();
     bool sendColourMap();
 
+    // The file's bytes, as a TextureRecord holds them. Throws file::error.
+    static std::vector<uint8_t> readPicture(const std::string& path);
+
   private:
     using Values = std::vector<float>;
 

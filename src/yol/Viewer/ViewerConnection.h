@@ -22,7 +22,6 @@ class ViewerConnection {
 
     bool isOpen() const { return link_.HasWriteSocket(); }
     bool isPrintServer() const { return isOpen() && printServer_.getProcessId() > 0; }
-    bool isRemote() const { return remote_; } // the viewer's files are not ours
     // Ends a print server; a GUI goes on without us.
     void close();
 
@@ -37,7 +36,6 @@ class ViewerConnection {
     ViewerIFSocket link_;
     std::unique_ptr<Socket> commands_, replies_;
     ExternalProcess printServer_;
-    bool remote_ = false;
 };
 
 } // namespace yol

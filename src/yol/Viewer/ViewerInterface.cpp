@@ -12,7 +12,6 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <variant>
 
@@ -185,6 +184,10 @@ struct ViewerInterface::Impl {
 
     // --- Viewports
 
+    ViewportState* findViewport(int number) {
+        const bool known = layout && number >= 1 && static_cast<size_t>(number) <= layout->viewports.size();
+        return known ? &layout->viewports[static_cast<size_t>(number) - 1] : nullptr;
+    }
     int countViewports() const { return viewports ? std::max(viewports->getNumViewports(), 1) : 1; }
     std::string frameOf(int viewport) const { return viewports ? viewports->getFrame(viewport) : cartesian; }
     bool isShown(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const {
@@ -404,12 +407,8 @@ struct ViewerInterface::Impl {
             check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
             return;
         }
-        std::ifstream file(layout->backgroundImage, std::ios::binary);
         TextureRecord picture;
-        picture.encoded.assign(std::istreambuf_iterator<char>(file), {});
-        if (picture.encoded.empty())
-            throw file::error("ViewerInterface", "applyLayout",
-                              UserMsg("Could not read picture file '%1'.").arg(layout->backgroundImage));
+        picture.encoded = GraphicSender::readPicture(layout->backgroundImage);
         picture.mode = layout->sphericalImage ? 3 : 4;
         if (!check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, backgroundObject) &&
                    link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false)))
@@ -570,8 +569,8 @@ void ViewerInterface::centerView(bool allViewports) {
 }
 
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
-    if (impl_->layout && viewport >= 1 && static_cast<size_t>(viewport) <= impl_->layout->viewports.size())
-        impl_->layout->viewports[static_cast<size_t>(viewport) - 1].camera = camera;
+    if (ViewportState* state = impl_->findViewport(viewport))
+        state->camera = camera;
     impl_->turned.insert(viewName);
     if (!isConnected())
         return;
@@ -584,9 +583,8 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
 CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
     // Without a viewer nobody but the engine has moved the camera.
     if (!isConnected()) {
-        const bool known =
-            impl_->layout && viewport >= 1 && static_cast<size_t>(viewport) <= impl_->layout->viewports.size();
-        return known ? impl_->layout->viewports[static_cast<size_t>(viewport) - 1].camera : CameraState();
+        const ViewportState* state = impl_->findViewport(viewport);
+        return state ? state->camera : CameraState();
     }
     // A GUI keeps what the user sees under the name of the view; in a print server it is the viewport's own.
     const bool printServer = impl_->connection.isPrintServer();
@@ -649,10 +647,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     impl_->needViewer();
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
-    const bool filesAreOurs = !impl_->connection.isRemote();
     std::error_code ignored;
-    if (filesAreOurs)
-        std::filesystem::remove(path, ignored); // else a viewer with a window would ask the user
+    std::filesystem::remove(path, ignored); // else a viewer with a window would ask the user
 
     if (impl_->connection.isPrintServer())
         impl_->centreUnplaced();
@@ -677,7 +673,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
         impl_->lost("print");
-    if (wait && filesAreOurs && (!std::filesystem::exists(path, ignored) || std::filesystem::file_size(path) == 0))
+    if (wait && (!std::filesystem::exists(path, ignored) || std::filesystem::file_size(path) == 0))
         throw file::error("ViewerInterface", "print", UserMsg("Could not write picture file '%1'.").arg(path.string()));
 }
 

@@ -2,9 +2,11 @@
 
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryAPI.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -47,9 +49,16 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
     std::vector<float> values;
     int components = 1;
     bool isUndefined = false, isConstant = false;
-    if (!results ||
-        results->getSurfaceVariable(name, getName(), values, components, isUndefined, isConstant, -1) != 0 ||
-        isUndefined || (components != 1 && components != 3) ||
+    const int code = results
+                         ? results->getSurfaceVariable(name, getName(), values, components, isUndefined, isConstant, -1)
+                         : int(trovdi::errorCode::notFound);
+    if (code != 0 && code != trovdi::errorCode::notFound) // values of the domains around it would hide the damage
+        throw data::error("ResultsSurfaceGeometry", "getVariable",
+                          UserMsg("Cannot read '%1' of the surface '%2':\n%3")
+                              .arg(name)
+                              .arg(StringUtilities::pathBaseName(getName()))
+                              .arg(DataReader::getErrorText(*results, code)));
+    if (code != 0 || isUndefined || (components != 1 && components != 3) ||
         values.size() != getVertices().size() * static_cast<size_t>(components))
         return nullptr;
 

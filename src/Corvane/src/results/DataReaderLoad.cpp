@@ -367,8 +367,13 @@ void DataReader::CaseLoad::addUserTimesteps() {
     const std::string files = CaseObjects::findCase(request_.caseName)->getValue("Additional Timestep Files");
     for (const std::string& file : StringUtilities::stringToVector(files, ',')) {
         trovdi::DITransientInfo info;
-        if (YOLFile::isRegularFile(file) && TROVDI::getTransientInfo(file, "", info) == 0)
-            TROVDI::instance()->addTimestep(info, request_.caseName);
+        if (TROVDI::getTransientInfo(file, "", info) != 0 ||
+            TROVDI::instance()->addTimestep(info, request_.caseName) != 0)
+            report("loadData",
+                   UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.")
+                       .arg(request_.caseName)
+                       .arg(file),
+                   errorType::warning);
     }
 }
 

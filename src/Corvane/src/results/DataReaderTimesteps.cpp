@@ -32,6 +32,11 @@ std::set<std::string> getDomainNames(const std::string& file) {
     return {names.begin(), names.end()};
 }
 
+std::string nameOrActiveCase(const std::string& caseName) {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return caseName.empty() && reader ? reader->getValue("Active Case Name") : caseName;
+}
+
 // A count that isn't known fits any other.
 bool haveEqualMeshes(const std::vector<int>& a, const std::vector<int>& b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
@@ -40,7 +45,8 @@ bool haveEqualMeshes(const std::vector<int>& a, const std::vector<int>& b) {
 
 } // namespace
 
-void DataReader::addTimestep(const std::string& fileName, const std::string& caseName, bool ignoreDuplicates) {
+void DataReader::addTimestep(const std::string& fileName, const std::string& wantedCase, bool ignoreDuplicates) {
+    const std::string caseName = nameOrActiveCase(wantedCase);
     const auto fail = [&](const char* text, const std::string& argument) {
         return file::error("DataReader", "addTimestep", UserMsg(text).arg(argument));
     };
@@ -48,8 +54,8 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& cas
     const std::string file = YOLFile::exists(fileName) ? fileName : YOLFile::getFilePath(fileName);
     if (!YOLFile::exists(file))
         throw fail("Cannot add timestep. File not found:\n %1", fileName);
-    TROVDI* data = getDI();
-    if (!data)
+    TROVDIImp* results = getDI("", caseName);
+    if (!results)
         throw data::error("DataReader", "addTimestep",
                           UserMsg("Cannot add timesteps. Please load a results file first."));
     if (const std::string type = TROVDI::getFileType(caseFile); type != "TROV5")
@@ -66,34 +72,34 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& cas
     trovdi::DITransientInfo info;
     if (const int code = TROVDI::getTransientInfo(file, "TROV5", info); code != 0)
         throw fail("Cannot add timestep. The file has no results:\n %1", file);
-    if (ignoreDuplicates && data->getTransientInfoMap(caseName).contains(info.timestep))
+    if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
         return;
-    if (const int code = data->addTimestep(info, caseName); code != 0)
-        throw file::error(
-            "DataReader", "addTimestep",
-            UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(data->getErrorMessage(code).message));
-    CaseUpdates::writeTimestepFiles(caseName, *getDI("", caseName));
+    if (const int code = results->addTimestep(info); code != 0)
+        throw file::error("DataReader", "addTimestep",
+                          UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
+    CaseUpdates::writeTimestepFiles(caseName, *results);
 }
 
-void DataReader::removeTimestep(int timestep, const std::string& caseName) {
+void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
+    const std::string caseName = nameOrActiveCase(wantedCase);
     const auto fail = [&](const char* text) {
         return data::error("DataReader", "removeTimestep", UserMsg(text).arg(timestep));
     };
-    TROVDI* data = getDI();
-    if (!data)
+    TROVDIImp* results = getDI("", caseName);
+    if (!results)
         throw data::error("DataReader", "removeTimestep",
                           UserMsg("Cannot remove timesteps. Please load a results file first."));
     if (timestep < 0)
         throw fail("Cannot remove timestep %1: it is no valid timestep number.");
-    const auto& timesteps = data->getTransientInfoMap(caseName);
+    const auto& timesteps = results->getTransientInfoMap();
     const auto found = timesteps.find(timestep);
     if (found == timesteps.end())
         throw fail("Cannot remove timestep %1: it has not been added yet.");
     if (!found->second.isAdded)
         throw fail("Cannot remove timestep %1: only added timesteps can be removed.");
-    const bool isShown = getDI("", caseName)->getCurrentTimestep() == timestep;
-    data->removeTimestep(timestep, caseName);
-    CaseUpdates::writeTimestepFiles(caseName, *getDI("", caseName));
+    const bool isShown = results->getCurrentTimestep() == timestep;
+    results->removeTimestep(timestep);
+    CaseUpdates::writeTimestepFiles(caseName, *results);
     if (isShown)
         changeTimestepByCase(-1, caseName, false);
 }

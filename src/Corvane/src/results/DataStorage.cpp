@@ -122,10 +122,8 @@ std::vector<std::string> DataStorage::getPhases(int kind, const std::string& dom
     }
     std::set<std::string> all;
     for (const std::string& loaded : getLoadedDomains())
-        all.merge([&] {
-            const std::vector<std::string> phases = getPhases(kind, loaded);
-            return std::set<std::string>(phases.begin(), phases.end());
-        }());
+        for (const std::string& phase : getPhases(kind, loaded))
+            all.insert(phase);
     return {all.begin(), all.end()};
 }
 

@@ -276,6 +276,7 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& domain, const 
                 hasVariableObject(name + ".Volume Fraction") ? ".Volume Fraction" : ".Conservative Volume Fraction";
             if (const auto* fraction = dynamic_cast<ScalarVariable*>(getFundamentalVariable(name + ending, domain))) {
                 const FloatYOLVector& values = fraction->getFloatValues();
+                fractions.reserve(values.size());
                 for (size_t i = 0; i < values.size(); ++i)
                     fractions.push_back(values[i]);
             }

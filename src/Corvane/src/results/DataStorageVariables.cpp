@@ -6,9 +6,11 @@
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/ScatterToNode.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryUtilities.h"
@@ -58,13 +60,6 @@ void replaceRange(GenericZAQObject& object, const RangeParameters& range, float 
     const std::string units = object.getValue("Base Units");
     object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
     object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
-}
-
-void markForUpdate(GenericZAQObject& object, int updateMode) {
-    if (updateMode & 1)
-        object.setPending();
-    if (updateMode & 2)
-        object.update();
 }
 
 bool isSystemVariable(const std::string& name) {
@@ -224,8 +219,14 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     DIVarRanges ranges;
     ranges.isValid = false;
     trovdi::DIHybridData hybrid;
-    if (results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges) != 0 ||
-        hybrid.nothing)
+    const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges);
+    if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
+        ErrorReporter::instance().reportError(
+            data::error("DataStorage", "makeHybridVariable",
+                        UserMsg("Error reading the boundary values of variable %1:\n %2")
+                            .arg(name)
+                            .arg(DataReader::getErrorText(*results, code))));
+    if (code != 0 || hybrid.nothing)
         return;
     if (ranges.isValid && hasVariableObject(name))
         updateVariableRanges(variable, VarType::Hybrid, ranges, 0);
@@ -317,7 +318,7 @@ bool DataStorage::updateVariableRanges(const Variable* variable, VarType type, c
                 isWider |=
                     widenFaceRange(*component, ranges.elementFaceComponentMin[i], ranges.elementFaceComponentMax[i]);
             if (isWider)
-                markForUpdate(*component, updateMode);
+                VariableUtilities::markObjectForUpdate(component, updateMode);
             isChanged |= isWider;
         }
 
@@ -330,7 +331,7 @@ bool DataStorage::updateVariableRanges(const Variable* variable, VarType type, c
             isWider |= widenFaceRange(*object, ranges.elementFaceMin, ranges.elementFaceMax);
     }
     if (isWider)
-        markForUpdate(*object, updateMode);
+        VariableUtilities::markObjectForUpdate(object, updateMode);
     return isChanged || isWider;
 }
 
@@ -386,10 +387,10 @@ bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bo
         if (GenericZAQObject* component =
                 getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(name, i))) {
             replaceRange(*component, keys, components[i].min, components[i].max);
-            markForUpdate(*component, updateMode);
+            VariableUtilities::markObjectForUpdate(component, updateMode);
         }
     if (isFound || !onlyMarkWhenFound)
-        markForUpdate(*object, updateMode);
+        VariableUtilities::markObjectForUpdate(object, updateMode);
     return isFound;
 }
 

@@ -89,11 +89,9 @@ void describe(const Column& column, const Variable& variable) {
         ObjectDB::instance()->addObject(made.get());
         object = dynamic_cast<GenericZAQObject*>(made.release());
     }
-    const std::string dimensions = UnitsConverter::instance().dimsStringFromUnits(column.units);
     object->setValue("Has Hybrid Values", "False");
     object->setValue("Base Units", column.units);
-    object->setValue("Variable Dimensions",
-                     StringUtilities::replaceSubstring(dimensions.substr(1, dimensions.size() - 2), " ", ","));
+    object->setValue("Variable Dimensions", UnitsConverter::instance().dimsFromUnits(column.units).commaString());
     object->setValue("VarMin", StringUtilities::floatAndUnitsToString(variable.getMin(), column.units));
     object->setValue("VarMax", StringUtilities::floatAndUnitsToString(variable.getMax(), column.units));
     object->setPending();

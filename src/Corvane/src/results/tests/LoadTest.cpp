@@ -100,6 +100,22 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "7");
 }
 
+TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
+    const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writeDuct(later, 2);
+    run("> addtimestep filename=" + later + "\n");
+    EXPECT_EQ(value(ductCase, "Additional Timestep Files"), later);
+    run("> removetimestep timestep=101\n");
+    EXPECT_EQ(value(ductCase, "Additional Timestep Files"), "");
+
+    run("> addtimestep filename=" + later + "\n");
+    std::filesystem::remove(later);
+    run("> load filename=" + folder + "duct.res, force_reload=true\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings.front().find(later), std::string::npos);
+}
+
 TEST_F(Load, TurnsTheRotorOnly) {
     load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
     const std::string rotor = "/DATA READER/CASE:Case annulus/DOMAIN:Rotor";
