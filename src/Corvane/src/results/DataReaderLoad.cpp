@@ -504,7 +504,10 @@ void DataReader::CaseLoad::finish() {
     CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
+    const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    if (isSeenAnew)
+        resetCameras();
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);
