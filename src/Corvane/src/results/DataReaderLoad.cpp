@@ -408,7 +408,7 @@ void DataReader::CaseLoad::reportMissingTimestep() const {
 
 void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
-    const std::string meshBefore = results.getCurrentMeshFile();
+    const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
     takeBladeRowOptions(results);
     if (!results.setCurrentTimestep(getTimestep())) {
@@ -436,6 +436,7 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, true); // coordinates have other ranges
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }

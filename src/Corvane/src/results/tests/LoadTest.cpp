@@ -251,6 +251,20 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     EXPECT_EQ(steps(), "6 5");
 }
 
+TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append", 8);
+    run("DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
+    EXPECT_TRUE(scalar("Pressure", duct).empty());
+    run("> load filename=" + folder +
+        "duct.res, case=Case duct, timestep=-999, force_reload=true\n"
+        "> load case=Case duct, timestep=100\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+    EXPECT_FLOAT_EQ(Quantity(value("/SCALAR VARIABLE:X", "VarMax")).getVal(), 2);
+}
+
 TEST_F(Load, SamplesThePeriodOfBladeRows) {
     load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
     const std::string rows = "/DATA READER/CASE:Case rows";
