@@ -341,8 +341,8 @@ void DataReader::CaseLoad::loadEverything() {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
-    addUserTimesteps();
     takeBladeRowOptions(results);
+    addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep()))
         reportMissingTimestep();
 
@@ -411,6 +411,7 @@ void DataReader::CaseLoad::showTimestep() {
     const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
     takeBladeRowOptions(results);
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
@@ -436,7 +437,8 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-    VariableUtilities::createVariableObjects(request_.caseName, results, domains, true); // coordinates have other ranges
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains,
+                                             true); // coordinates have other ranges
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
