@@ -98,6 +98,11 @@ void RegionCreator::createSubdomains() {
 
 void RegionCreator::createBoundaries() {
     const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
+    if (geometries.empty()) {
+        ErrorReporter::instance().reportError(
+            {"RegionUtilities", "createRegionZAQObjects", UserMsg("Could not read boundaries:\n"), errorType::warning});
+        return;
+    }
     for (const auto& [path, info] : results_.getBoundaryInfoMap()) {
         const auto geometry = geometries.find(path);
         if (geometry == geometries.end())
