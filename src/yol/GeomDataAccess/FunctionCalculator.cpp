@@ -99,7 +99,6 @@ class WeightedPoints : public PointsOfGeometry {
         return column.count == size();
     }
 
-  private:
     static bool isAreaVector(const std::string& name) { return name.starts_with("Area Vector "); }
 };
 
@@ -212,6 +211,21 @@ std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Ge
         for (const char* quantity : fluidQuantities)
             names[fluid + "." + quantity] = weightNames().at(quantity);
     return names;
+}
+
+// Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
+VarLocation chooseLocation(Geometry& geometry, const std::string& value, const std::vector<std::string>& variables) {
+    const VarLocation location = PointsOfGeometry::findLocation(geometry, {value});
+    if (location != VarLocation::Vertex || !geometry.hasFaceData() ||
+        !geometry.hasInterpolant("Face To Face Interpolant"))
+        return location;
+    const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
+    const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
+        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        return WeightedPoints::isAreaVector(name) ||
+               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount);
+    });
+    return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
 }
 
 double resultOf(Result result, const ExpressionTotals& totals) {
@@ -353,9 +367,9 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     for (Geometry* geometry : geometries) {
         const ExpressionProgram program =
             ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
-        WeightedPoints points(*geometry, PointsOfGeometry::findLocation(*geometry, {value}));
-        // A solid has no velocity: such a domain has no part in the result.
         const std::vector<std::string> variables = program.variables();
+        WeightedPoints points(*geometry, chooseLocation(*geometry, value, variables));
+        // A solid has no velocity: such a domain has no part in the result.
         if (std::all_of(variables.begin(), variables.end(), [&](const auto& name) { return points.fetch(name); }))
             totals += ExpressionEvaluator::total(program, points);
     }
