@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -18,6 +19,7 @@ namespace yol {
 namespace {
 
 constexpr const char* entireCase = "_Entire_Case_";
+constexpr int allPhases = 7; // fluids, solids and particles
 
 // What a function makes of the sums over all points.
 enum class Result { weightSum, weightedSum, weightedMean, sum, mean, count, countTrue, minimum, maximum };
@@ -124,19 +126,28 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
         fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
 }
 
+void checkFluid(const std::string& fluid) {
+    DataStorageBase* store = DataStorageBase::instance();
+    const std::vector<std::string> known =
+        store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
+    if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
+        fail(UserMsg("There is no fluid '%1'.").arg(fluid));
+}
+
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
 std::string ofFluids(const std::string& weight, const std::string& quantity, const std::string& fluid,
                      Geometry& geometry) {
     if (weight.find(quantity) == std::string::npos)
         return weight;
-    std::vector<std::string> fluids = {fluid};
-    if (fluid.empty()) {
-        if (geometry.getVariable(quantity) || !Geometry::getGeometryInfo())
-            return weight;
+    std::vector<std::string> fluids;
+    if (Geometry::getGeometryInfo())
         fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
-        if (fluids.empty())
-            return weight;
-    }
+    if (fluids == std::vector{fluid}) // the only one: its flow is the whole flow
+        return weight;
+    if (!fluid.empty())
+        fluids = {fluid};
+    else if (fluids.empty() || geometry.getVariable(quantity))
+        return weight;
     std::string sum;
     for (const std::string& name : fluids)
         sum += (sum.empty() ? "" : " + ") + name + "." + quantity;
@@ -284,7 +295,10 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
             names = locators->fixDependantLocators(names);
         for (const std::string& name : names) {
             ZAQObject* object = core.getObjectByPath(name);
-            objects.push_back(object ? object : core.getOneObjectByName(name));
+            if (!object)
+                object = core.getOneObjectByName(name);
+            if (object && object->isA("geometry"))
+                objects.push_back(object);
         }
     }
     std::vector<GeometricZAQObject*> found;
@@ -359,6 +373,9 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         fail(UserMsg("Function '%1' does not exist.").arg(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
         fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
+    if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())
+        fail(UserMsg("Function '%1' needs an expression.").arg(call.function));
+    checkFluid(call.fluid);
     checkLocation(geometries, *function, call.location);
 
     const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
