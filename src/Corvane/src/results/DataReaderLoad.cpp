@@ -408,7 +408,7 @@ void DataReader::CaseLoad::reportMissingTimestep() const {
 
 void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
-    const std::string meshBefore = results.getCurrentMeshFile();
+    const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
     takeBladeRowOptions(results);
     if (!results.setCurrentTimestep(getTimestep())) {
@@ -436,6 +436,7 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, true); // coordinates have other ranges
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
@@ -504,7 +505,10 @@ void DataReader::CaseLoad::finish() {
     CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
+    const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    if (isSeenAnew)
+        resetCameras();
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);

@@ -1,5 +1,7 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "Corvane/src/session/StateBackup.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -108,6 +110,33 @@ TEST_F(Load, UndoesALoadThatFailsLate) {
             EXPECT_NE(errors.front().find("damaged-vertex.res"), std::string::npos) << errors.front();
             EXPECT_EQ(getAllObjects(), before) << options << ", clear: " << clear;
         }
+}
+
+TEST_F(Load, UndoesALoadThatTheUserStops) {
+    struct Stop : ProgressAbortMode {
+        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
+        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
+        bool isAbortRequested() override { return --left < 0; }
+        int left;
+    };
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writePump(folder + "pump.res", 200);
+    run("PLANE:Cut\nEND\n> forceupdate\n");
+    for (const char* options : {"append", "new"}) {
+        const std::string before = getAllObjects();
+        int looks = 0;
+        for (bool isLoaded = false; !isLoaded; ++looks) {
+            const Stop stop(looks);
+            try {
+                run("> load filename=" + folder + "pump.res, multifile=" + options + "\n");
+                isLoaded = true;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAllObjects(), before) << options << " after " << looks;
+            }
+        }
+        EXPECT_GT(looks, 1);
+        run("> unload case=Case pump\n");
+    }
 }
 
 TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
@@ -220,6 +249,20 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
     EXPECT_EQ(steps(), "6 5");
+}
+
+TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append", 8);
+    run("DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
+    EXPECT_TRUE(scalar("Pressure", duct).empty());
+    run("> load filename=" + folder +
+        "duct.res, case=Case duct, timestep=-999, force_reload=true\n"
+        "> load case=Case duct, timestep=100\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+    EXPECT_FLOAT_EQ(Quantity(value("/SCALAR VARIABLE:X", "VarMax")).getVal(), 2);
 }
 
 TEST_F(Load, SamplesThePeriodOfBladeRows) {
