@@ -131,7 +131,7 @@ void checkFluid(const std::string& fluid) {
     const std::vector<std::string> known =
         store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
     if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
-        fail(UserMsg("There is no fluid '%1'.").arg(fluid));
+        fail(UserMsg("Fluid '%1' does not exist.").arg(fluid));
 }
 
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.

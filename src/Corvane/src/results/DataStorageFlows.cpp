@@ -168,10 +168,14 @@ void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases
 Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) {
     if (!geometry)
         return nullptr;
-    if (Variable* known = geometry->findVariable(name, location))
+    const auto findKnown = [&](const std::string& flowName) {
+        Variable* known = geometry->findVariable(flowName, location);
+        return known && known->getGlobalType() == VarType::Local ? known : nullptr; // else it was approximated
+    };
+    if (Variable* known = findKnown(name))
         return known;
     const std::optional<FlowName> flow = findFlow(name);
-    if (!flow || ignoresFlows || geometry->hasVariable(flow->base() + flow->statistic, location))
+    if (!flow || ignoresFlows || findKnown(flow->base() + flow->statistic))
         return nullptr; // the phase has none
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
@@ -188,7 +192,7 @@ Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geomet
         addBladeRowFlows(*geometry, source, phases, *flow, bladeRow->second, results->getCurrentPhase());
     else if (flow->statistic.empty())
         addFlows(*geometry, source, phases, flow->type, -1);
-    return geometry->findVariable(name, location);
+    return findKnown(name);
 }
 
 void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
