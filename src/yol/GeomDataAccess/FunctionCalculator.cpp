@@ -336,7 +336,7 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     call.variable = variable;
     if (!StringUtilities::trimmed(axis).empty())
         call.axis = axis;
-    if (!fluid.empty())
+    if (!fluid.empty() && fluid != "All Fluids") // as the calculator's choice names it
         call.fluid = fluid;
     return evaluate(call);
 }
