@@ -345,8 +345,8 @@ void DataReader::CaseLoad::loadEverything() {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
-    addUserTimesteps();
     takeBladeRowOptions(results);
+    addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep()))
         reportMissingTimestep();
 
@@ -420,6 +420,7 @@ void DataReader::CaseLoad::showTimestep() {
     const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
     takeBladeRowOptions(results);
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());

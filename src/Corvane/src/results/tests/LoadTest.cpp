@@ -172,6 +172,9 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     EXPECT_TRUE(scalar("Total Mesh Displacement", chamber).empty()); // a vector, and undefined at this timestep
     EXPECT_TRUE(errors.empty()) << errors.front();
 
+    // The full timesteps have displacements of rounding errors only.
+    EXPECT_EQ(std::atof(value("/DEFORMATION INFO", "Deformation Auto Scale").c_str()), 1);
+
     warnings.clear();
     run("> load timestep=99\n");
     ASSERT_EQ(warnings.size(), 1u);
