@@ -102,7 +102,9 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     const GenericZAQObject* object = store().getVariableObject(name);
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
         return object != nullptr;
-    return TROVDI::instance()->hasVariable(object->getValue("Variable"), domain);
+    const std::string vector = object->getValue("Variable");
+    return TROVDI::instance()->hasVariable(vector, "") ? TROVDI::instance()->hasVariable(vector, domain)
+                                                       : variableExists(vector, domain);
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {

@@ -104,13 +104,17 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 }
 
 void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
-        if (const Variable* variable = getVariable(name, domain)) {
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN")) {
+        const Variable* variable = getVariable(name, domain);
+        if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
+            variable = mesh->getVariable(name);
+        if (variable) {
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
             copy->setDomain(domain);
             setVariable(std::move(copy), DIVarKey::VarType::clone);
         }
+    }
 }
 
 // --- Phases and cases
