@@ -10,6 +10,7 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <optional>
@@ -251,19 +252,10 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
     return converter.getBaseUnitName(dimensions);
 }
 
-// "CASE:C1.wall": the case and the location in it.
-std::pair<std::string, std::string> splitCase(const std::string& location) {
-    constexpr std::string_view prefix = "CASE:";
-    const size_t dot = location.find('.');
-    if (!location.starts_with(prefix) || dot == std::string::npos)
-        return {"", location};
-    return {location.substr(prefix.size(), dot - prefix.size()), location.substr(dot + 1)};
-}
-
 std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     std::vector<ZAQObject*> objects;
-    if (splitCase(location).second == entireCase) {
+    if (splitCaseLocator(location).second == entireCase) {
         objects = core.getAllObjectsByType("DOMAIN");
     } else {
         std::vector<std::string> names = {location};
@@ -316,7 +308,7 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     LocatorCall inCase = call;
-    const std::string caseName = splitCase(call.location).first;
+    const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
