@@ -358,7 +358,9 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
         std::vector<Geometry*> geometries;
         for (GeometricZAQObject* object : sources)
             for (Geometry* geometry : object->getGeometry()) {
-                const std::string& domain = geometry->getDomain();
+                const std::string domain =
+                    SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                        geometry->getDomain());
                 if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
                     geometries.push_back(geometry);
             }
