@@ -90,7 +90,10 @@ std::unique_ptr<Variable> BoundaryFlow::read(trovdi::DIFlowType type, const std:
         return std::make_unique<ScalarVariable>(std::move(values), VarType::Local, location_);
     TripletYOLVector vectors;
     vectors.redefine(std::move(values));
-    DataStorage::instance()->transformVectorDirections(mesh_.getName(), vectors);
+    DataStorage& store = *DataStorage::instance();
+    store.transformVectorDirections(mesh_.getName(), vectors);
+    if (const Geometry* copy = store.getGeometry(boundary_.getDomain()); copy && copy->getMasterGeom())
+        copy->getTransformer().transformDirections(vectors);
     return std::make_unique<VectorVariable>(std::move(vectors), VarType::Local, location_);
 }
 

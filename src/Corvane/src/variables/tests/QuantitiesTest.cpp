@@ -168,7 +168,12 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
 // On walls with triangles and quadrilaterals a force in the wrong place would not stand upright.
 TEST_F(Quantities, OnFacesKeepTheirPlace) {
     load("duct.res", resultswriter::writeElementDuct, "", 500);
+    run("USER SURFACE:Moved\n  Option = Offset From Surface\n  Surface Name = Inlet\n  Offset Mode = Uniform\n"
+        "  Offset Type = Normal\n  Offset Distance = -0.5 [m]\nEND\nPLANE:Slice\n  Option = YZ Plane\n  X = 0.9 "
+        "[m]\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
+           {"massFlow()@Moved", 2, "kg s^-1"},
+           {"force_x()@Slice", 113, "N", 0.01},
            {"areaAve(Pressure)@Outlet", 120, "Pa"},
            {"force_x()@Outlet", 124, "N"},
            {"maxVal(abs(Force Y * Normal Z))@Walls", 0, "N"},
