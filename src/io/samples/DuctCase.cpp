@@ -172,6 +172,7 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
     const auto write = [&](const std::string& place, const std::vector<float>& pressures) {
         results.writeValues(variables::pressure, 0, place, lastIteration, pressures);
         results.writeValues(variables::velocity, 0, place, lastIteration, std::vector<float>{speed, 0, 0});
+        results.writeValues(variables::density, 0, place, lastIteration, std::vector<float>{1});
     };
     std::vector<float> pressures;
     int32_t element = 0;

@@ -88,7 +88,7 @@ class DataStorage : public DataStorageBase {
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
     std::vector<std::string> getFluids() override;
-    bool isFluid(const std::string& name) override;
+    bool isFluid(const std::string& name) override; // also a material of particles
     bool isMultiPhase(const std::string& domain) override;
     bool isAxial(const std::string& caseName) override;
     const TROVDIImp* getDIImp(const std::string& objectPath) override;
