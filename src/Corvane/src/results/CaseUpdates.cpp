@@ -257,12 +257,13 @@ void updateWireframe(bool isNewCase) {
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
     std::set<std::string> turboDomains;
     for (const auto& [name, component] : results.getTurboComponentInfoMap())
-        turboDomains.insert(component.locationName);
+        if (!component.componentName.empty())
+            turboDomains.insert(component.locationName);
     for (const auto& [path, info] : results.getDomainInfoMap())
         if (ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path))
             set(*domain, "Is Turbo Config Domain", turboDomains.contains(path));
     ZAQObject* caseObject = CaseObjects::findCase(caseName);
-    if (!caseObject || results.getTurboComponentInfoMap().empty())
+    if (!caseObject || turboDomains.empty())
         return;
     const trovdi::DITurboComponentInfo& first = results.getTurboComponentInfoMap().begin()->second;
     set(*caseObject, "Machine Type", first.machineType);
