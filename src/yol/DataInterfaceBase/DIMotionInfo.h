@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/Utilities/FieldValues.h"
 
 #include <vector>
 
@@ -43,7 +44,7 @@ struct DIRotationAxis {
 
 // Integrated flow through boundary faces, positive into the domain.
 struct DIFlowData {
-    std::vector<float> values;
+    yol::FieldValues values;
     std::vector<float> weights; // the phase's volume fraction at each value or face, or none
     int valuesPerFace = 0;      // one for each face vertex; three times as many for vectors
     bool isVector = false;

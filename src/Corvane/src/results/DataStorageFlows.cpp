@@ -270,7 +270,8 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& domain, const 
     auto flow = std::make_unique<FloatYOLVectorConcrete>(edges->size());
     const bool isMultiphase = results->isMultiphase(domain);
     const auto add = [&](const std::string& name, bool isShare) {
-        std::vector<float> fractions, perEdge;
+        std::vector<float> fractions;
+        FieldValues perEdge;
         if (isShare) {
             const char* ending =
                 hasVariableObject(name + ".Volume Fraction") ? ".Volume Fraction" : ".Conservative Volume Fraction";
