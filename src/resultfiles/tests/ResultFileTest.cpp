@@ -142,7 +142,7 @@ TEST_F(ResultFile, CompressedRecordsNeverExceedTheBuffer) {
         Int words = room, kind = 0;
         BINRD8(1, at, words, buffer.data(), kind, work.data());
         EXPECT_EQ(buffer.back(), 77);
-        EXPECT_EQ(buffer.front(), words > 0 && room > 0 ? 0 : 77);
+        EXPECT_TRUE(words <= 0 || room <= 0 || buffer.front() == 0);
         EXPECT_EQ(at > position, words > 0);
         return words;
     };

@@ -17,28 +17,47 @@ size_t toWholePages(size_t bytes) {
     return (bytes + largePage - 1) / largePage * largePage;
 }
 
-// Blocks that wait for their next use, the oldest at `next`.
-struct SpareBlocks {
+// Blocks that wait for their next use. The oldest go when there are too many or they are too large together.
+class SpareBlocks {
+  public:
+    void* take(size_t bytes) {
+        const std::lock_guard lock(mutex_);
+        for (Block& block : blocks_)
+            if (block.memory && block.bytes == bytes) {
+                total_ -= bytes;
+                return std::exchange(block, {}).memory;
+            }
+        return nullptr;
+    }
+
+    void keep(void* memory, size_t bytes) {
+        constexpr size_t mostBytes = size_t{512} << 20;
+        const std::lock_guard lock(mutex_);
+        dropOldest();
+        blocks_[(oldest_ + blocks_.size() - 1) % blocks_.size()] = {memory, bytes};
+        total_ += bytes;
+        while (total_ > mostBytes)
+            dropOldest();
+    }
+
+  private:
     struct Block {
         void* memory = nullptr;
         size_t bytes = 0;
     };
-    std::mutex mutex;
-    std::array<Block, 8> blocks;
-    size_t next = 0;
 
-    void* take(size_t bytes) {
-        const std::lock_guard lock(mutex);
-        for (Block& block : blocks)
-            if (block.memory && block.bytes == bytes)
-                return std::exchange(block, {}).memory;
-        return nullptr;
+    void dropOldest() {
+        const Block block = std::exchange(blocks_[oldest_], {});
+        oldest_ = (oldest_ + 1) % blocks_.size();
+        total_ -= block.bytes;
+        if (block.memory)
+            munmap(block.memory, block.bytes);
     }
 
-    Block exchangeOldest(Block block) {
-        const std::lock_guard lock(mutex);
-        return std::exchange(blocks[next++ % blocks.size()], block);
-    }
+    std::mutex mutex_;
+    std::array<Block, 8> blocks_;
+    size_t oldest_ = 0;
+    size_t total_ = 0;
 };
 
 constinit SpareBlocks spareBlocks; // needs no destructor: lists may go after everything else
@@ -65,9 +84,8 @@ void* takeLargeBlock(size_t bytes) {
 
 void giveLargeBlockBack(void* block, size_t bytes) noexcept {
     const size_t whole = toWholePages(bytes);
-    madvise(block, whole, MADV_FREE);
-    if (const SpareBlocks::Block oldest = spareBlocks.exchangeOldest({block, whole}); oldest.memory)
-        munmap(oldest.memory, oldest.bytes);
+    madvise(block, whole, MADV_FREE); // the system may take the pages when others need them
+    spareBlocks.keep(block, whole);
 }
 
 } // namespace yol
