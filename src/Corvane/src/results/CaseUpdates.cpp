@@ -10,6 +10,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -57,6 +58,17 @@ std::string unitsParameter(int quantity) {
 }
 
 } // namespace
+
+void updateObjects() {
+    const bool before = SchedulerObject::setCatchExceptions(true);
+    try {
+        ZAQCoreAPI::instance()->updateNow();
+    } catch (...) {
+        SchedulerObject::setCatchExceptions(before);
+        throw;
+    }
+    SchedulerObject::setCatchExceptions(before);
+}
 
 void writeCaseList() {
     Names names;
@@ -329,8 +341,10 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double scale = largest > 0 ? getModelDiagonal() * 0.06 / largest : 1;
-    set(deformation, "Deformation Auto Scale", StringUtilities::toString(scale > 0 ? scale : 1, "%12g"));
+    const double diagonal = getModelDiagonal();
+    const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
+    set(deformation, "Deformation Auto Scale",
+        StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));
 }
 
 // --- Timesteps

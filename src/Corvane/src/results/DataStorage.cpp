@@ -129,13 +129,17 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
     const bool isOwn = isOwnInCopies(name);
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn))
-        if (const Variable* variable = getVariable(name, domain)) {
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
+        const Variable* variable = getVariable(name, domain);
+        if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
+            variable = mesh->getVariable(name);
+        if (variable) {
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
             copy->setDomain(domain);
             setVariable(std::move(copy), DIVarKey::VarType::clone);
         }
+    }
 }
 
 // --- Phases and cases
@@ -158,8 +162,9 @@ std::vector<std::string> DataStorage::getFluids() {
 }
 
 bool DataStorage::isFluid(const std::string& name) {
-    const std::vector<std::string> fluids = getFluids();
-    return std::find(fluids.begin(), fluids.end(), name) != fluids.end();
+    const std::vector<std::string> fluids = getFluids(), particles = getPhases(4, "");
+    return std::find(fluids.begin(), fluids.end(), name) != fluids.end() ||
+           std::find(particles.begin(), particles.end(), name) != particles.end();
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {

@@ -14,6 +14,8 @@ TEST_F(Calculator, GivesItsResultOrNone) {
     EXPECT_EQ(result("/CALCULATOR"), "120Pa");
     run("CALCULATOR:CALCULATOR\n  Function = force\n  Location = Inlet\n  Axis = X\nEND\n> calculate\n");
     EXPECT_EQ(result("/CALCULATOR"), "-104N");
+    run("CALCULATOR:CALCULATOR\n  Function = massFlow\n  Fluid = All Fluids\nEND\n> calculate\n");
+    EXPECT_EQ(result("/CALCULATOR"), "2kg s^-1");
     EXPECT_THROW(run("CALCULATOR:CALCULATOR\n  Location = Nowhere\nEND\n> calculate\n"), Error);
     EXPECT_EQ(result("/CALCULATOR"), "");
 }
@@ -50,4 +52,30 @@ TEST_F(Calculator, ReplacesAVariableInTheFile) {
     EXPECT_EQ(value(pressure, "Replaced with Expression"), "No");
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_THROW(run("> writevariable variable=X\n"), data::error);
+}
+
+TEST_F(Calculator, ReplacesBoundaryValuesToo) {
+    load("walls.res", resultswriter::writeDuct, "", 64);
+    const std::string domain = "/DATA READER/CASE:Case walls/DOMAIN:Duct";
+    const auto lengths = [&](VarType type) {
+        const Variable* velocity = store.getVariable("Velocity", domain);
+        return std::pair(velocity->getMin(type), velocity->getMax(type));
+    };
+    const auto reload = [&] { run("> close\n> load filename=" + folder + "walls.res\n"); };
+    using Range = std::pair<float, float>;
+    EXPECT_EQ(lengths(VarType::Hybrid), Range(0, 2));
+    run("VECTOR VARIABLE:Velocity\n  X Expression = 3 * Velocity u\n  Y Expression = Velocity v\n"
+        "  Z Expression = 8 [m s^-1]\nEND\n> writevariable variable=Velocity\n");
+    for (int i = 0; i < 2; ++i, reload()) {
+        EXPECT_EQ(lengths(VarType::Conservative), Range(10, 10));
+        EXPECT_EQ(lengths(VarType::Hybrid), Range(10, 10));
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity w", "VarMax"), "8.0000000000e+00 [m s^-1]");
+    }
+    run("> writevariable variable=Velocity, action=restore\n");
+    for (int i = 0; i < 2; ++i, reload()) {
+        EXPECT_EQ(lengths(VarType::Conservative), Range(2, 2));
+        EXPECT_EQ(lengths(VarType::Hybrid), Range(0, 2));
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity w", "VarMax"), "0.0000000000e+00 [m s^-1]");
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }
