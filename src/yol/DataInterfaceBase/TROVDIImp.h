@@ -139,10 +139,10 @@ class TROVDIImp {
                                    int timestep, trovdi::DIVarRanges*);
     // Keys: full face-set names (faceSetName(boundary, "TRI")).
     virtual int readFaceVariable(const std::string& name, const std::string& domain,
-                                 std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+                                 std::map<std::string, FieldValues>& values, int& components, int timestep);
     // Keys: trovdi::getDIElementSetName.
     virtual int readElementVariable(const std::string& name, const std::string& domain,
-                                    std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+                                    std::map<std::string, FieldValues>& values, int& components, int timestep);
     virtual int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&,
                                    int timestep, trovdi::DIVarRanges*);
 
@@ -175,7 +175,7 @@ class TROVDIImp {
     // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume
     // fractions (one a vertex) it is the phase's share, taken at the upwind vertex.
     virtual int readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
-                             const std::vector<float>& volumeFraction, std::vector<float>& perEdge);
+                             const std::vector<float>& volumeFraction, FieldValues& perEdge);
     // 18: no data for this face set. No phase: the mixture. coefficient: -1 ordinary data, 1 … 2N+2 Fourier parts.
     virtual int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                                  const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);
