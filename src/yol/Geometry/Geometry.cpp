@@ -28,8 +28,8 @@ Geometry::Geometry(const Geometry& o)
       hasElementSetNumbers_(o.hasElementSetNumbers_), flatSurface_(o.flatSurface_), hasFaceData_(o.hasFaceData_) {
     for (const NamedSet& set : o.faceSets_)
         faceSets_.push_back({set.name, set.set->clone()});
-    for (const auto& [name, set] : o.elementSets_)
-        elementSets_[name] = set->clone();
+    for (const auto& [index, set] : o.elementSets_)
+        elementSets_[index] = set->clone();
     for (const auto& interpolant : o.interpolants_)
         interpolants_.push_back(interpolant->clone());
 }
@@ -135,20 +135,28 @@ std::string Geometry::getElementSetName(int index) {
 }
 
 ShapeSet* Geometry::addElementSet(int index, ShapeType type, size_t count) {
-    auto set = std::make_unique<ShapeSet>(type, count);
-    ShapeSet* const added = set.get();
-    added->setSetNumber(index);
-    insertElementSet(getElementSetName(index), std::move(set));
-    return added;
+    return addElementSet(index, std::make_unique<ShapeSet>(type, count));
 }
 
-void Geometry::insertElementSet(const std::string& name, std::unique_ptr<ShapeSet> set) {
-    elementSets_[name] = std::move(set);
+ShapeSet* Geometry::addElementSet(int index, std::unique_ptr<ShapeSet> set) {
+    set->setSetNumber(index);
+    return (elementSets_[index] = std::move(set)).get();
+}
+
+const ShapeSet* Geometry::getElementSet(int index) const {
+    const auto found = elementSets_.find(index);
+    return found == elementSets_.end() ? nullptr : found->second.get();
+}
+
+ShapeSet* Geometry::getElementSet(int index) {
+    return const_cast<ShapeSet*>(std::as_const(*this).getElementSet(index));
 }
 
 const ShapeSet* Geometry::getElementSet(const std::string& name) const {
-    const auto found = elementSets_.find(name);
-    return found == elementSets_.end() ? nullptr : found->second.get();
+    for (const auto& [index, set] : elementSets_)
+        if (getElementSetName(index) == name)
+            return set.get();
+    return nullptr;
 }
 
 ShapeSet* Geometry::getElementSet(const std::string& name) {
@@ -157,27 +165,27 @@ ShapeSet* Geometry::getElementSet(const std::string& name) {
 
 std::vector<std::string> Geometry::getElementSetNames() const {
     std::vector<std::string> names;
-    for (const auto& [name, set] : elementSets_)
-        names.push_back(name);
+    for (const auto& [index, set] : elementSets_)
+        names.push_back(getElementSetName(index));
     return names;
 }
 
 std::vector<const ShapeSet*> Geometry::getElementSets() const {
     std::vector<const ShapeSet*> sets;
-    for (const auto& [name, set] : elementSets_)
+    for (const auto& [index, set] : elementSets_)
         sets.push_back(set.get());
     return sets;
 }
 
 size_t Geometry::getNumElements() const {
     size_t count = 0;
-    for (const auto& [name, set] : elementSets_)
+    for (const auto& [index, set] : elementSets_)
         count += set->size();
     return count;
 }
 
 Shape Geometry::getElement(int set, int element) const {
-    const ShapeSet* found = getElementSet(getElementSetName(set));
+    const ShapeSet* found = getElementSet(set);
     return found && element >= 0 && static_cast<size_t>(element) < found->size()
                ? (*found)[static_cast<size_t>(element)]
                : Shape();
@@ -222,10 +230,9 @@ void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std:
         if (!source)
             continue;
         auto set = source->clone();
-        set->setSetNumber(index);
         for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
             numbers[static_cast<size_t>(set->vertices()[i])] = 0;
-        insertElementSet(getElementSetName(index++), std::move(set));
+        addElementSet(index++, std::move(set));
     }
 
     auto interpolant = std::make_unique<VertexInterpolant>(domain.getName());
@@ -238,7 +245,7 @@ void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std:
     vertices_ = TripletYOLVector(static_cast<size_t>(count));
     for (size_t i = 0; i < vertices_.size(); ++i)
         vertices_[i] = domain.vertices_[static_cast<size_t>(interpolant->getInternalData(i))];
-    for (const auto& [name, set] : elementSets_)
+    for (const auto& [number, set] : elementSets_)
         for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
             set->vertices()[i] = numbers[static_cast<size_t>(set->vertices()[i])];
     setInterpolant(std::move(interpolant));

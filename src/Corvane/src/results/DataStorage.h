@@ -96,7 +96,8 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
-    void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
+    // Brings the values of elements to nodes and faces, also on the other domains of the case.
+    trovdi::DIVarRanges scatterElementValues(Variable& variable, const std::string& domain);
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     DataReader* reader_ = nullptr;

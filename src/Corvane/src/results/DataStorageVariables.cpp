@@ -5,6 +5,7 @@
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ScatterToFace.h"
 #include "Corvane/src/variables/ScatterToNode.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -104,7 +105,7 @@ bool isSelected(const trovdi::DIVarKey& key, int filter, const std::string& doma
 std::set<int> getVertices(const Geometry& mesh, const std::set<int>& elementSets) {
     std::set<int> vertices;
     for (const int number : elementSets)
-        if (const ShapeSet* set = mesh.getElementSet(Geometry::getElementSetName(number - 1)))
+        if (const ShapeSet* set = mesh.getElementSet(number - 1))
             vertices.insert(set->vertices(), set->vertices() + set->getNumVertexEntries());
     return vertices;
 }
@@ -149,10 +150,16 @@ void recolourDependents(const std::string& name, const std::string& domain) {
 // --- From the results file
 
 // Domains of a case may share nodes, so all of them get their values together.
-void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
+DIVarRanges DataStorage::scatterElementValues(Variable& variable, const std::string& domain) {
     TROVDIImp& results = *DataReader::getDI(domain, "");
-    ScatterToNode scatter(results);
-    scatter.add(*getDomainGeometry(domain), variable);
+    ScatterToNode toNodes(results);
+    ScatterToFace toFaces(results);
+    const auto add = [&](const std::string& path, Variable& values) {
+        const DomainGeometry& mesh = *getDomainGeometry(path);
+        toNodes.add(mesh, values);
+        toFaces.add(mesh, values);
+    };
+    add(domain, variable);
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const std::string& name = variable.getName();
         if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
@@ -161,9 +168,11 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         bool undefined = false;
         std::unique_ptr<Variable> other = reader_->loadVariable(name, path, undefined, ranges);
         if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-            scatter.add(*getDomainGeometry(path), *setVariable(std::move(other)));
+            add(path, *setVariable(std::move(other)));
     }
-    scatter.scatter();
+    DIVarRanges ranges = toNodes.scatter();
+    toFaces.scatter();
+    return ranges;
 }
 
 // Coordinates and components of vectors are views of lists that are there already.
@@ -201,7 +210,7 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     }
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-        scatterToNodes(*variable, domain);
+        ranges = scatterElementValues(*variable, domain);
     if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
         updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
         recolourDependents(name, domain);

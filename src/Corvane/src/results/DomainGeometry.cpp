@@ -87,7 +87,7 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
             shapes->setSetNumber(set.number - 1);
             shapes->adopt(std::move(set.connectivity), set.stride, 1, vertexCount, record.name);
         }
-        mesh->insertElementSet(getElementSetName(set.number - 1), std::move(shapes));
+        mesh->addElementSet(set.number - 1, std::move(shapes));
     }
     mesh->setDIFaceSetVec(std::move(record.faceSets));
     mesh->initialiseBoundaryFlags();

@@ -34,7 +34,7 @@ struct VolumeRange {
 };
 
 template <class Sum, class F>
-FloatYOLVectorConcrete toValues(const std::vector<Sum>& sums, F value) {
+FloatYOLVectorConcrete toValues(const SharedArray<Sum>& sums, F value) {
     FloatYOLVectorConcrete values(sums.size());
     for (size_t i = 0; i < sums.size(); ++i)
         values[i] = value(sums[i]);
