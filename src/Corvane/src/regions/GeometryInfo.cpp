@@ -7,6 +7,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -73,6 +74,25 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
     }
 }
 
+std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,
+                                                                std::vector<std::string>& domains) const {
+    if (std::none_of(domains.begin(), domains.end(), SupplementaryGeometryUtilities::isSupplementaryGeometryPath))
+        return {};
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component"; // read from its vector
+    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable))
+        return {};
+    std::vector<const GeomTransformer*> turns;
+    for (std::string& domain : domains) {
+        const Geometry* mesh = store().getGeometry(domain);
+        const bool isCopy = mesh && mesh->isDependentSupplementaryGeom();
+        turns.push_back(isCopy ? &mesh->getTransformer() : nullptr);
+        if (isCopy)
+            domain = mesh->getMasterGeom()->getName();
+    }
+    return turns;
+}
+
 bool GeometryInfo::calculateVariableOnGeometry(const std::string&, Geometry*) const {
     return false; // only turbo coordinates need it
 }
@@ -102,7 +122,9 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     const GenericZAQObject* object = store().getVariableObject(name);
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
         return object != nullptr;
-    return TROVDI::instance()->hasVariable(object->getValue("Variable"), domain);
+    return TROVDI::instance()->hasVariable(
+        object->getValue("Variable"),
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {
@@ -122,7 +144,8 @@ Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geome
 
 void GeometryInfo::getDomainGeometries(std::vector<Geometry*>& geometries) const {
     geometries.clear();
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
         geometries.push_back(store().getGeometry(domain));
 }
 

@@ -37,9 +37,10 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
     std::vector<BoundaryFaces> found;
     std::vector<std::string> names;
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
         const auto info = results.getBoundaryInfoMap().find(boundary);
-        if (geometry.faceSets.empty() || geometry.faceSets.front().first != mesh.getName() ||
+        if (geometry.faceSets.empty() || geometry.faceSets.front().first != domain ||
             info == results.getBoundaryInfoMap().end())
             continue;
         results.getBoundaryFaceSetTypes(boundary, names);
