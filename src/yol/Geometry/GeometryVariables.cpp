@@ -77,7 +77,7 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
         if (Variable* interpolated = interpolateVariable(name, location))
             return interpolated;
     }
-    return evaluateExpression(name);
+    return evaluateExpression(name, location);
 }
 
 VectorVariable* Geometry::getVectorVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -249,7 +249,7 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 
 // ------------------------------------------------------------------------------------------------------- Expressions
 
-Variable* Geometry::evaluateExpression(const std::string& name) {
+Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
     std::vector<std::string> texts;
@@ -263,10 +263,6 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
             return nullptr;
         texts = {name};
     }
-
-    const VarLocation location = PointsOfGeometry::findLocation(*this, texts);
-    if (Variable* stored = findVariable(name, location))
-        return stored;
 
     std::optional<ExpressionProgram> program;
     try {

@@ -1,5 +1,7 @@
 #include "SurfaceGroupGeometry.h"
 
+#include "PickedFaces.h"
+
 namespace yol {
 namespace {
 
@@ -24,6 +26,13 @@ std::unique_ptr<Interpolant> joinEqual(const std::vector<std::pair<std::unique_p
 
 void SurfaceGroupGeometry::addPart(const Geometry& part) {
     const int first = getNumVertices();
+    int source = -1; // of the next face
+    if (const std::vector<Interpolant*> toFaces = part.getFaceInterpolants(); !toFaces.empty()) {
+        source = 0;
+        for (const auto& known : faceSources_)
+            source += static_cast<int>(known->size());
+        faceSources_.push_back(toFaces.front()->clone());
+    }
     for (const Triplet& vertex : part.getVertices())
         getVertices().push_back(vertex);
     for (const int vertex : part.getLines())
@@ -36,6 +45,7 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
         const size_t begin = to->size();
         to->resize(begin + from.size());
         for (size_t i = 0; i < from.size(); ++i) {
+            sourcesOfFaces_[name].push_back(source < 0 ? -1 : source++);
             const std::span<const int> nodes = from.getVertices(i);
             WritableShape face = (*to)[begin + i];
             if (to->getNumVertices() < 0)
@@ -71,6 +81,12 @@ void SurfaceGroupGeometry::finish() {
     }
     parts_.clear();
     setInterpolant(std::move(joined));
+    if (!faceSources_.empty()) {
+        std::vector<int> faces;
+        for (const std::string& name : getFaceSetNames())
+            faces.insert(faces.end(), sourcesOfFaces_[name].begin(), sourcesOfFaces_[name].end());
+        addInterpolant(std::make_unique<PickedFacesInterpolant>(std::move(faceSources_), std::move(faces)));
+    }
     clearCache();
 }
 

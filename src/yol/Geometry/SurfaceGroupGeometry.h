@@ -16,6 +16,9 @@ class SurfaceGroupGeometry : public Geometry {
 
   private:
     std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>> parts_; // and the number of their vertices
+    // Where the values of faces come from: by face set, numbers through the faces of all sources.
+    std::vector<std::unique_ptr<Interpolant>> faceSources_;
+    std::map<std::string, std::vector<int>> sourcesOfFaces_;
 };
 
 } // namespace yol

@@ -180,15 +180,15 @@ DIVarRanges DataStorage::scatterElementValues(Variable& variable, const std::str
 // Coordinates and components of vectors are views of lists that are there already.
 std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    Geometry* mesh = getGeometry(domain);
     const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
-    if (axis < 3) {
-        const Geometry* mesh = getGeometry(domain);
-        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
-    }
+    if (mesh && axis < 3)
+        return std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis));
     const GenericZAQObject* object = getVariableObject(name);
-    if (!object || object->getValue("Recipe") != "Vector Component")
+    if (!mesh || !object || object->getValue("Recipe") != "Vector Component")
         return nullptr;
-    const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
+    // Through the mesh, because the vector may be the user's own expression.
+    const VectorVariable* vector = mesh->getVectorVariable(object->getValue("Variable"));
     return vector ? std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1) : nullptr;
 }
 
