@@ -1,6 +1,7 @@
 #include "DerivedGeometry.h"
 
-#include "PickedFaces.h"
+#include "FacesOfParts.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 namespace {
@@ -128,7 +129,7 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
     for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
         std::vector<std::unique_ptr<Interpolant>> whole;
         whole.push_back(toFaces->clone());
-        result->addInterpolant(std::make_unique<PickedFacesInterpolant>(std::move(whole), sourceOfFace));
+        result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), sourceOfFace));
     }
     carryVariables(*result);
     return result;

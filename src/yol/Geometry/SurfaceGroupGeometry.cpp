@@ -1,6 +1,6 @@
 #include "SurfaceGroupGeometry.h"
 
-#include "PickedFaces.h"
+#include "FacesOfParts.h"
 
 namespace yol {
 namespace {
@@ -25,14 +25,8 @@ std::unique_ptr<Interpolant> joinEqual(const std::vector<std::pair<std::unique_p
 } // namespace
 
 void SurfaceGroupGeometry::addPart(const Geometry& part) {
+    addFaceValues(part);
     const int first = getNumVertices();
-    int source = -1; // of the next face
-    if (const std::vector<Interpolant*> toFaces = part.getFaceInterpolants(); !toFaces.empty()) {
-        source = 0;
-        for (const auto& known : faceSources_)
-            source += static_cast<int>(known->size());
-        faceSources_.push_back(toFaces.front()->clone());
-    }
     for (const Triplet& vertex : part.getVertices())
         getVertices().push_back(vertex);
     for (const int vertex : part.getLines())
@@ -45,7 +39,6 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
         const size_t begin = to->size();
         to->resize(begin + from.size());
         for (size_t i = 0; i < from.size(); ++i) {
-            sourcesOfFaces_[name].push_back(source < 0 ? -1 : source++);
             const std::span<const int> nodes = from.getVertices(i);
             WritableShape face = (*to)[begin + i];
             if (to->getNumVertices() < 0)
@@ -57,6 +50,20 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
     const Interpolant* interpolant = part.getInterpolant();
     parts_.emplace_back(interpolant ? interpolant->clone() : nullptr, part.getVertices().size());
     setHasFaceData(hasFaceData() || part.hasFaceData());
+}
+
+// The faces of the group are sorted by face set, those of the parts follow each other.
+void SurfaceGroupGeometry::addFaceValues(const Geometry& part) {
+    const std::vector<Interpolant*> toFaces = part.getFaceInterpolants();
+    const bool hasValues = !toFaces.empty() && toFaces.front()->size() == static_cast<size_t>(part.getNumFaces()) &&
+                           (faceValues_.empty() || faceValues_.front()->getDomains() == toFaces.front()->getDomains());
+    int next = numFacesWithValues_;
+    for (const std::string& name : part.getFaceSetNames())
+        for (size_t i = 0; i < part.getFaceSet(name)->size(); ++i)
+            originsOfFaces_[name].push_back(hasValues ? next++ : -1);
+    numFacesWithValues_ = next;
+    if (hasValues)
+        faceValues_.push_back(toFaces.front()->clone());
 }
 
 void SurfaceGroupGeometry::finish() {
@@ -81,11 +88,11 @@ void SurfaceGroupGeometry::finish() {
     }
     parts_.clear();
     setInterpolant(std::move(joined));
-    if (!faceSources_.empty()) {
-        std::vector<int> faces;
+    if (!faceValues_.empty()) {
+        std::vector<int> origins;
         for (const std::string& name : getFaceSetNames())
-            faces.insert(faces.end(), sourcesOfFaces_[name].begin(), sourcesOfFaces_[name].end());
-        addInterpolant(std::make_unique<PickedFacesInterpolant>(std::move(faceSources_), std::move(faces)));
+            origins.insert(origins.end(), originsOfFaces_[name].begin(), originsOfFaces_[name].end());
+        addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
     clearCache();
 }

@@ -9,12 +9,8 @@ class BoundaryGeometry : public Geometry {
   public:
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
-    // Averages are taken of the solver's own values, where it wrote some for the faces.
-    VarLocation getVariableSearchLocation() const override {
-        return hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
-    }
 
-    // Adds "Force" + suffix at the vertices, and one for each fluid ("Water.Force"), from the momentum flow that the
+    // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
     // solver wrote for the boundary. Nothing when it wrote none. Suffix: "" or that of a transient statistic.
     void addForcesOnBoundary(const std::string& suffix);
 

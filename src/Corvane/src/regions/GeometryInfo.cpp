@@ -48,6 +48,37 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
+// The boundary to which a part of the mesh's surface belongs; null for one inside of the mesh.
+const ZAQObject* findBoundaryOf(const std::string& primitive) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(primitive);
+    TROVDIImp* results = object ? DataReader::getDI(object->getValue("Domain List"), "") : nullptr;
+    if (!results)
+        return nullptr;
+    const auto part = results->getPrimitiveInfoMap().find(primitive);
+    if (part == results->getPrimitiveInfoMap().end() || part->second.setNumbers.empty())
+        return nullptr;
+    for (const auto& [path, boundary] : results->getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, faceSets] : boundary.faceSets)
+            if (domain == part->second.domain &&
+                std::find(faceSets.begin(), faceSets.end(), *part->second.setNumbers.begin()) != faceSets.end())
+                return ObjectDB::instance()->getObjectByPath(path);
+    return nullptr;
+}
+
+// Other regions are walls where all boundaries are that they are part of.
+bool isWall(const ZAQObject& region) {
+    if (region.getType() == "BOUNDARY")
+        return region.getValue("Boundary Type") == "WALL" && !region.getBoolValue("Is Immersed Object") &&
+               !region.getBoolValue("Is Permeable");
+    Names parts = StringUtilities::stringToVector(region.getValue("Region List"), ',');
+    if (region.getType() == "PRIMITIVE2D")
+        parts = {region.getPath()};
+    return !parts.empty() && std::all_of(parts.begin(), parts.end(), [](const std::string& part) {
+        const ZAQObject* boundary = findBoundaryOf(part);
+        return boundary && isWall(*boundary);
+    });
+}
+
 float readLimit(const ZAQObject& object, const char* parameter, const std::string& units) {
     return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter, units);
 }
@@ -164,24 +195,9 @@ std::unique_ptr<ExternalInterpolant> GeometryInfo::makeExternalInterpolant(const
 
 void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {} // only in turbo coordinates
 
-// Other regions are walls where the boundary is one that they are part of.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;
-    if (!region || !region->isA("region2d"))
-        return false;
-    if (region->getType() != "BOUNDARY") {
-        const std::vector<ZAQObject*> boundaries = ObjectDB::instance()->getAllObjectsByType("BOUNDARY");
-        const auto found = std::find_if(boundaries.begin(), boundaries.end(), [&](const ZAQObject* boundary) {
-            const std::string parts = boundary->getValue("Region List");
-            return StringUtilities::isInList(parts, region->getName()) ||
-                   StringUtilities::isInList(parts, region->getPath());
-        });
-        if (found == boundaries.end())
-            return false;
-        region = *found;
-    }
-    return region->getValue("Boundary Type") == "WALL" && !region->getBoolValue("Is Immersed Object") &&
-           !region->getBoolValue("Is Permeable");
+    return region && region->isA("region2d") && isWall(*region);
 }
 
 // --- Expressions that change

@@ -329,8 +329,10 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double scale = largest > 0 ? getModelDiagonal() * 0.06 / largest : 1;
-    set(deformation, "Deformation Auto Scale", StringUtilities::toString(scale > 0 ? scale : 1, "%12g"));
+    const double diagonal = getModelDiagonal();
+    const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
+    set(deformation, "Deformation Auto Scale",
+        StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));
 }
 
 // --- Timesteps

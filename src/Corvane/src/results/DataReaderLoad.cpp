@@ -68,6 +68,22 @@ void updateObjects() {
     SchedulerObject::setCatchExceptions(before);
 }
 
+std::set<std::string> getDomains(const TROVDIImp& results) {
+    std::set<std::string> domains;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        domains.insert(path);
+    return domains;
+}
+
+// A list that names every domain, or something that is none, means all.
+std::set<std::string> chooseDomains(const TROVDIImp& results, const std::string& caseName, const std::string& list) {
+    const std::set<std::string> all = getDomains(results);
+    const std::set<std::string> wanted =
+        CaseObjects::getDomainPaths(caseName, StringUtilities::stringToVector(list, ','));
+    const bool isSubset = !wanted.empty() && std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
+    return isSubset ? wanted : all;
+}
+
 } // namespace
 
 bool DataReader::isTimestepChangeInProgress() {
@@ -199,33 +215,21 @@ bool DataReader::CaseLoad::needsEverything() const {
         return true; // the others go
     const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
-    const std::set<std::string> domains =
-        CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(wanted, ','));
-    const TROVDIImp& results = *getDI("", request_.caseName);
-    return std::any_of(domains.begin(), domains.end(), [&](const std::string& domain) {
-        return results.getDomainInfoMap().contains(domain) && !reader_.loadedDomains_.contains(domain);
-    });
+    return chooseDomains(*getDI("", request_.caseName), request_.caseName, wanted) !=
+           reader_.getLoadedDomains(request_.caseName);
 }
 
-// A list that names every domain, or something that is none, means all.
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
     const int timestep = results.getCurrentTimestep();
-    std::set<std::string> all;
-    bool isAnyAvailable = false;
-    for (const auto& [path, info] : results.getDomainInfoMap()) {
-        all.insert(path);
-        isAnyAvailable |= info.timesteps.empty() || info.timesteps.contains(timestep);
-    }
-    if (!isAnyAvailable)
+    const auto& infos = results.getDomainInfoMap();
+    if (std::none_of(infos.begin(), infos.end(), [&](const auto& entry) {
+            return entry.second.timesteps.empty() || entry.second.timesteps.contains(timestep);
+        }))
         throw data::error("DataReader", "getDomainsToLoad",
                           UserMsg("No domains are available for timestep %1.").arg(timestep));
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
-    set(caseObject, "Available Domains", StringUtilities::setToString(all, ','));
-    const std::set<std::string> wanted = CaseObjects::getDomainPaths(
-        request_.caseName, StringUtilities::stringToVector(caseObject.getValue("Domains to Load"), ','));
-    const bool isSubset = !wanted.empty() && wanted.size() < all.size() &&
-                          std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
-    return isSubset ? wanted : all;
+    set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
+    return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
 }
 
 // --- A case from scratch
@@ -341,8 +345,8 @@ void DataReader::CaseLoad::loadEverything() {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
-    addUserTimesteps();
     takeBladeRowOptions(results);
+    addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep()))
         reportMissingTimestep();
 
@@ -366,6 +370,11 @@ void DataReader::CaseLoad::loadEverything() {
 
 // Returns lines of expressions that follow from the domains.
 Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+    if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
+        report("loadData",
+               UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
+                       "To turn it back on, visit Edit > Options > Lumora > Files."),
+               errorType::warning);
     if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
         RegionUtilities::calculatePeriodicTransforms();
     return RegionUtilities::updateDomainsInformation(domains);
@@ -411,6 +420,7 @@ void DataReader::CaseLoad::showTimestep() {
     const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
     takeBladeRowOptions(results);
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
@@ -436,7 +446,8 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-    VariableUtilities::createVariableObjects(request_.caseName, results, domains, true); // coordinates have other ranges
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains,
+                                             true); // coordinates have other ranges
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }

@@ -265,7 +265,8 @@ void DataReader::reload(const LoadRequest& request) {
             load(each);
         } catch (const Error& error) { // a missing file doesn't keep the others from it
             ErrorReporter::instance().reportError(error);
-            CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
+                CaseObjects::deleteObjects({getCasePath(each.caseName)});
             CaseUpdates::writeCaseList();
         }
 }

@@ -79,6 +79,7 @@ class DataStorage : public DataStorageBase {
     const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) override;
     void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase) override;
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+    std::string findVolumeFraction(const std::string& phase); // the variable's name
     // Shares each face's value among its nodes, so that the sum stays.
     static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
                                          FloatYOLVector& nodeValues);

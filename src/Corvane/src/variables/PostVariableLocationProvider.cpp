@@ -2,11 +2,9 @@
 
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/variables/ElementValues.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/GeometryUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 namespace yol {
@@ -44,17 +42,6 @@ NameSet findBaseVariables(const std::vector<std::string>& expressions, NameSet& 
     return found;
 }
 
-// Whether the results hold the variable on all faces of a boundary.
-bool hasFaceValues(const Geometry& boundary, const std::string& name, const std::string& domain) {
-    const Variable* variable = DataStorage::instance()->getVariable(name, domain);
-    const std::vector<std::string> sets = boundary.getFaceSetNames();
-    return variable && std::all_of(sets.begin(), sets.end(), [&](const std::string& set) {
-               const size_t count = boundary.getFaceSet(set)->size();
-               const std::string name = GeometryUtilities::getFaceSetName(boundary.getName(), set);
-               return count == 0 || SetValues(*variable, VarLocation::Face, name).size() == count;
-           });
-}
-
 } // namespace
 
 VarLocation PostVariableLocationProvider::getLocationForExpressions(const Geometry& geometry,
@@ -79,12 +66,6 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     if (!results)
         return VarLocation::Vertex;
     int location = static_cast<int>(geometry.getVariableSearchLocation());
-    if (geometry.getVariableSearchLocation() == VarLocation::Face) {
-        const bool areOnFaces = !names.empty() && std::all_of(names.begin(), names.end(), [&](const auto& name) {
-            return hasFaceValues(geometry, name, domain);
-        });
-        return areOnFaces ? VarLocation::Face : VarLocation::Vertex;
-    }
     for (const std::string& name : names) {
         int own = results->getVariableLocationFlags(name);
         if (own == static_cast<int>(VarLocation::Element))

@@ -56,6 +56,24 @@ TEST_F(Load, LeavesTheMeshInTheFileUntilItIsNeeded) {
     EXPECT_FLOAT_EQ(volume(duct), 2);
 }
 
+TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    const std::string inCase = "/DATA READER/CASE:Case exchanger/";
+    struct {
+        const char* choice;
+        bool hasTube, hasWall;
+    } const choices[] = {{"Tube", true, false},
+                         {"/DATA READER/CASE:Case exchanger/DOMAIN:Wall, Tube", true, true},
+                         {"Wall, Attic", true, true}};
+    for (const auto& chosen : choices) {
+        run("DATA READER:\n  CASE: Case exchanger\n    Domains to Load = " + std::string(chosen.choice) +
+            "\n  END\nEND\n> load case=Case exchanger\n");
+        EXPECT_EQ(exists(inCase + "DOMAIN:Tube"), chosen.hasTube) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "BOUNDARY:Wall Outside"), chosen.hasWall) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "DOMAIN:Probe"), std::string(chosen.choice) == "Wall, Attic");
+    }
+}
+
 TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
     load("duct.res", resultswriter::writeDuct);
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
@@ -153,6 +171,9 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     }
     EXPECT_TRUE(scalar("Total Mesh Displacement", chamber).empty()); // a vector, and undefined at this timestep
     EXPECT_TRUE(errors.empty()) << errors.front();
+
+    // The full timesteps have displacements of rounding errors only.
+    EXPECT_EQ(std::atof(value("/DEFORMATION INFO", "Deformation Auto Scale").c_str()), 1);
 
     warnings.clear();
     run("> load timestep=99\n");
