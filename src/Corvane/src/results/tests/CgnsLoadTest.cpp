@@ -37,3 +37,13 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
         time = time == 1 ? 0 : 0.5;
     }
 }
+
+// The file has no values on boundaries that could close the volumes of the outer vertices.
+TEST_F(CgnsLoad, GivesGradientsOfValuesInCells) {
+    load("duct.cgns", write);
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Cell Level\nEND\n");
+    const VectorVariable* slope =
+        store.getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Cells")->getVectorVariable("Slope");
+    ASSERT_TRUE(slope);
+    EXPECT_NEAR(slope->getMax(), 0, 1e-5);
+}

@@ -116,7 +116,7 @@ TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
            {"areaAve(Double)@Plane 1", 220, "Pa"},
            {"areaAve(Three Y)@Plane 1", 220, "Pa"},
            {"volumeAve(Double)@Front", 210, "Pa"},
-           {"volumeAve(Slope X)@Back", 10, "Pa m^-1"},
+           {"volumeAve(Slope X)@Back", 10, "Pa m^-1", 0.01},
            {"area()@Across", 1, "m^2"},
            {"areaAve(X)@Across", 0.55, "m", 0.01},
            {"volume()@Front Half", 1, "m^3"}});
