@@ -180,6 +180,7 @@ void writeAtMiddles(ResultsWriter& results, size_t number, Position (*velocity)(
     const auto write = [&](const std::string& place) {
         results.writeValues(variables::pressure, number, place, lastIteration, pressures);
         results.writeValues(variables::velocity, number, place, lastIteration, velocities);
+        results.writeValues(variables::density, number, place, lastIteration, std::vector<float>{1});
         pressures.clear();
         velocities.clear();
     };

@@ -131,6 +131,13 @@ void writeMassFlows(ResultsWriter& results, size_t zone, int32_t step, const Uni
                              boundaryMassFlows(mesh, mesh.surfaces[i], flow), 4);
 }
 
+void writeHeatFlows(ResultsWriter& results, size_t zone, int32_t step, const Position& flux) {
+    const Zone& mesh = results.model().zones[zone];
+    for (size_t i = 0; i < mesh.surfaces.size(); ++i)
+        results.file().write({"G/QFLOW", zoneTag(zone) + "/FS" + std::to_string(i + 1), step},
+                             boundaryMassFlows(mesh, mesh.surfaces[i], {1, flux}), 4);
+}
+
 void writeMomentumFlows(ResultsWriter& results, size_t zone, int32_t step, const UniformFlow& flow,
                         const std::function<double(const Position&)>& pressure, const std::string& ending) {
     const Zone& mesh = results.model().zones[zone];

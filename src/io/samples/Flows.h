@@ -28,6 +28,8 @@ class ResultsWriter;
 // ending: of a phase ("/P1") or of a part of a Fourier series ("/C1").
 void writeMassFlows(ResultsWriter& results, size_t zone, int32_t step, const UniformFlow& flow,
                     const std::string& ending = "");
+// Heat that flows everywhere in one direction, as power for each area.
+void writeHeatFlows(ResultsWriter& results, size_t zone, int32_t step, const Position& flux);
 void writeMomentumFlows(ResultsWriter& results, size_t zone, int32_t step, const UniformFlow& flow,
                         const std::function<double(const Position&)>& pressure, const std::string& ending = "");
 

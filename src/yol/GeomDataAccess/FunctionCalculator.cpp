@@ -1,5 +1,6 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
@@ -12,6 +13,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <optional>
@@ -144,7 +146,7 @@ std::string ofFluids(const std::string& weight, const std::string& quantity, con
     std::vector<std::string> fluids;
     if (Geometry::getGeometryInfo())
         fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
-    if (fluids == std::vector{fluid}) // the only one: its flow is the whole flow
+    if (fluids.size() == 1 && (fluid.empty() || fluid == fluids.front())) // its flow is the whole flow
         return weight;
     if (!fluid.empty())
         fluids = {fluid};
@@ -346,20 +348,30 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
     const std::vector<GeometricZAQObject*> objects = findObjects(location);
-    if (objects.empty())
-        fail(UserMsg("Location '%1' does not exist.").arg(location));
     std::optional<std::vector<std::string>> domains;
     if (domainLimiter_)
         domains = domainLimiter_->getValidDomains(location);
-    std::vector<Geometry*> geometries;
-    for (GeometricZAQObject* object : objects)
-        for (Geometry* geometry : object->getGeometry()) {
-            const std::string domain =
-                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
-                    geometry->getDomain());
-            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
-                geometries.push_back(geometry);
-        }
+    if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
+        fail(UserMsg("Case '%1' does not exist.").arg(caseName));
+    if (objects.empty())
+        fail(UserMsg("Location '%1' does not exist.").arg(location));
+    const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
+        std::vector<Geometry*> geometries;
+        for (GeometricZAQObject* object : sources)
+            for (Geometry* geometry : object->getGeometry()) {
+                const std::string domain =
+                    SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                        geometry->getDomain());
+                if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+                    geometries.push_back(geometry);
+            }
+        return geometries;
+    };
+    std::vector<Geometry*> geometries = collect(objects);
+    if (geometries.empty()) // another case may have a region of that name
+        for (ZAQObject* namesake : ObjectDB::instance()->getAllObjectsByName(location))
+            if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
+                geometries = collect({object});
     return geometries;
 }
 
@@ -377,15 +389,28 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
     UnitDimensions valueDimensions = ExpressionEvaluator::getDimensions(value, "");
     ExpressionTotals totals;
+    bool isAnywhere = false;
+    std::string absent; // a variable that a domain lacks
     for (Geometry* geometry : geometries) {
         const ExpressionProgram program =
             ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
         const std::vector<std::string> variables = program.variables();
         WeightedPoints points(*geometry, chooseLocation(*geometry, value, variables));
         // A solid has no velocity: such a domain has no part in the result.
-        if (std::all_of(variables.begin(), variables.end(), [&](const auto& name) { return points.fetch(name); }))
-            totals += ExpressionEvaluator::total(program, points);
+        const auto missing = std::find_if(variables.begin(), variables.end(),
+                                          [&](const std::string& name) { return !points.fetch(name); });
+        if (missing != variables.end()) {
+            absent = *missing;
+            continue;
+        }
+        totals += ExpressionEvaluator::total(program, points);
+        isAnywhere |= points.size() > 0;
     }
+    if (!isAnywhere && !absent.empty())
+        ErrorReporter::instance().reportError(
+            {"FunctionCalculator", "evaluate",
+             UserMsg("'%1' has no values on '%2', which '%3' needs.").arg(absent).arg(call.location).arg(call.function),
+             errorType::warning});
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;

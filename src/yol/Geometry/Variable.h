@@ -46,7 +46,7 @@ class Variable {
     // A number of the process, new after each change of values.
     uint64_t getRevision() const;
 
-    // The kind that "current" values are. At first the kind that was written first.
+    // The kind that "current" values are. At first the kind that was written first; a component has its own.
     VarType getGlobalType() const;
     void setGlobalType(VarType type);
     VarLocation getLocation() const { return location_; } // that it was made for
@@ -80,7 +80,7 @@ class Variable {
     Variable(const Variable& o) = default;
 
     VarType typeToRead(VarType type) const; // throws data::notFound
-    VarType typeToWrite(VarType type) const;
+    VarType typeToWrite(VarType type);
     virtual ValueSummary summariseValues(VarType type, VarLocation location) const = 0;
 
     std::shared_ptr<VariableStore> store_; // shared by a vector and its components
@@ -88,6 +88,7 @@ class Variable {
   private:
     ValueSummary summary(VarType type, VarLocation location) const;
 
+    VarType globalType_;
     std::string name_;
     std::string domain_;
     int timestep_ = -1;

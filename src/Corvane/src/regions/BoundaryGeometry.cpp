@@ -19,8 +19,9 @@ std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
 void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
     DataStorage& store = *DataStorage::instance();
     std::vector<std::string> prefixes{""};
-    for (const std::string& fluid : store.getPhases(1, getDomain()))
-        prefixes.push_back(fluid + ".");
+    if (store.isMultiPhase(getDomain()))
+        for (const std::string& fluid : store.getPhases(1, getDomain()))
+            prefixes.push_back(fluid + ".");
     std::vector<VarLocation> locations{VarLocation::Vertex};
     if (hasFaceData())
         locations.push_back(VarLocation::Face);

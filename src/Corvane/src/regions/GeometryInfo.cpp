@@ -153,9 +153,11 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     const GenericZAQObject* object = store().getVariableObject(name);
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
         return object != nullptr;
+    const std::string vector = object->getValue("Variable");
+    if (!TROVDI::instance()->hasVariable(vector, ""))
+        return variableExists(vector, domain);
     return TROVDI::instance()->hasVariable(
-        object->getValue("Variable"),
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+        vector, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {

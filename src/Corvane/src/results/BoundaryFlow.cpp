@@ -90,7 +90,10 @@ std::unique_ptr<Variable> BoundaryFlow::read(trovdi::DIFlowType type, const std:
         return std::make_unique<ScalarVariable>(std::move(values), VarType::Local, location_);
     TripletYOLVector vectors;
     vectors.redefine(std::move(values));
-    DataStorage::instance()->transformVectorDirections(mesh_.getName(), vectors);
+    DataStorage& store = *DataStorage::instance();
+    store.transformVectorDirections(mesh_.getName(), vectors);
+    if (const Geometry* copy = store.getGeometry(boundary_.getDomain()); copy && copy->getMasterGeom())
+        copy->getTransformer().transformDirections(vectors);
     return std::make_unique<VectorVariable>(std::move(vectors), VarType::Local, location_);
 }
 
@@ -139,9 +142,15 @@ void BoundaryFlow::findPlaces() {
 }
 
 void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
-    std::vector<int> vertexOfNode(mesh_.getVertices().size(), -1);
+    std::vector<std::pair<int, int>> vertexOfNode; // a boundary has few of the domain's nodes
+    vertexOfNode.reserve(nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i)
-        vertexOfNode.at(static_cast<size_t>(nodes.getInternalData(i))) = static_cast<int>(i);
+        vertexOfNode.emplace_back(nodes.getInternalData(i), static_cast<int>(i));
+    std::sort(vertexOfNode.begin(), vertexOfNode.end());
+    const auto findVertex = [&](int node) {
+        const auto found = std::lower_bound(vertexOfNode.begin(), vertexOfNode.end(), std::pair(node, 0));
+        return found != vertexOfNode.end() && found->first == node ? found->second : -1;
+    };
     for (FaceSet& set : faceSets_)
         parallelFor(set.places.size(), facesPerBlock, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
@@ -150,7 +159,7 @@ void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
                     fail(SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
                 const std::span<const LocalNode> corners = element.getFace(side);
                 for (size_t corner = 0; corner < std::min(corners.size(), set.places[i].size()); ++corner)
-                    set.places[i][corner] = vertexOfNode[static_cast<size_t>(element.getVertex(corners[corner]))];
+                    set.places[i][corner] = findVertex(element.getVertex(corners[corner]));
             }
         });
 }

@@ -81,17 +81,25 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
     const std::string master = getMasterPath(domain);
     if (master == domain || isExpression || isOwnInCopies(name))
         return DataStorageBase::getVariable(name, domain, isExpression);
-    if (const iterator stored = getVariableIter({name, domain}); !isLastVariable(stored))
-        return stored->second.get();
     Variable* source = getVariable(name, master);
-    const Geometry* copy = source && source->isVector() ? getGeometry(domain) : nullptr;
-    if (!copy)
+    if (!source || !source->isVector())
         return source;
-    std::unique_ptr<Variable> turned = source->clone();
-    static_cast<VectorVariable&>(*turned).editAll(
-        [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
-    turned->setDomain(domain);
-    return setVariable(std::move(turned));
+    const DIVarKey key{name, domain};
+    iterator stored = getVariableIter(key);
+    if (isLastVariable(stored) || turnedFrom_[key] != source->getRevision()) {
+        const Geometry* copy = getGeometry(domain);
+        if (!copy)
+            return nullptr;
+        std::unique_ptr<Variable> turned = source->clone();
+        static_cast<VectorVariable&>(*turned).editAll(
+            [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
+        turned->setDomain(domain);
+        setVariable(std::move(turned));
+        turnedFrom_[key] = source->getRevision();
+        stored = getVariableIter(key);
+    }
+    stored->second->setGlobalType(source->getGlobalType());
+    return stored->second.get();
 }
 
 bool DataStorage::isOwnInCopies(const std::string& variable) {
@@ -129,13 +137,17 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
     const bool isOwn = isOwnInCopies(name);
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn))
-        if (const Variable* variable = getVariable(name, domain)) {
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
+        const Variable* variable = getVariable(name, domain);
+        if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
+            variable = mesh->getVariable(name);
+        if (variable) {
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
             copy->setDomain(domain);
             setVariable(std::move(copy), DIVarKey::VarType::clone);
         }
+    }
 }
 
 // --- Phases and cases
@@ -158,8 +170,9 @@ std::vector<std::string> DataStorage::getFluids() {
 }
 
 bool DataStorage::isFluid(const std::string& name) {
-    const std::vector<std::string> fluids = getFluids();
-    return std::find(fluids.begin(), fluids.end(), name) != fluids.end();
+    const std::vector<std::string> fluids = getFluids(), particles = getPhases(4, "");
+    return std::find(fluids.begin(), fluids.end(), name) != fluids.end() ||
+           std::find(particles.begin(), particles.end(), name) != particles.end();
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {

@@ -88,7 +88,7 @@ class DataStorage : public DataStorageBase {
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
     std::vector<std::string> getFluids() override;
-    bool isFluid(const std::string& name) override;
+    bool isFluid(const std::string& name) override; // also a material of particles
     bool isMultiPhase(const std::string& domain) override;
     bool isAxial(const std::string& caseName) override;
     const TROVDIImp* getDIImp(const std::string& objectPath) override;
@@ -108,6 +108,7 @@ class DataStorage : public DataStorageBase {
 
     DataReader* reader_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
+    std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };
 
 } // namespace yol

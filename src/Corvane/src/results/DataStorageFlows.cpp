@@ -146,13 +146,14 @@ void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases
         if (part != 2 && !isThere(TROV5Utils::getFlowDataUsrNameFromFC(flow.base(), part))) // the mean has no sine
             addFlows(boundary, source, phases, flow.type, part);
 
+    const int passage = SupplementaryGeometryUtilities::getInstance(boundary.getDomain());
     std::vector<std::string> names = {flow.base()};
     for (const std::vector<std::string>& list : {phases.own, phases.mixture})
         for (const std::string& phase : list)
             if (!phase.empty())
                 names.push_back(ofPhase(phase, flow.base()));
     for (const std::string& name : names) {
-        const FourierSeries series(info, name + flow.statistic, phaseOfPeriod, 0, isThere);
+        const FourierSeries series(info, name + flow.statistic, phaseOfPeriod, passage, isThere);
         std::vector<const Variable*> coefficients;
         for (const std::string& coefficient : series.getCoefficients())
             coefficients.push_back(boundary.findVariable(coefficient, location));
@@ -175,8 +176,8 @@ Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geomet
     if (Variable* known = findKnown(name))
         return known;
     const std::optional<FlowName> flow = findFlow(name);
-    if (!flow || ignoresFlows || findKnown(flow->base() + flow->statistic))
-        return nullptr; // the phase has none
+    if (!flow || ignoresFlows)
+        return nullptr;
     const std::string domain =
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
     TROVDIImp* results =

@@ -147,6 +147,15 @@ void recolourDependents(const std::string& name, const std::string& domain) {
     }
 }
 
+// The values that are meant when nobody says which: the solver's at boundaries, if the user wants and the file has
+// them.
+void chooseBoundaryValues(Variable& variable, const std::string& name) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (object && object->getValue("Boundary Values") == "Hybrid" &&
+        variable.getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
+        variable.setGlobalType(VarType::Hybrid);
+}
+
 } // namespace
 
 // --- From the results file
@@ -180,16 +189,22 @@ DIVarRanges DataStorage::scatterElementValues(Variable& variable, const std::str
 // Coordinates and components of vectors are views of lists that are there already.
 std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
     const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
-    Geometry* mesh = getGeometry(domain);
     const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
-    if (mesh && axis < 3)
-        return std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis));
+    if (axis < 3) {
+        const Geometry* mesh = getGeometry(domain);
+        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
+    }
     const GenericZAQObject* object = getVariableObject(name);
-    if (!mesh || !object || object->getValue("Recipe") != "Vector Component")
+    if (!object || object->getValue("Recipe") != "Vector Component")
         return nullptr;
-    // Through the mesh, because the vector may be the user's own expression.
-    const VectorVariable* vector = mesh->getVectorVariable(object->getValue("Variable"));
-    return vector ? std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1) : nullptr;
+    const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
+    if (!vector)
+        return nullptr;
+    auto component = std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1);
+    if (component->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
+        component->setGlobalType(VarType::Conservative); // whatever the vector shows now
+    chooseBoundaryValues(*component, name);
+    return component;
 }
 
 std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
@@ -269,6 +284,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                                  SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
+    chooseBoundaryValues(*variable, name);
 }
 
 bool DataStorage::resizeVariableData(Variable* variable, const std::string& domain) {

@@ -61,7 +61,8 @@ Variable* FourierVariableGenerator::getVariable(const std::string& name, const s
     const std::string master = getMaster(domain);
     const TROVDIImp& results = *DataReader::getDI(domain, "");
     const FourierSeries series(
-        results.getTBRInfoMap().at(master), name, results.getCurrentPhase(), 0,
+        results.getTBRInfoMap().at(master), name, results.getCurrentPhase(),
+        SupplementaryGeometryUtilities::getInstance(domain),
         [&](const std::string& coefficient) { return results.getVariableInfoMap().contains(coefficient); });
     std::vector<const Variable*> parts;
     for (const std::string& coefficient : series.getCoefficients())

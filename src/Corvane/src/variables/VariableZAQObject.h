@@ -42,19 +42,26 @@ class VariableZAQObject : public GenericZAQObject {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
-    void forgetValues() const;
+    void forgetValues();
+    void forgetOnObjects() const;
     void recalculate();
     void copyFrozen();
     void describeGradient();
-    void describeExpression();
+    bool describeExpression();
     void updateLocation();
     void updateComponents();
-    void applyBoundaryValues(bool onObjectsToo);
+    void applyBoundaryValues();
     void setRange(float min, float max, bool hybrid, bool widen);
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
+    bool restoreSolverValues(TROVDIImp& results);
+    void writeInDomain(TROVDIImp& results, const std::string& domain, const std::vector<std::string>& expressions,
+                       const std::vector<float>& values) const;
+    void followFile(TROVDIImp& results, bool isReplaced);
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
+
+    std::string frozenSource_; // what the values in the store are a frozen copy of
 };
 
 } // namespace yol

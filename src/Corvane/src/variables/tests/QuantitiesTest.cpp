@@ -177,7 +177,7 @@ TEST_F(Quantities, FitEveryKindOfLocation) {
 
 TEST_F(Quantities, OfSeveralFluidsAddUp) {
     load("exchanger.res", resultswriter::writeExchanger, "", 1000);
-    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\n  Domain List = Tube\nEND\n");
+    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\nEND\n");
     const std::vector<Case> flows = {
         {"massFlow()@Inlet", 0.3001, "kg s^-1"},           {"Water.massFlow()@Inlet", 0.3, "kg s^-1"},
         {"Air.massFlow()@Outlet * 1000", -0.1, "kg s^-1"}, {"massFlow()@Plane 1", -0.3001, "kg s^-1"},
@@ -187,7 +187,10 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
            {"Water.force_x()@Inlet", -0.75 * 340.1, "kg mm s^-2"},
            {"force_x()@Plane 1", 340.1, "kg mm s^-2"},
            {"Water.force_x()@Plane 1", 330, "kg mm s^-2"},
-           {"force_y()@Tube Casing", -200, "kg mm s^-2"}});
+           {"force_y()@Tube Casing", -200, "kg mm s^-2"},
+           {"Drops.massFlow()@Outlet", -0.004, "kg s^-1"}, // no part of the mixture
+           {"areaAve(Heat Flux)@Tube Side", -500, "kg s^-3"},
+           {"areaAve(Heat Flux)@Wall Side", 500, "kg s^-3"}});
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     check(flows);
 }
@@ -195,7 +198,12 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
 // On walls with triangles and quadrilaterals a force in the wrong place would not stand upright.
 TEST_F(Quantities, OnFacesKeepTheirPlace) {
     load("duct.res", resultswriter::writeElementDuct, "", 500);
+    run("USER SURFACE:Moved\n  Option = Offset From Surface\n  Surface Name = Inlet\n  Offset Mode = Uniform\n"
+        "  Offset Type = Normal\n  Offset Distance = -0.5 [m]\nEND\nPLANE:Slice\n  Option = YZ Plane\n  X = 0.9 "
+        "[m]\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
+           {"massFlow()@Moved", 2, "kg s^-1"},
+           {"force_x()@Slice", 113, "N", 0.01},
            {"areaAve(Pressure)@Outlet", 120, "Pa"},
            {"force_x()@Outlet", 124, "N"},
            {"maxVal(abs(Force Y * Normal Z))@Walls", 0, "N"},
