@@ -165,9 +165,9 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
 
 namespace {
 
-// Pressure and velocity in the middle of each element, and of each face of the surfaces that have values.
+// Values in the middle of each element and of each face, but for those of some surfaces.
 void writeAtMiddles(ResultsWriter& results, size_t number, Position (*velocity)(const Position&),
-                    const std::set<std::string>& surfaces) {
+                    const std::set<std::string>& without) {
     const Zone& zone = results.model().zones[number];
     const ElementFinder finder(zone);
     std::vector<float> pressures, velocities;
@@ -191,7 +191,7 @@ void writeAtMiddles(ResultsWriter& results, size_t number, Position (*velocity)(
         write("ES" + std::to_string(set + 1));
     }
     for (size_t i = 0; i < zone.surfaces.size(); ++i)
-        if (surfaces.contains(zone.surfaces[i].name)) {
+        if (!without.contains(zone.surfaces[i].name)) {
             for (const Surface::Face& face : zone.surfaces[i].faces)
                 add(finder.faceVertices(face));
             write("FS" + std::to_string(i + 1));
@@ -204,7 +204,7 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
     ResultsWriter results(fileName, makeDuct(cells, ValuesAt::elements));
     results.setSetting("Results Kind", "5");
     results.addTimestep({lastIteration, 0, lastIteration});
-    writeAtMiddles(results, 0, [](const Position&) { return Position{speed, 0, 0}; }, {"inlet", "outlet", "walls"});
+    writeAtMiddles(results, 0, [](const Position&) { return Position{speed, 0, 0}; }, {});
     writeMassFlows(results, 0, lastIteration, flow);
     writeMomentumFlows(results, 0, lastIteration, flow, pressure);
     results.close();
@@ -245,7 +245,7 @@ std::string writeHalfDuct(const std::string& fileName, int64_t cells) {
                        [](const Position& p) {
                            return Position{speed, p[1], 0};
                        },
-                       {"front begin", "front walls", "back end", "back walls"});
+                       {"front end", "front middle", "back begin", "back middle"});
     results.close();
     return "Half a duct of two domains, each 1 m long, with values in elements and on faces. The solver wrote none on "
            "the "

@@ -41,6 +41,12 @@ trovdi::DIVarRanges findRanges(const Variable& variable) {
     return ranges;
 }
 
+// Vorticity stands upright on it.
+bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) {
+    return boundary.getType() == "SYMMETRY" && variable.isVector() &&
+           variable.getName().find("Vorticity") == std::string::npos;
+}
+
 } // namespace
 
 void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
@@ -58,8 +64,7 @@ trovdi::DIVarRanges ScatterToNode::scatter() {
     trovdi::DIVarRanges ranges;
     for (auto& [path, domain] : domains_) {
         writeValues(domain);
-        if (results_.needsWallNormalRemoval(path))
-            turnIntoWalls(domain);
+        turnIntoPlanes(domain, results_.needsWallNormalRemoval(path));
         ranges.merge(findRanges(*domain.variable));
     }
     return ranges;
@@ -85,12 +90,10 @@ void ScatterToNode::addElements(Domain& domain) {
 
 // Nothing flows through a plane of symmetry: its nodes take what the elements beside it have along the plane.
 void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
-    if (!domain.variable->isVector() || domain.variable->getName().find("Vorticity") != std::string::npos)
-        return;
     const ElementValues values(*domain.variable, *domain.mesh);
     std::vector<bool> isVisited(domain.sums.size());
     for (const BoundaryFaces& boundary : domain.boundaries) {
-        if (boundary.getType() != "SYMMETRY")
+        if (!isPlaneOfSymmetry(boundary, *domain.variable))
             continue;
         boundary.forAll([&](size_t, const Shape& element, int side, const std::vector<size_t>& nodes) {
             if (!values.has(element))
@@ -186,27 +189,31 @@ void ScatterToNode::writeValues(Domain& domain) {
             ->setFloatValues(FloatYOLVectorConcrete(FloatYOLVectorComponent(values, 0)), nodes);
 }
 
-// Some solvers leave a remainder of the flow through their walls.
-void ScatterToNode::turnIntoWalls(const Domain& domain) {
+// At the rims of planes of symmetry the values of other boundaries count, which may point out of the plane. Some
+// solvers also leave a remainder of the flow through their walls.
+void ScatterToNode::turnIntoPlanes(const Domain& domain, bool areWallsToo) {
     auto* vector = dynamic_cast<VectorVariable*>(domain.variable);
     if (!vector)
         return;
+    TripletYOLVector& values = vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
     std::unordered_map<size_t, Triplet> normals;
     for (const BoundaryFaces& boundary : domain.boundaries) {
-        if (boundary.getType() != "WALL")
+        const bool isWall = areWallsToo && boundary.getType() == "WALL";
+        if (!isWall && !isPlaneOfSymmetry(boundary, *vector))
             continue;
-        TripletYOLVector& onFaces = vector->editFaceValues(boundary.getName(), VarType::Conservative);
+        normals.clear();
+        TripletYOLVector* onFaces =
+            isWall ? &vector->editFaceValues(boundary.getName(), VarType::Conservative) : nullptr;
         boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>& nodes) {
             const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
             for (const size_t node : nodes)
                 normals[node] += area;
-            if (i < onFaces.size())
-                onFaces[i] = intoPlane(onFaces[i], area);
+            if (onFaces && i < onFaces->size())
+                (*onFaces)[i] = intoPlane((*onFaces)[i], area);
         });
+        for (const auto& [node, normal] : normals)
+            values[node] = intoPlane(values[node], normal);
     }
-    TripletYOLVector& values = vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
-    for (const auto& [node, normal] : normals)
-        values[node] = intoPlane(values[node], normal);
 }
 
 } // namespace yol

@@ -34,7 +34,7 @@ class ScatterToNode {
     void addBoundaries(Domain& domain) const;
     void combineSharedNodes();
     static void writeValues(Domain& domain);
-    static void turnIntoWalls(const Domain& domain);
+    static void turnIntoPlanes(const Domain& domain, bool areWallsToo);
 
     TROVDIImp& results_;
     std::map<std::string, Domain> domains_; // by path

@@ -96,7 +96,7 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
 TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
     load("half.res", resultswriter::writeHalfDuct, "", 1000);
     run("PLANE:Plane 1\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
-        "LINE:In the Middle\n  Point 1 = 0.3 [m], 0 [m], 0.5 [m]\n  Point 2 = 0.7 [m], 0 [m], 0.5 [m]\nEND\n"
+        "LINE:In the Middle\n  Point 1 = 0 [m], 0 [m], 0.5 [m]\n  Point 2 = 1 [m], 0 [m], 0.5 [m]\nEND\n"
         "USER SCALAR VARIABLE:Double\n  Recipe = Expression\n  Expression = 2 * Pressure\nEND\n"
         "USER VECTOR VARIABLE:Three\n  Recipe = Expression\n  X Expression = Pressure\n"
         "  Y Expression = 2 * Pressure\n  Z Expression = 3 * Pressure\nEND\n"
@@ -107,6 +107,7 @@ TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
     check({{"areaAve(Pressure)@Inlet", 100, "Pa"},
            {"areaAve(2 * Pressure)@Outlet", 240, "Pa"},
            {"areaAve(X)@Outlet", 2, "m"},
+           {"areaAve(Pressure)@Front Middle", 105, "Pa"},
            {"minVal(Pressure)@Front End", 110, "Pa"},
            {"maxVal(Pressure)@Back Begin", 110, "Pa"},
            {"maxVal(Velocity v)@Front Middle", 0, "m s^-1"},
