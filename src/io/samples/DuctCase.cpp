@@ -248,12 +248,10 @@ std::string writeHalfDuct(const std::string& fileName, int64_t cells) {
                        },
                        {"front end", "front middle", "back begin", "back middle"});
     results.close();
-    return "Half a duct of two domains, each 1 m long, with values in elements and on faces. The solver wrote none on "
-           "the "
-           "interface between them at x = 1 m and on the plane of symmetry at y = 0.\n"
-           "Pressure = 100 + 10 x Pa, so 110 Pa on both sides of the interface; Velocity = (2, y, 0) m/s, so (2, 0, 0) "
-           "on "
-           "the plane of symmetry.\n";
+    return "Half a duct of two domains, each 1 m long, with values in elements and on faces.\n"
+           "The solver wrote none on the interface between them at x = 1 m and on the plane of symmetry at y = 0.\n"
+           "Pressure = 100 + 10 x Pa, so 110 Pa on both sides of the interface.\n"
+           "Velocity = (2, y, 0) m/s, so (2, 0, 0) on the plane of symmetry.\n";
 }
 
 } // namespace resultswriter
