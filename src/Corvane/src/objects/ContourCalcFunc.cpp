@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -24,15 +25,18 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geome
             Geometry* part = location->getGeometryInStorage(domain);
             if (!part || !part->getFaceSet(wanted))
                 continue;
-            const auto* variable =
-                dynamic_cast<const ScalarVariable*>(part->getVariable(name, false, VarLocation::Face));
+            const Variable* variable = part->getVariable(name, false, VarLocation::Face);
             if (!variable)
                 throw data::notFound("ContourCalcFunc", "build",
                                      UserMsg("%1: '%2' has no values on the faces of '%3'.")
                                          .arg(object.getName())
                                          .arg(name)
                                          .arg(location->getName()));
-            const FloatYOLVector& own = variable->getFloatValues({object.getColourVariableType(), VarLocation::Face});
+            const Variable::Description onFaces{object.getColourVariableType(), VarLocation::Face};
+            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+            const FloatYOLVectorConcrete own =
+                vector ? getLengths(vector->getTripletValues(onFaces))
+                       : FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
             size_t first = 0;
             for (const std::string& set : part->getFaceSetNames()) {
                 const size_t count = part->getFaceSet(set)->size();
