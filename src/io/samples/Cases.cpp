@@ -1,5 +1,7 @@
 #include "io/samples/Cases.h"
 
+#include "io/samples/HalfDuct.h"
+
 namespace resultswriter {
 
 std::span<const SampleCase> sampleCases() {

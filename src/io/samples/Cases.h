@@ -19,7 +19,6 @@ std::span<const SampleCase> sampleCases();
 
 std::string writeDuct(const std::string& fileName, int64_t cells);
 std::string writeElementDuct(const std::string& fileName, int64_t cells); // values in elements, not at vertices
-std::string writeHalfDuct(const std::string& fileName, int64_t cells);    // the same, with interface and symmetry plane
 
 // A moving mesh over 11 timesteps, in one file or with a file for each step.
 std::string writePump(const std::string& fileName, int64_t cells);

@@ -2,6 +2,7 @@
 #include "io/samples/Cases.h"
 #include "io/samples/ElementFaces.h"
 #include "io/samples/Flows.h"
+#include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Exception/Exceptions.h"

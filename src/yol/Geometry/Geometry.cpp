@@ -28,8 +28,8 @@ Geometry::Geometry(const Geometry& o)
       hasElementSetNumbers_(o.hasElementSetNumbers_), flatSurface_(o.flatSurface_), hasFaceData_(o.hasFaceData_) {
     for (const NamedSet& set : o.faceSets_)
         faceSets_.push_back({set.name, set.set->clone()});
-    for (const auto& [index, set] : o.elementSets_)
-        elementSets_[index] = set->clone();
+    for (const auto& [name, set] : o.elementSets_)
+        elementSets_[name] = set->clone();
     for (const auto& interpolant : o.interpolants_)
         interpolants_.push_back(interpolant->clone());
 }
@@ -135,28 +135,20 @@ std::string Geometry::getElementSetName(int index) {
 }
 
 ShapeSet* Geometry::addElementSet(int index, ShapeType type, size_t count) {
-    return addElementSet(index, std::make_unique<ShapeSet>(type, count));
+    auto set = std::make_unique<ShapeSet>(type, count);
+    ShapeSet* const added = set.get();
+    added->setSetNumber(index);
+    insertElementSet(getElementSetName(index), std::move(set));
+    return added;
 }
 
-ShapeSet* Geometry::addElementSet(int index, std::unique_ptr<ShapeSet> set) {
-    set->setSetNumber(index);
-    return (elementSets_[index] = std::move(set)).get();
-}
-
-const ShapeSet* Geometry::getElementSet(int index) const {
-    const auto found = elementSets_.find(index);
-    return found == elementSets_.end() ? nullptr : found->second.get();
-}
-
-ShapeSet* Geometry::getElementSet(int index) {
-    return const_cast<ShapeSet*>(std::as_const(*this).getElementSet(index));
+void Geometry::insertElementSet(const std::string& name, std::unique_ptr<ShapeSet> set) {
+    elementSets_[name] = std::move(set);
 }
 
 const ShapeSet* Geometry::getElementSet(const std::string& name) const {
-    for (const auto& [index, set] : elementSets_)
-        if (getElementSetName(index) == name)
-            return set.get();
-    return nullptr;
+    const auto found = elementSets_.find(name);
+    return found == elementSets_.end() ? nullptr : found->second.get();
 }
 
 ShapeSet* Geometry::getElementSet(const std::string& name) {
@@ -165,27 +157,35 @@ ShapeSet* Geometry::getElementSet(const std::string& name) {
 
 std::vector<std::string> Geometry::getElementSetNames() const {
     std::vector<std::string> names;
-    for (const auto& [index, set] : elementSets_)
-        names.push_back(getElementSetName(index));
+    for (const auto& [name, set] : elementSets_)
+        names.push_back(name);
     return names;
 }
 
 std::vector<const ShapeSet*> Geometry::getElementSets() const {
     std::vector<const ShapeSet*> sets;
-    for (const auto& [index, set] : elementSets_)
+    for (const auto& [name, set] : elementSets_)
         sets.push_back(set.get());
     return sets;
 }
 
 size_t Geometry::getNumElements() const {
     size_t count = 0;
-    for (const auto& [index, set] : elementSets_)
+    for (const auto& [name, set] : elementSets_)
         count += set->size();
     return count;
 }
 
+// Called for each face of a boundary: names of sets are made once.
 Shape Geometry::getElement(int set, int element) const {
-    const ShapeSet* found = getElementSet(set);
+    static const std::vector<std::string> names = [] {
+        std::vector<std::string> first(100);
+        for (size_t i = 0; i < first.size(); ++i)
+            first[i] = getElementSetName(static_cast<int>(i));
+        return first;
+    }();
+    const bool isKnown = set >= 0 && static_cast<size_t>(set) < names.size();
+    const ShapeSet* found = getElementSet(isKnown ? names[static_cast<size_t>(set)] : getElementSetName(set));
     return found && element >= 0 && static_cast<size_t>(element) < found->size()
                ? (*found)[static_cast<size_t>(element)]
                : Shape();
@@ -231,9 +231,10 @@ void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std:
         if (!source)
             continue;
         auto set = source->clone();
+        set->setSetNumber(index);
         for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
             numbers[static_cast<size_t>(set->vertices()[i])] = 0;
-        addElementSet(index++, std::move(set));
+        insertElementSet(getElementSetName(index++), std::move(set));
     }
 
     auto interpolant = std::make_unique<VertexInterpolant>(domain.getName());
@@ -246,7 +247,7 @@ void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std:
     vertices_ = TripletYOLVector(static_cast<size_t>(count));
     for (size_t i = 0; i < vertices_.size(); ++i)
         vertices_[i] = domain.vertices_[static_cast<size_t>(interpolant->getInternalData(i))];
-    for (const auto& [number, set] : elementSets_)
+    for (const auto& [name, set] : elementSets_)
         for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
             set->vertices()[i] = numbers[static_cast<size_t>(set->vertices()[i])];
     setInterpolant(std::move(interpolant));

@@ -62,11 +62,10 @@ class Geometry {
     int getNumFaces() const;
     virtual void getSurfaceFaceNames(std::map<FaceType, std::string>& names) const; // "TRI", "QUAD", "POLYGON"
 
-    // Element sets go by their index and the name that follows from it. Missing sets are null.
+    // Element sets go by their index and the name that follows from it.
     ShapeSet* addElementSet(int index, ShapeType type, size_t count);
-    ShapeSet* addElementSet(int index, std::unique_ptr<ShapeSet> set);
-    ShapeSet* getElementSet(int index);
-    const ShapeSet* getElementSet(int index) const;
+    void insertElementSet(const std::string& name, std::unique_ptr<ShapeSet> set);
+    ShapeSet* getElementSet(int index) { return getElementSet(getElementSetName(index)); }
     ShapeSet* getElementSet(const std::string& name);
     const ShapeSet* getElementSet(const std::string& name) const;
     std::vector<std::string> getElementSetNames() const;
@@ -232,7 +231,7 @@ class Geometry {
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
     Variable* moveMasterVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
-    Variable* evaluateExpression(const std::string& name, VarLocation location);
+    Variable* evaluateExpression(const std::string& name);
     const TripletYOLVector& getPoints(VarLocation location) const;
     Cache& cache() const;
     void computeVertexAreas() const;
@@ -247,7 +246,7 @@ class Geometry {
     TripletYOLVector vertices_;
     IntYOLVector lines_;
     std::vector<NamedSet> faceSets_;
-    std::map<int, std::shared_ptr<ShapeSet>> elementSets_;
+    std::map<std::string, std::shared_ptr<ShapeSet>> elementSets_;
     std::vector<std::unique_ptr<Interpolant>> interpolants_;
     mutable bool triedToBuildInterpolants_ = false;
     std::map<std::pair<std::string, VarLocation>, std::unique_ptr<Variable>> variables_;

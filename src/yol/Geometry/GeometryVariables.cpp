@@ -1,5 +1,6 @@
 // Where the variables of a geometry come from.
 
+#include "ExpressionScope.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
@@ -78,7 +79,7 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
         if (Variable* interpolated = interpolateVariable(name, location))
             return interpolated;
     }
-    return evaluateExpression(name, location);
+    return evaluateExpression(name);
 }
 
 VectorVariable* Geometry::getVectorVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -254,9 +255,14 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 
 // ------------------------------------------------------------------------------------------------------- Expressions
 
-Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
+// At the points for which the variable is being made.
+Variable* Geometry::evaluateExpression(const std::string& name) {
     if (!s_geometryInfo)
         return nullptr;
+    const auto isWanted = [&](VarLocation place) { return beingMade_.contains({name, place}); };
+    const VarLocation location = isWanted(VarLocation::Vertex) ? VarLocation::Vertex
+                                 : isWanted(VarLocation::Face) ? VarLocation::Face
+                                                               : VarLocation::Element;
     std::vector<std::string> texts;
     int components = 1;
     bool isExpression = false, second = false;
@@ -269,6 +275,7 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
         texts = {name};
     }
 
+    const ExpressionScope scope(domain_);
     std::optional<ExpressionProgram> program;
     try {
         program = ExpressionEvaluator::compile(texts, name);

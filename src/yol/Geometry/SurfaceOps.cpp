@@ -279,7 +279,7 @@ std::unique_ptr<Geometry> SurfaceOps::selectElements(const Geometry& domain,
     }
     std::unique_ptr<Geometry> result = vertices.finish();
     for (size_t i = 0; i < picked.size(); ++i)
-        result->addElementSet(static_cast<int>(i), std::move(picked[i]));
+        result->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(picked[i]));
     return result;
 }
 

@@ -223,7 +223,7 @@ GeometryAutoPtr RegionMesh::finish() {
     if (hasFaces)
         faces_.moveTo(*region);
     for (size_t i = 0; i < elements_.size(); ++i)
-        region->addElementSet(static_cast<int>(i), std::move(elements_[i]));
+        region->insertElementSet(Geometry::getElementSetName(static_cast<int>(i)), std::move(elements_[i]));
     if (!hasFaces)
         region->calculateFaces();
 

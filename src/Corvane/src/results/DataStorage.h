@@ -102,8 +102,7 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
-    // Brings the values of elements to nodes and faces, also on the other domains of the case.
-    trovdi::DIVarRanges scatterElementValues(Variable& variable, const std::string& domain);
+    void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     DataReader* reader_ = nullptr;

@@ -107,7 +107,7 @@ bool isSelected(const trovdi::DIVarKey& key, int filter, const std::string& doma
 std::set<int> getVertices(const Geometry& mesh, const std::set<int>& elementSets) {
     std::set<int> vertices;
     for (const int number : elementSets)
-        if (const ShapeSet* set = mesh.getElementSet(number - 1))
+        if (const ShapeSet* set = mesh.getElementSet(Geometry::getElementSetName(number - 1)))
             vertices.insert(set->vertices(), set->vertices() + set->getNumVertexEntries());
     return vertices;
 }
@@ -161,7 +161,7 @@ void chooseBoundaryValues(Variable& variable, const std::string& name) {
 // --- From the results file
 
 // Domains of a case may share nodes, so all of them get their values together.
-DIVarRanges DataStorage::scatterElementValues(Variable& variable, const std::string& domain) {
+void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
     TROVDIImp& results = *DataReader::getDI(domain, "");
     ScatterToNode toNodes(results);
     ScatterToFace toFaces(results);
@@ -181,9 +181,11 @@ DIVarRanges DataStorage::scatterElementValues(Variable& variable, const std::str
         if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
             add(path, *setVariable(std::move(other)));
     }
-    DIVarRanges ranges = toNodes.scatter();
+    const DIVarRanges ranges = toNodes.scatter();
     toFaces.scatter();
-    return ranges;
+    if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
+        reader_->isAppendMode())
+        recolourDependents(variable.getName(), domain);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.
@@ -229,7 +231,7 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     }
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-        ranges = scatterElementValues(*variable, domain);
+        scatterToNodes(*variable, domain);
     if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
         updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
         recolourDependents(name, domain);

@@ -13,10 +13,10 @@ namespace {
 class LocalNodes {
   public:
     int number(int vertex) {
-        const auto found = std::find(vertices.begin(), vertices.end(), vertex);
-        if (found == vertices.end())
+        const auto position = std::find(vertices.begin(), vertices.end(), vertex) - vertices.begin();
+        if (position == static_cast<long>(vertices.size()))
             vertices.push_back(vertex);
-        return static_cast<int>(found - vertices.begin());
+        return static_cast<int>(position);
     }
     std::vector<int> vertices;
 };
@@ -81,13 +81,14 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
         std::unique_ptr<ShapeSet> shapes;
         if (type == ShapeType::Polyhedron) {
             shapes = makePolyhedra(set, record.name);
+            shapes->setSetNumber(set.number - 1);
             shapes->check(vertexCount, record.name);
         } else {
             shapes = std::make_unique<ShapeSet>(type, 0);
             shapes->setSetNumber(set.number - 1);
             shapes->adopt(std::move(set.connectivity), set.stride, 1, vertexCount, record.name);
         }
-        mesh->addElementSet(set.number - 1, std::move(shapes));
+        mesh->insertElementSet(getElementSetName(set.number - 1), std::move(shapes));
     }
     mesh->setDIFaceSetVec(std::move(record.faceSets));
     mesh->initialiseBoundaryFlags();
