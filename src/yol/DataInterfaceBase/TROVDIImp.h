@@ -60,6 +60,7 @@ class TROVDIImp {
 
     virtual std::string getCaseName() const { return {}; }
     virtual std::string getFileName() const { return {}; }
+    virtual bool hasFileChanged() const { return false; }     // since it was opened: what is known of it is of no use
     virtual int getFileVersion() const { return 0; }          // major * 10000 + minor * 100 + point
     virtual std::string getReleaseText() const { return {}; } // of the program that wrote the file
     virtual trovdi::DIInterfaceType getInterfaceType() const { return trovdi::DIInterfaceType::unknown; }

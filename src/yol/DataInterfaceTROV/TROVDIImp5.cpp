@@ -203,6 +203,10 @@ std::string TROVDIImp5::getCurrentMeshFile() const {
     return open_->currentMesh().path;
 }
 
+bool TROVDIImp5::hasFileChanged() const {
+    return open_->mainFile().file().hasChanged();
+}
+
 bool TROVDIImp5::mustRereadMesh() const {
     return open_->meshes().size() > 1;
 }

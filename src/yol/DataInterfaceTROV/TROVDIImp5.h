@@ -34,6 +34,7 @@ class TROVDIImp5 : public TROVDIImp {
     bool hasMultiConfigurations() const override;
     std::string getCurrentMeshFile() const override;
     bool mustRereadMesh() const override;
+    bool hasFileChanged() const override;
     bool configurationChangedSince(int timestep) const override;
     bool domainsHaveOwnTimesteps() const override { return hasMultiConfigurations(); }
     void endDataStep() override;
