@@ -84,7 +84,8 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
         const ShapeSet& set = getSet(run.set);
         counts[r].resize(buckets);
         for (size_t i = run.begin; i < run.end; ++i) {
-            const uint64_t bucket = code(set.getVertices(i), vertices.data()) >> (63 - bucketBits);
+            const uint64_t bucket =
+                code.getStart(set.getVertices(i), vertices.data()) >> (SpatialCode::startBits - bucketBits);
             bucketOf[firsts_[static_cast<size_t>(run.set)] + i] = static_cast<uint16_t>(bucket);
             ++counts[r][bucket];
         }

@@ -1,4 +1,3 @@
-#include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -185,21 +184,14 @@ TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {
     load("rows.res", resultswriter::writeBladeRowAnnulus, "", 20000);
     const std::string rotor = "/DATA READER/CASE:Case rows/DOMAIN:Rotor";
     store.getVariable("Pressure", rotor);
-    errors.clear();
+    errors.clear(); // the file holds its coefficients only
     const double phase = store.getDIImp(rotor)->getCurrentPhase(), swing = std::cos(2 * std::numbers::pi * phase);
     const double area = std::numbers::pi / 4;
-    check(
-        {{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
-         {"areaAve(Pressure)@Rotor Inlet - 1000 [Pa m^-1] * areaAve(sqrt(X^2 + Y^2))@Rotor Inlet", 50 * swing, "Pa"}});
-    Geometry* outlet =
-        store.getDomainGeometry(rotor)->getBoundaryGeometry("/DATA READER/CASE:Case rows/BOUNDARY:Rotor Outlet");
-    ASSERT_TRUE(outlet);
-    const auto sum = [&](const std::string& name) {
-        const Variable* flow = store.getBoundaryFlow(name, outlet, VarLocation::Vertex);
-        return flow ? flow->getSum() : UNDEFINED;
-    };
-    EXPECT_NEAR(sum("Mass Flow.Trnavg"), -10 * area, 0.05);
-    EXPECT_NEAR(sum("Mass Flow.Trnsdv"), area / std::sqrt(2), 0.005);
+    check({{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
+           {"sum(Mass Flow.Trnavg)@Rotor Outlet", -10 * area, "kg s^-1", 0.01},
+           {"sum(Mass Flow.Trnsdv)@Rotor Outlet", area / std::sqrt(2), "kg s^-1", 0.01},
+           {"areaAve(Pressure - Pressure.Trnavg)@Rotor Inlet", 50 * swing, "Pa"},
+           {"areaAve(Pressure.Trnsdv)@Rotor Inlet", 50 / std::sqrt(2), "Pa"}});
 }
 
 // Cubes of equal size, of which some are cut into tetrahedra around their middle and others into prisms.
