@@ -50,37 +50,19 @@ class SpatialCode {
         scale_ = longest > 0 ? last / longest : 0;
     }
 
-    uint64_t operator()(const Triplet& point) const { return code(TripletD(point), 1); }
-    // Of the middle of a shape.
-    uint64_t operator()(std::span<const int> nodes, const Triplet* vertices) const {
-        return code(add(nodes, vertices), static_cast<double>(nodes.size()));
-    }
-    // Only the first bits of that, in less time.
-    static constexpr int startBits = 18;
-    uint64_t getStart(std::span<const int> nodes, const Triplet* vertices) const {
-        return code(add(nodes, vertices), static_cast<double>(nodes.size()), startBits);
-    }
+    uint64_t operator()(const Triplet& point) const { return toCurve(getParts(TripletD(point), 1)); }
 
-  private:
+    // In two steps for the middles of many shapes: the first waits for memory, the second computes, and the processor
+    // does each faster alone.
     static constexpr int bits = 60;
-    static constexpr double last = 1048575;
-
-    static TripletD add(std::span<const int> nodes, const Triplet* vertices) {
+    uint64_t getParts(std::span<const int> nodes, const Triplet* vertices) const {
         TripletD sum;
         for (const int node : nodes)
             sum += TripletD(vertices[node]);
-        return sum;
+        return getParts(sum, static_cast<double>(nodes.size()));
     }
-    uint64_t code(const TripletD& sum, double count, int length = bits) const {
-        uint64_t code = 0;
-        for (size_t c = 0; c < 3; ++c) {
-            const double place = (sum[c] / count - origin_[c]) * scale_;
-            code |= spread(place > 0 ? static_cast<uint64_t>(std::min(place, last)) : 0) << c;
-        }
-        return follow(code, length);
-    }
-
-    static uint64_t follow(uint64_t parts, int length) {
+    // Only the first bits of the place, a multiple of 6, take less time.
+    static uint64_t toCurve(uint64_t parts, int length = bits) {
         uint64_t code = 0;
         size_t way = 0;
         for (int shift = bits - 6; shift >= bits - length; shift -= 6) {
@@ -91,6 +73,18 @@ class SpatialCode {
         return code;
     }
 
+  private:
+    static constexpr double last = 1048575;
+
+    // One bit for each axis, from the whole box to the smallest cube.
+    uint64_t getParts(const TripletD& sum, double count) const {
+        uint64_t parts = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            const double place = (sum[c] / count - origin_[c]) * scale_;
+            parts |= spread(place > 0 ? static_cast<uint64_t>(std::min(place, last)) : 0) << c;
+        }
+        return parts;
+    }
     // Puts two zeros between the bits.
     static uint64_t spread(uint64_t x) {
         x = (x | x << 32) & 0x1f00000000ffff;

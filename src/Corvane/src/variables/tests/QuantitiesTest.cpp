@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -91,6 +92,37 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
     load("passage.res", resultswriter::writePassage, "", 20000);
     check({{"massFlow()@Stator Inlet / areaInt(Density * Velocity w)@Stator Inlet", 1, "", 0.01},
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
+}
+
+// On boundaries the solver's own values count. It wrote none where the domains meet and on the plane of symmetry.
+TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    run("PLANE:Plane 1\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "LINE:In the Middle\n  Point 1 = 0 [m], 0 [m], 0.5 [m]\n  Point 2 = 1 [m], 0 [m], 0.5 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Double\n  Recipe = Expression\n  Expression = 2 * Pressure\nEND\n"
+        "USER VECTOR VARIABLE:Three\n  Recipe = Expression\n  X Expression = Pressure\n"
+        "  Y Expression = 2 * Pressure\n  Z Expression = 3 * Pressure\nEND\n"
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "ISOSURFACE:Across\n  Variable = Double\n  Value = 211 [Pa]\nEND\n"
+        "VOLUME:Front Half\n  Option = Isovolume\n  Variable = Double\n"
+        "  Isovolume Intersection Mode = Below Value\n  Value 1 = 220.001 [Pa]\n  Inclusive = Off\nEND\n");
+    check({{"areaAve(Pressure)@Inlet", 100, "Pa"},
+           {"areaAve(2 * Pressure)@Outlet", 240, "Pa"},
+           {"areaAve(X)@Outlet", 2, "m"},
+           {"areaAve(Pressure)@Front Middle", 105, "Pa"},
+           {"minVal(Pressure)@Front End", 110, "Pa"},
+           {"maxVal(Pressure)@Back Begin", 110, "Pa"},
+           {"maxVal(Velocity v)@Front Middle", 0, "m s^-1"},
+           {"maxVal(Velocity v)@In the Middle", 0, "m s^-1"},
+           {"minVal(Velocity u)@In the Middle", 2, "m s^-1"},
+           {"areaAve(Pressure)@Plane 1", 110, "Pa"},
+           {"areaAve(Double)@Plane 1", 220, "Pa"},
+           {"areaAve(Three Y)@Plane 1", 220, "Pa"},
+           {"volumeAve(Double)@Front", 210, "Pa"},
+           {"volumeAve(Slope X)@Back", 10, "Pa m^-1", 0.01},
+           {"area()@Across", 1, "m^2"},
+           {"areaAve(X)@Across", 0.55, "m", 0.01},
+           {"volume()@Front Half", 1, "m^3"}});
 }
 
 TEST_F(Quantities, FitEveryKindOfLocation) {
