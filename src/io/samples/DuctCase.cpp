@@ -18,6 +18,7 @@ namespace {
 
 constexpr int32_t lastIteration = 100;
 constexpr float speed = 2;
+constexpr double heatFlux = 50;
 constexpr UniformFlow flow{1, {speed, 0, 0}};
 
 double pressure(const Position& p) {
@@ -127,6 +128,17 @@ Position centre(const Zone& zone, std::span<const int32_t> vertices) {
     return sum;
 }
 
+// Of a rectangle.
+double area(const Zone& zone, std::span<const int32_t> corners) {
+    const auto side = [&](size_t i) {
+        double square = 0;
+        for (int c = 0; c < 3; ++c)
+            square += std::pow(zone.vertices[corners[i + 1] - 1][c] - zone.vertices[corners[i] - 1][c], 2);
+        return std::sqrt(square);
+    };
+    return side(0) * side(1);
+}
+
 } // namespace
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
@@ -163,8 +175,14 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
 }
 
 std::string writeElementDuct(const std::string& fileName, int64_t cells) {
-    ResultsWriter results(fileName, makeDuct(cells, false));
+    Model model = makeDuct(cells, false);
+    model.zones[0].settings.insert(
+        model.zones[0].settings.end(),
+        {{"Rotating", "true"}, {"Rotation Axis", "0 0 0 1 0 0"}, {"Angular Velocity", "10 [radian s^-1]"}});
+    ResultsWriter results(fileName, std::move(model));
     results.setSetting("Results Kind", "5");
+    const Variable radiation{
+        {.name = "Radiation Heat Flux", .quantity = "Heat Flux", .dimensions = {1, 0, -3}}, true, false, true};
     results.addTimestep({lastIteration, 0, lastIteration});
     const Zone& zone = results.model().zones[0];
     const ElementFinder finder(zone);
@@ -178,13 +196,22 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
     write("ES1", pressures);
     for (size_t i = 0; i < zone.surfaces.size(); ++i) {
         pressures.clear();
-        for (const Surface::Face& face : zone.surfaces[i].faces)
-            pressures.push_back(static_cast<float>(pressure(centre(zone, finder.faceVertices(face)))));
-        write("FS" + std::to_string(i + 1), pressures);
+        std::vector<float> heat;
+        for (const Surface::Face& face : zone.surfaces[i].faces) {
+            const auto corners = finder.faceVertices(face);
+            pressures.push_back(static_cast<float>(pressure(centre(zone, corners))));
+            heat.push_back(static_cast<float>(heatFlux * area(zone, corners)));
+        }
+        const std::string place = "FS" + std::to_string(i + 1);
+        write(place, pressures);
+        results.writeValues(radiation, 0, place, lastIteration, heat);
     }
     results.close();
     return "The duct of 2 m x 1 m x 1 m with values in elements and on faces instead of vertices.\n"
-           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n";
+           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n"
+           "The duct turns at 10 rad/s about the x axis: its velocity in the stationary frame, which must be worked "
+           "out, is (2, -10 z, 10 y).\n"
+           "Radiation Heat Flux = 50 W/m^2 on all boundaries; the file holds the heat of each face.\n";
 }
 
 } // namespace resultswriter

@@ -220,9 +220,14 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         if (first == found.end())
             continue; // the next best may come from domains that have it
         const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
-        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
-            if (Variable* part = makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location))
+        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty()) {
+            const VarType type = scalar->getGlobalType(); // it may differ from that of the vector
+            if (Variable* part =
+                    makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
+                part->setGlobalType(type);
                 return part;
+            }
+        }
         std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
         values->setName(name);
         return addVariable(std::move(values), location);

@@ -38,7 +38,7 @@ uint64_t Variable::getRevision() const {
 }
 
 VarType Variable::getGlobalType() const {
-    return store_->globalType;
+    return ownType_ == VarType::Current ? store_->globalType : ownType_;
 }
 
 void Variable::setGlobalType(VarType type) {
@@ -51,7 +51,7 @@ void Variable::setGlobalType(VarType type) {
 VarType Variable::resolve(VarType type) const {
     const std::set<VarType> present = store_->types();
     if (type == VarType::Current)
-        type = store_->globalType;
+        type = getGlobalType();
     if (present.contains(type))
         return type;
     if (type != VarType::Current)
@@ -249,6 +249,15 @@ VariableValues<FloatYOLVectorConcrete>& ScalarVariable::values() const {
 
 VariableValues<TripletYOLVector>& ScalarVariable::vectorValues() const {
     return static_cast<VariableValues<TripletYOLVector>&>(*store_);
+}
+
+void ScalarVariable::setGlobalType(VarType type) {
+    if (!isComponent())
+        Variable::setGlobalType(type);
+    else if (getGlobalType() != type) {
+        ownType_ = type;
+        store_->revision = newRevision();
+    }
 }
 
 std::unique_ptr<Variable> ScalarVariable::clone() const {

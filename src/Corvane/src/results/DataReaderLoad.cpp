@@ -12,6 +12,7 @@
 #include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/SymbolSizes.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -413,8 +414,11 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
-        dynamic_cast<GenericZAQObject&>(*object).setPending();
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
+        auto& variable = dynamic_cast<VariableZAQObject&>(*object);
+        variable.forgetCompletedRange();
+        variable.setPending();
+    }
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.

@@ -96,6 +96,9 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                           trovdi::DIVarRanges& ranges);
+    void addHybridValues(const std::string& name, const std::string& domain, Variable* variable, bool overwrite);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 

@@ -2,7 +2,9 @@
 
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -32,6 +34,12 @@ Variable* PostDomainVariableProvider::getVariable(const std::string& name, const
     for (const auto& generator : s_variableGenerators)
         if (generator->canGenerateVariableInDomain(name, domain))
             return generator->getVariable(name, domain);
+    if (DataStorage::instance()->getVariableObject(name)->getValue("Recipe") == "Fourier Coefficients")
+        ErrorReporter::instance().reportError(data::notFound(
+            "PostDomainVariableProvider", "getVariable",
+            UserMsg("The results hold '%1' as Fourier coefficients in time only, from which this version "
+                    "can't make its values. '%1.Fourier Coefficient A0' is its average over time.")
+                .arg(name)));
     selectCaseForExpression(name, domain);
     return nullptr;
 }

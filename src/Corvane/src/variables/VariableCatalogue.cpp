@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/VariableCatalogue.h"
 
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/StationaryFrame.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -77,6 +78,8 @@ void VariableCatalogue::createObjects(const std::set<std::string>& domains) cons
     createMassFlows();
     createHeatFluxes();
     createForces();
+    for (const trovdi::DIVariableInfo& info : StationaryFrame::describeVariables(results_))
+        create(info);
 }
 
 void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {

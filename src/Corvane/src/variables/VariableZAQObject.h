@@ -33,6 +33,10 @@ class VariableZAQObject : public GenericZAQObject {
     // widen: they join the ranges of other cases.
     void updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component);
     void updateUserVariableRange(); // from the values in all available domains
+    // Where no file tells the range: takes it from the values in all loaded domains, which are made for it. Leaves the
+    // variables of the user alone, who decides about theirs.
+    void completeRange();
+    void forgetCompletedRange(); // another timestep has other values
 
     void setQuantityTypeByBaseUnits();
 
@@ -42,6 +46,7 @@ class VariableZAQObject : public GenericZAQObject {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
+    void forgetRange();
     void forgetValues() const;
     void recalculate();
     void copyFrozen();
@@ -55,6 +60,8 @@ class VariableZAQObject : public GenericZAQObject {
     std::vector<std::string> getExpressions() const;
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
+
+    bool isRangeCompleted_ = false;
 };
 
 } // namespace yol
