@@ -4,12 +4,16 @@
 
 #include <filesystem>
 
+static const std::string unfinished = ".tmp"; // a full disk leaves the picture from before
+
 GraphicsVRML::GraphicsVRML(const GraphicsSettings& settings, std::string path)
     : Graphics(settings), path_(std::move(path)) {}
 
 GraphicsVRML::~GraphicsVRML() {
-    if (file_)
-        std::fclose(file_);
+    if (!file_)
+        return;
+    std::fclose(file_);
+    std::remove((passPath_ + unfinished).c_str());
 }
 
 bool GraphicsVRML::BeginPass(bool) {
@@ -17,7 +21,8 @@ bool GraphicsVRML::BeginPass(bool) {
     if (fileCount_ > 0)
         path.replace_filename(path.stem().string() + std::to_string(fileCount_) + path.extension().string());
     ++fileCount_;
-    file_ = std::fopen(path.c_str(), "w");
+    passPath_ = path;
+    file_ = std::fopen((passPath_ + unfinished).c_str(), "w");
     complete_ = complete_ && file_;
     if (!file_)
         return false;
@@ -39,8 +44,13 @@ bool GraphicsVRML::BeginPass(bool) {
 void GraphicsVRML::EndPass() {
     if (!file_)
         return;
-    const bool written = std::ferror(file_) == 0;
-    complete_ = (std::fclose(std::exchange(file_, nullptr)) == 0) && written && complete_;
+    const std::string beside = passPath_ + unfinished;
+    bool written = std::ferror(file_) == 0;
+    written = std::fclose(std::exchange(file_, nullptr)) == 0 && written;
+    written = written && std::rename(beside.c_str(), passPath_.c_str()) == 0;
+    if (!written)
+        std::remove(beside.c_str());
+    complete_ = complete_ && written;
 }
 
 void GraphicsVRML::writeAppearance(const SurfaceStyle& style, float transparency) {

@@ -30,5 +30,6 @@ class GraphicsVRML : public Graphics {
     std::string path_;
     int fileCount_ = 0;
     std::FILE* file_ = nullptr;
+    std::string passPath_; // of the file that is being written
     bool complete_ = true;
 };

@@ -1,14 +1,16 @@
 #include "yol/DataInterfaceBase/NameMap.h"
 
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/NameParseUtilities.h"
 
 namespace yol {
 
-const std::string& NameMap::path(const std::string& name, int kind) {
-    const auto known = paths_.find({kind, name});
+const std::string& NameMap::path(const std::string& nameInFile, int kind) {
+    const auto known = paths_.find({kind, nameInFile});
     if (known != paths_.end())
         return known->second;
 
+    const std::string name = NameParseUtilities::makeLegalName(nameInFile);
     std::string tag;
     std::string path = generator_->modifyUserName(name, kind, tag);
     if (kind != TROVDIImp::variableName && kind != TROVDIImp::regionName) {
@@ -21,7 +23,7 @@ const std::string& NameMap::path(const std::string& name, int kind) {
             path = generator_->modifyUserName(leaf, kind, ignored);
         }
     }
-    return paths_[{kind, name}] = path;
+    return paths_[{kind, nameInFile}] = path;
 }
 
 std::string NameMap::knownPath(const std::string& name, int kind) const {

@@ -15,7 +15,7 @@ class NameMap {
   public:
     explicit NameMap(std::unique_ptr<UserNameGeneratorIF> generator) : generator_(std::move(generator)) {}
 
-    // `kind` is a TROVDIImp::STR_IDX.
+    // `kind` is a TROVDIImp::STR_IDX. Characters that no object may have in its name become blanks.
     const std::string& path(const std::string& name, int kind);
     // The path that a name got before; the name itself for an unknown one.
     std::string knownPath(const std::string& name, int kind) const;

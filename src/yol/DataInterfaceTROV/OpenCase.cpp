@@ -182,6 +182,8 @@ void OpenCase::replaceTimesteps(std::map<int, trovdi::DITransientInfo> timesteps
     if (!storedStep_)
         storedStep_ = steps_.at(finalTimestep());
     steps_.clear();
+    for (const auto& mesh : meshes_)
+        mesh->timesteps.clear();
     for (auto& [number, info] : timesteps) {
         info.fileName = storedStep_->file;
         steps_[number] = *storedStep_;

@@ -1,6 +1,7 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 
 namespace yol {
 
@@ -95,6 +96,13 @@ void DataStorageBase::deleteVariable(const std::string& name, bool generatedToo)
 Geometry* DataStorageBase::setGeometry(GeometryAutoPtr geometry) {
     const std::string path = geometry->getName();
     return (geometries_[path] = std::move(geometry)).get();
+}
+
+void DataStorageBase::clearGeometry(const std::string& path) {
+    std::erase_if(geometries_, [&](const auto& entry) {
+        return entry.first == path ||
+               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(entry.first) == path;
+    });
 }
 
 Geometry* DataStorageBase::getStoredGeometry(const std::string& path) const {

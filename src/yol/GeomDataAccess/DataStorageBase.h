@@ -54,7 +54,7 @@ class DataStorageBase : public ExpressionFluidsInterface {
     Geometry* setGeometry(GeometryAutoPtr geometry);
     bool isGeometryStored(const std::string& path) const { return geometries_.contains(path); }
     Geometry* getStoredGeometry(const std::string& path) const;
-    void clearGeometry(const std::string& path) { geometries_.erase(path); }
+    void clearGeometry(const std::string& path); // with its moved copies
     void clearAllGeometries() { geometries_.clear(); }
 
     // --- What the engine's store answers

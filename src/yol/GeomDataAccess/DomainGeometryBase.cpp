@@ -67,6 +67,8 @@ void DomainGeometryBase::sortFaces() const {
 }
 
 std::vector<int> DomainGeometryBase::getBoundaryFacesInElement(int set, int element) const {
+    if (master_)
+        return master_->getBoundaryFacesInElement(set, element);
     sortFaces();
     const uint64_t first = placeOf(set, element, 0);
     std::vector<int> faces;
@@ -86,11 +88,15 @@ const DomainGeometryBase::BoundaryFace* DomainGeometryBase::findFace(int set, in
 }
 
 std::string DomainGeometryBase::getBoundaryName(int set, int element, int face) const {
+    if (master_)
+        return master_->getBoundaryName(set, element, face);
     const BoundaryFace* found = findFace(set, element, face);
     return found ? regions_[found->region] : "";
 }
 
 int DomainGeometryBase::getBoundaryType(int set, int element, int face) const {
+    if (master_)
+        return master_->getBoundaryType(set, element, face);
     const BoundaryFace* found = findFace(set, element, face);
     return found ? regionTypes_[found->region] : open;
 }

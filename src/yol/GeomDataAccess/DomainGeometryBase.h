@@ -13,8 +13,11 @@ class DomainGeometryBase {
   public:
     virtual ~DomainGeometryBase() = default;
 
+    // A moved copy knows what its master knows, and must not outlive it.
+    void followMaster(const DomainGeometryBase& master) { master_ = &master; }
+
     void setDIFaceSetVec(std::vector<trovdi::DIFaceSet> faceSets) { faceSets_ = std::move(faceSets); }
-    const std::vector<trovdi::DIFaceSet>& getDIFaceSetVec() const { return faceSets_; }
+    const std::vector<trovdi::DIFaceSet>& getDIFaceSetVec() const { return master_ ? master_->faceSets_ : faceSets_; }
 
     // Forgets all boundary faces. Regions tell theirs one by one while they are built.
     void initialiseBoundaryFlags();
@@ -49,6 +52,7 @@ class DomainGeometryBase {
     const BoundaryFace* findFace(int set, int element, int face) const;
     void sortFaces() const;
 
+    const DomainGeometryBase* master_ = nullptr;
     std::vector<trovdi::DIFaceSet> faceSets_;
     mutable std::vector<BoundaryFace> boundaryFaces_; // sorted when somebody asks
     mutable size_t sortedFaces_ = 0;

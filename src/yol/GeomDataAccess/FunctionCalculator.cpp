@@ -5,6 +5,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -332,7 +333,9 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     std::vector<Geometry*> geometries;
     for (GeometricZAQObject* object : objects)
         for (Geometry* geometry : object->getGeometry()) {
-            const std::string& domain = geometry->getDomain();
+            const std::string domain =
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                    geometry->getDomain());
             if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
                 geometries.push_back(geometry);
         }

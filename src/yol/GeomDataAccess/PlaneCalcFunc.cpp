@@ -6,6 +6,7 @@
 #include "yol/GeomDataAccess/GridSurface.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Geometry/SurfaceOps.h"
 
@@ -42,7 +43,8 @@ struct BoundedPlane {
 // The corners of the boxes around all domains.
 std::vector<Triplet> getDomainCorners(const GeometricZAQObject& object) {
     std::vector<Triplet> corners;
-    for (const std::string& path : object.getAvailableDomainNameList())
+    for (const std::string& path :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false))
         if (const Geometry* mesh = DataStorageBase::instance()->getGeometry(path)) {
             const Extents& box = mesh->getExtents();
             for (int i = 0; i < 8; ++i)

@@ -6,6 +6,7 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -53,7 +54,8 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     const VarType type = Variable::getVarType(point.getValue("Variable Boundary Values"));
     std::vector<std::pair<std::string, Geometry*>> places;
     if (point.getValue("Location").empty())
-        for (const std::string& domain : point.getAvailableDomainNameList())
+        for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+                 point.getAvailableDomainNameList(), false))
             places.emplace_back(domain, DataStorageBase::instance()->getGeometry(domain));
     else {
         GeometricZAQObject& location = getLocation(point, "Location");

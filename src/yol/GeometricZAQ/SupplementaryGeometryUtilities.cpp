@@ -8,7 +8,7 @@ namespace yol {
 
 namespace {
 
-constexpr char instanceMark = '#'; // never part of an object's name
+constexpr char instanceMark = '='; // no name holds it
 
 int countCopies(const ZAQObject& domain) {
     return domain.hasParam("Number of Data Instances") ? domain.getIntValue("Number of Data Instances") - 1 : 0;
@@ -22,6 +22,11 @@ std::string SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(const 
 
 bool SupplementaryGeometryUtilities::isSupplementaryGeometryPath(const std::string& path) {
     return path.find(instanceMark) != std::string::npos;
+}
+
+int SupplementaryGeometryUtilities::getInstance(const std::string& path) {
+    const size_t mark = path.find(instanceMark);
+    return mark == std::string::npos ? 0 : std::atoi(path.c_str() + mark + 1);
 }
 
 std::string SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(const std::string& path) {

@@ -15,6 +15,7 @@ class SupplementaryGeometryUtilities {
   public:
     static std::string makeSupplementaryGeometryPath(const std::string& masterPath, int instance); // from 1
     static bool isSupplementaryGeometryPath(const std::string& path);
+    static int getInstance(const std::string& path); // from 1; 0 for a domain itself
     // A domain's own path stays as it is.
     static std::string getMasterGeometryPathForSupplementaryGeometryPath(const std::string& path);
     static Geometry* getMasterGeometry(Geometry* geometry);

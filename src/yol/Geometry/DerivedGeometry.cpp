@@ -1,5 +1,6 @@
 #include "DerivedGeometry.h"
 
+#include "FacesOfParts.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -12,49 +13,6 @@ constexpr struct {
                  {"QUAD", ShapeType::Quadrilateral},
                  {"PENTAGON", ShapeType::Pentagon},
                  {"HEXAGON", ShapeType::Hexagon}};
-
-// The values of faces that were cut out of others: each has the value of the face that it comes from.
-class PartOfFaces : public Interpolant {
-  public:
-    PartOfFaces(const Interpolant& whole, std::vector<int> faces)
-        : Interpolant("Part Of Faces Interpolant"), whole_(whole.clone()), faces_(std::move(faces)) {
-        domains_ = whole.getDomains();
-        setQualityRank(whole.getQualityRank());
-    }
-    PartOfFaces(const PartOfFaces& o) : Interpolant(o), whole_(o.whole_->clone()), faces_(o.faces_) {}
-    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<PartOfFaces>(*this); }
-    size_t size() const override { return faces_.size(); }
-    bool isForFaces() const override { return true; }
-    void getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const override {
-        data = {}; // faces, not nodes
-        domain = domains_.front();
-    }
-
-  private:
-    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override {
-        if (variable.isVector()) {
-            TripletYOLVector values;
-            whole_->interpolate({&variable}, type, values);
-            const float* const first = reinterpret_cast<const float*>(values.data());
-            memory.assign(first, first + 3 * values.size());
-            return {memory.data(), 3, values.size()};
-        }
-        FloatYOLVectorConcrete values;
-        whole_->interpolate({&variable}, type, values);
-        memory.assign(values.begin(), values.end());
-        return {memory.data(), 1, memory.size()};
-    }
-    void gather(const std::vector<Source>& sources, int components, float* out) const override {
-        for (const int face : faces_)
-            for (int c = 0; c < components; ++c)
-                *out++ = static_cast<size_t>(face) < sources[0].size
-                             ? sources[0].data[static_cast<size_t>(face) * sources[0].stride + static_cast<size_t>(c)]
-                             : UNDEFINED;
-    }
-
-    std::unique_ptr<Interpolant> whole_;
-    std::vector<int> faces_;
-};
 
 } // namespace
 
@@ -168,8 +126,11 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
     }
     result->setInterpolant(composeInterpolant());
     result->setHasFaceData(source_.hasFaceData());
-    for (const Interpolant* toFaces : source_.getFaceInterpolants())
-        result->addInterpolant(std::make_unique<PartOfFaces>(*toFaces, sourceOfFace));
+    for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
+        std::vector<std::unique_ptr<Interpolant>> whole;
+        whole.push_back(toFaces->clone());
+        result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), sourceOfFace));
+    }
     carryVariables(*result);
     return result;
 }

@@ -273,6 +273,28 @@ void Geometry::setMasterGeom(Geometry* master, bool dependent) {
     recomputeVerticesFromMasterGeometry();
 }
 
+std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) const {
+    if (interpolants_.empty())
+        return nullptr;
+    std::unique_ptr<Geometry> part = newGeometry();
+    for (const auto& interpolant : interpolants_) {
+        if (interpolant->getDomains().size() != 1)
+            return nullptr;
+        part->interpolants_.push_back(interpolant->clone());
+        part->interpolants_.back()->setDomain(domainCopy.getName());
+    }
+    part->setName(name_);
+    part->setDomain(domainCopy.getName());
+    part->vertices_ = vertices_;
+    domainCopy.transformer_.transformVertices(part->vertices_);
+    part->lines_ = lines_;
+    part->faceSets_ = faceSets_;
+    part->elementSets_ = elementSets_;
+    part->hasFaceData_ = hasFaceData_;
+    part->flatSurface_ = flatSurface_;
+    return part;
+}
+
 void Geometry::setUpGeometryTransformer(const GeomTransformer& transformer, bool applyNow) {
     transformer_ = transformer;
     if (applyNow) {

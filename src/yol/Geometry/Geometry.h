@@ -153,6 +153,9 @@ class Geometry {
     GeomTransformer& getTransformer() { return transformer_; }
     const GeomTransformer& getTransformer() const { return transformer_; }
     void recomputeVerticesFromMasterGeometry();
+    // A part of a domain, as it is in a moved copy of that domain. It shares the sets and goes its own way otherwise.
+    // Null when its values come from elsewhere, too.
+    std::unique_ptr<Geometry> makeMovedPart(const Geometry& domainCopy) const;
 
     // For domains that belong to several turbo components: the element set in which each vertex lies. Cuts fill it when
     // the flag is set.

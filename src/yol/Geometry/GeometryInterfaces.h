@@ -10,6 +10,7 @@
 namespace yol {
 
 class ExternalInterpolant;
+class GeomTransformer;
 class Geometry;
 class TripletYOLVector;
 class Variable;
@@ -23,6 +24,12 @@ class GeometryInfoInterface {
     // belongs to an object.
     virtual void getDomainVariables(const std::string& name, std::vector<std::string> domains,
                                     std::vector<Variable*>& variables) const = 0;
+    // Moved copies of domains have the values of the domain that they follow: puts its name in their place and returns
+    // for each entry how vectors turn on the way, null for domains themselves. Copies that have values of their own
+    // stay. Empty when nothing turns.
+    virtual std::vector<const GeomTransformer*> followMasters(const std::string&, std::vector<std::string>&) const {
+        return {};
+    }
     // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it.
     virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const = 0;
     virtual std::vector<std::string> getFluids(const std::string& domain) = 0;

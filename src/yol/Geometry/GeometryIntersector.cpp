@@ -78,17 +78,24 @@ class SurfaceBuilder {
     void finish() {
         if (points_.empty())
             return;
+        std::unique_ptr<ElementToFaceInterpolant> toFaces;
+        if (domain_.getVariableSearchLocation() == VarLocation::Element)
+            toFaces = std::make_unique<ElementToFaceInterpolant>(domainPath_);
         for (size_t k = 0; k < 4; ++k) {
             if (nodes_[k].empty())
                 continue;
             ShapeSet* set = surface_.addFaceSet(faceSetNames[k], faceTypes[k], 0);
             set->adopt(std::move(nodes_[k]), static_cast<int>(k) + 3, 0, points_.size(), domainPath_);
+            if (toFaces)
+                addElements(*toFaces, faceSetNames[k], numbers_[k]);
             set->setNums(std::move(numbers_[k]));
         }
         surface_.getVertices() = std::move(points_);
         auto interpolant = std::make_unique<EdgeInterpolant>(domainPath_);
         interpolant->setEntries(std::move(entries_));
         surface_.setInterpolant(std::move(interpolant));
+        if (toFaces)
+            surface_.addInterpolant(std::move(toFaces));
         if (domain_.hasVertDomainESNum()) {
             surface_.setVertESNumFlag(true);
             surface_.getVertDomainESNumVec() = std::move(setNumbers_);
@@ -97,6 +104,23 @@ class SurfaceBuilder {
     }
 
   private:
+    // Results with values in elements show them on the faces of the cut.
+    void addElements(ElementToFaceInterpolant& toFaces, const char* faceSet, const std::vector<int>& numbers) const {
+        std::vector<size_t> counts;
+        for (const ShapeSet* set : domain_.getElementSets())
+            counts.push_back(set->size());
+        toFaces.setElementCounts(counts);
+        size_t set = 0;
+        for (const int number : numbers) { // from 1, neighbours near each other
+            const size_t element = static_cast<size_t>(number) - 1;
+            while (element < firstElements_[set])
+                --set;
+            while (set + 1 < firstElements_.size() && element >= firstElements_[set + 1])
+                ++set;
+            toFaces.pushFace(faceSet, static_cast<int>(set), static_cast<int>(element - firstElements_[set]));
+        }
+    }
+
     // Sorts the faces by their number of corners. A cut through a node or along an edge leaves faces without size.
     void addFaces(const CutFaces& cut, int firstVertex) {
         constexpr size_t grain = 1 << 12;

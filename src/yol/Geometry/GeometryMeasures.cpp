@@ -200,6 +200,8 @@ const TripletYOLVector& Geometry::getVertexNormals() const {
 
 // The shares are computed in parallel, a part of the elements at a time, and added up in the order of the elements.
 const FloatYOLVector& Geometry::getVertexVolumes() const {
+    if (isDependentSupplementaryGeom())
+        return master_->getVertexVolumes();
     return kept(cache().vertexVolumes, [&] {
         constexpr size_t elementsAtOnce = 1 << 17;
         std::vector<double> sums(vertices_.size());
@@ -252,6 +254,8 @@ const TripletYOLVector& Geometry::getElementCenters() const {
 }
 
 const FloatYOLVector& Geometry::getElementVolumes() const {
+    if (isDependentSupplementaryGeom())
+        return master_->getElementVolumes();
     return kept(cache().elementVolumes, [&] {
         FloatYOLVectorConcrete volumes(getNumElements());
         forAllShapes(getElementSets(), [&](size_t i, const Shape& element) {

@@ -21,6 +21,21 @@ bool isSingleWord(const std::string& text) {
     return text.find_first_of("+-*/()^[]@!|&<>=,") == std::string::npos;
 }
 
+// Vectors that were read in the masters of moved copies.
+void turnWithDomains(VectorVariable& vectors, const Interpolant& interpolant,
+                     const std::vector<const GeomTransformer*>& turns) {
+    vectors.editAll([&](TripletYOLVector& list) {
+        if (turns.size() == 1)
+            return turns[0]->transformDirections(list);
+        parallelFor(list.size(), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (const int domain = interpolant.getDomainNumber(i); domain >= 0)
+                    if (const GeomTransformer* turn = turns[static_cast<size_t>(domain)])
+                        list[i] = turn->transformDirection(list[i]);
+        });
+    });
+}
+
 TripletYOLVector shared(const TripletYOLVector& list) {
     TripletYOLVector same;
     same.share(list, 0, list.size());
@@ -193,9 +208,7 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
         return source;
     }
     std::unique_ptr<Variable> copy = source->clone();
-    auto& vector = static_cast<VectorVariable&>(*copy);
-    for (const VarType type : vector.getAllTypes(location))
-        transformer_.transformDirections(vector.editTripletValues({type, location}));
+    static_cast<VectorVariable&>(*copy).editAll([&](auto& list) { transformer_.transformDirections(list); });
     copy->setName(name);
     return addVariable(std::move(copy), location);
 }
@@ -215,7 +228,9 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         interpolants = getFaceInterpolants();
     for (const Interpolant* interpolant : interpolants) {
         found.clear();
-        s_geometryInfo->getDomainVariables(name, interpolant->getDomains(), found);
+        std::vector<std::string> domains = interpolant->getDomains();
+        const std::vector<const GeomTransformer*> turns = s_geometryInfo->followMasters(name, domains);
+        s_geometryInfo->getDomainVariables(name, domains, found);
         const auto first = std::find_if(found.begin(), found.end(), [](const Variable* v) { return v != nullptr; });
         if (first == found.end())
             continue; // the next best may come from domains that have it
@@ -229,6 +244,8 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
             }
         }
         std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
+        if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !turns.empty())
+            turnWithDomains(*vector, *interpolant, turns);
         values->setName(name);
         return addVariable(std::move(values), location);
     }

@@ -47,6 +47,7 @@ class Interpolant {
 
     // The nodes and weights of one point, and the domain that they belong to (empty: none).
     virtual void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const = 0;
+    virtual int getDomainNumber(size_t) const { return 0; } // in getDomains(); negative: in none
 
   protected:
     // The values of one domain; data is null when the domain has none.
@@ -133,6 +134,7 @@ class HybridInterpolant : public Interpolant {
     void setPointCount(size_t count);
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
+    int getDomainNumber(size_t point) const override { return entryDomains_[entryOf(point)]; }
 
   protected:
     HybridInterpolant(std::string name, const std::string& domain);
@@ -170,8 +172,6 @@ class ExternalInterpolant : public HybridInterpolant {
                                                      const std::vector<const Geometry*>& domains,
                                                      Outside outside = Outside::Undefined, float tolerance = 0);
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<ExternalInterpolant>(*this); }
-
-    int getDomainNumber(size_t point) const { return entryDomains_[point]; } // negative: in none
 
   private:
     ExternalInterpolant() : HybridInterpolant("External Interpolant", "") {}

@@ -169,6 +169,11 @@ void mix(const Triangles& surface, const Triangles::Triangle& t, const TripletD&
 } // namespace
 
 std::unique_ptr<Geometry> SurfaceOps::intersectLine(const Geometry& domain, const Triplet& from, const Triplet& to) {
+    if (domain.isDependentSupplementaryGeom()) { // its master has the search tree
+        const GeomTransformer& way = domain.getTransformer();
+        return intersectLine(*domain.getMasterGeom(), way.reverseVertex(from), way.reverseVertex(to))
+            ->makeMovedPart(domain);
+    }
     DerivedGeometry line(domain);
     const TripletD start(from), along = TripletD(to) - start;
     if (from.hasInvalidComponent() || to.hasInvalidComponent() || !(along.length() > 0))

@@ -1,5 +1,7 @@
 #include "SurfaceGroupGeometry.h"
 
+#include "FacesOfParts.h"
+
 namespace yol {
 namespace {
 
@@ -23,6 +25,7 @@ std::unique_ptr<Interpolant> joinEqual(const std::vector<std::pair<std::unique_p
 } // namespace
 
 void SurfaceGroupGeometry::addPart(const Geometry& part) {
+    addFaceValues(part);
     const int first = getNumVertices();
     for (const Triplet& vertex : part.getVertices())
         getVertices().push_back(vertex);
@@ -49,6 +52,20 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
     setHasFaceData(hasFaceData() || part.hasFaceData());
 }
 
+// The faces of the group are sorted by face set, those of the parts follow each other.
+void SurfaceGroupGeometry::addFaceValues(const Geometry& part) {
+    const std::vector<Interpolant*> toFaces = part.getFaceInterpolants();
+    const bool hasValues = !toFaces.empty() && toFaces.front()->size() == static_cast<size_t>(part.getNumFaces()) &&
+                           (faceValues_.empty() || faceValues_.front()->getDomains() == toFaces.front()->getDomains());
+    int next = numFacesWithValues_;
+    for (const std::string& name : part.getFaceSetNames())
+        for (size_t i = 0; i < part.getFaceSet(name)->size(); ++i)
+            originsOfFaces_[name].push_back(hasValues ? next++ : -1);
+    numFacesWithValues_ = next;
+    if (hasValues)
+        faceValues_.push_back(toFaces.front()->clone());
+}
+
 void SurfaceGroupGeometry::finish() {
     std::unique_ptr<Interpolant> joined = joinEqual<VertexInterpolant>(
         parts_, [](auto& to, const auto& from, size_t i) { to.pushVertex(from.getInternalData(i)); });
@@ -71,6 +88,12 @@ void SurfaceGroupGeometry::finish() {
     }
     parts_.clear();
     setInterpolant(std::move(joined));
+    if (!faceValues_.empty()) {
+        std::vector<int> origins;
+        for (const std::string& name : getFaceSetNames())
+            origins.insert(origins.end(), originsOfFaces_[name].begin(), originsOfFaces_[name].end());
+        addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
+    }
     clearCache();
 }
 

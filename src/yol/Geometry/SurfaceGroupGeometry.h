@@ -15,7 +15,12 @@ class SurfaceGroupGeometry : public Geometry {
     void finish();
 
   private:
+    void addFaceValues(const Geometry& part);
+
     std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>> parts_; // and the number of their vertices
+    std::vector<std::unique_ptr<Interpolant>> faceValues_;               // of those parts that have values on faces
+    int numFacesWithValues_ = 0;
+    std::map<std::string, std::vector<int>> originsOfFaces_; // by face set: counted through faceValues_, or -1
 };
 
 } // namespace yol

@@ -209,6 +209,11 @@ void VectorVariable::setTripletValues(TripletYOLVector newValues, const Descript
     editTripletValues(which) = std::move(newValues);
 }
 
+void VectorVariable::editAll(const std::function<void(TripletYOLVector&)>& change) {
+    values().forEachList(change);
+    store_->revision = newRevision();
+}
+
 TripletYOLVector& VectorVariable::getCopyOfValues(VarType from, VarType to) {
     const VarType source = typeToRead(from), target = typeToWrite(to);
     if (source != target)

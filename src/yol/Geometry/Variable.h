@@ -4,6 +4,7 @@
 #include "yol/Geometry/GeometryTypes.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -117,6 +118,8 @@ class VectorVariable : public Variable {
     TripletYOLVector& editElementValues(const std::string& set, VarType type = VarType::Current);
     TripletYOLVector& editFaceValues(const std::string& set, VarType type = VarType::Current);
     void setTripletValues(TripletYOLVector values, const Description& which = {});
+    // Changes every list of values: of all kinds, at vertices, faces and elements.
+    void editAll(const std::function<void(TripletYOLVector&)>& change);
     // Makes the values of one kind a copy of those of another, and returns those at the vertices for writing.
     TripletYOLVector& getCopyOfValues(VarType from, VarType to);
 

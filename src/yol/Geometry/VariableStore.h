@@ -53,6 +53,18 @@ class VariableValues : public VariableStore {
         return part == parts.end() ? nullptr : &part->second;
     }
     void copyKind(VarType from, VarType to) { kinds_[to] = Kind(kinds_[from]); }
+    template <class F>
+    void forEachList(F change) {
+        for (auto& [type, kind] : kinds_) {
+            if (kind.undefinedCount == 0)
+                change(kind.vertices);
+            join(kind.elements); // the parts lie in the list of all
+            change(kind.elements.all);
+            change(kind.faces.all);
+            for (auto& [name, part] : kind.faces.parts)
+                change(part);
+        }
+    }
 
     std::set<VarType> types() const override {
         std::set<VarType> found;

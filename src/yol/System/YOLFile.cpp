@@ -3,7 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/DirectoryUtils.h"
-#include "yol/System/FileBuffer.h"
+#include "yol/Utilities/FileContents.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -87,40 +87,7 @@ std::string YOLFile::convertToUnixSlashes(std::string path) {
 }
 
 void YOLFile::replaceContents(const std::string& path, std::string_view contents) {
-    // A link keeps pointing to its file, and a device is written to, not replaced.
-    std::string target = path;
-    if (char* resolved = realpath(path.c_str(), nullptr)) {
-        target = resolved;
-        std::free(resolved);
-    }
-    struct stat status {};
-    const bool replaces = getStatus(target, status);
-    const bool inPlace = replaces && !S_ISREG(status.st_mode);
-
-    FileBuffer file;
-    std::string written = target;
-    int error = inPlace ? file.open(target, O_WRONLY) : EEXIST;
-    for (int attempt = 0; error == EEXIST && attempt < 100; ++attempt) {
-        written = target + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
-        error = file.open(written, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW);
-    }
-    if (error == 0) {
-        if (replaces && !inPlace)
-            fchmod(file.descriptor(), status.st_mode & 0777);
-        file.sputn(contents.data(), std::streamsize(contents.size()));
-        file.pubsync();
-        if (!inPlace && file.error() == 0)
-            fsync(file.descriptor());
-        error = file.close();
-        if (error == 0 && !inPlace && rename(written.c_str(), target.c_str()) != 0)
-            error = errno;
-        if (error != 0 && !inPlace)
-            unlink(written.c_str());
-    }
-    if (error != 0)
-        throw file::error(
-            "YOLFile", "replaceContents",
-            UserMsg("Cannot write the file '%1': %2.").arg(path).arg(std::generic_category().message(error)));
+    replaceFileContents(path, contents);
 }
 
 } // namespace yol

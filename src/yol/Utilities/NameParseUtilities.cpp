@@ -34,6 +34,13 @@ bool NameParseUtilities::isLegalName(const std::string& name) {
     return !StringUtilities::trimmed(name).empty() && std::all_of(name.begin(), name.end(), isLegalChar);
 }
 
+std::string NameParseUtilities::makeLegalName(std::string name) {
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return !isLegalChar(c); }, ' ');
+    name = StringUtilities::simplifyWhitespace(name);
+    return name.empty() ? "Unnamed" : name;
+}
+
 bool NameParseUtilities::isCleanNameChar(char c) {
     return isLegalChar(c) && std::string_view("#\\\"&>!|$").find(c) == std::string_view::npos;
 }

@@ -1,12 +1,13 @@
 #include "yol/Utilities/XMLDocument.h"
 
-#include "yol/Error/UserMsg.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLSAXDocument.h"
 
-#include <cerrno>
-#include <fstream>
+#include <sstream>
 
 namespace yol {
 
@@ -94,16 +95,11 @@ void writeElement(std::ostream& file, const XMLElement& element, const std::stri
 } // namespace
 
 void XMLDocument::writeDocument(const std::string& path) const {
-    errno = 0;
-    std::ofstream file(path, std::ios::binary);
-    file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+    std::ostringstream text;
+    text << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
     if (root_)
-        writeElement(file, *root_, "");
-    file.close();
-    if (!file)
-        throw file::error(
-            "XMLDocument", "writeDocument",
-            UserMsg("Cannot write the file '%1': %2.").arg(path).arg(std::generic_category().message(errno)));
+        writeElement(text, *root_, "");
+    replaceFileContents(path, text.view());
 }
 
 } // namespace yol

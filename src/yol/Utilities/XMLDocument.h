@@ -25,7 +25,7 @@ class XMLDocument {
     void addAttribute(const XMLElement::Path& path, const std::string& name, const std::string& value);
     // Where the element has a text already, another one with the same attributes is put beside it.
     void addElement(const XMLElement::Path& path, const std::string& text);
-    void writeDocument(const std::string& path) const; // throws yol::file::error
+    void writeDocument(const std::string& path) const; // yol::file::error leaves the old file
 
   private:
     XMLElement& makeElement(const XMLElement::Path& path, bool withoutText);

@@ -58,9 +58,11 @@ DependencyLinks::Links DependencyLinks::find(const GenericZAQObject& object, con
     return links;
 }
 
-void DependencyLinks::refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets,
-                                   const std::string& value) const {
-    refuseCircles(object, find(object, facets, value));
+void DependencyLinks::replace(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+    Links links = find(object, facets, value);
+    refuseCircles(object, links);
+    drop(object, facets.name);
+    install(object, facets.name, std::move(links));
 }
 
 void DependencyLinks::refuseCircles(const GenericZAQObject& object, const Links& links) {
@@ -72,9 +74,9 @@ void DependencyLinks::refuseCircles(const GenericZAQObject& object, const Links&
                                    .arg(link.parent->getPath()));
 }
 
-void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) {
+void DependencyLinks::findAgain(GenericZAQObject& object, const ParameterFacets& facets) {
     drop(object, facets.name);
-    Links links = find(object, facets, value);
+    Links links = find(object, facets, object.getValue(facets.name));
     // A circle can still come about here, when an object appears that others have named before.
     std::erase_if(links.dependencies, [&](const Dependency& link) {
         if (!Scheduler::instance().dependsOn(*link.parent, *link.dependent))
@@ -83,7 +85,7 @@ void DependencyLinks::valueChanged(GenericZAQObject& object, const ParameterFace
                                  .arg(object.getPath())
                                  .arg(link.parent->getPath())
                                  .arg(object.getPath());
-        ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "valueChanged", text, errorType::warning));
+        ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "findAgain", text, errorType::warning));
         return true;
     });
     install(object, facets.name, std::move(links));
@@ -118,7 +120,7 @@ void DependencyLinks::nameAppeared(const std::string& name) {
                 parameters.push_back(parameter);
         for (const std::string& parameter : parameters)
             if (const ParameterFacets* facets = object->findFacets(parameter))
-                valueChanged(*object, *facets, object->getValue(parameter));
+                findAgain(*object, *facets);
     }
 }
 

@@ -10,13 +10,13 @@ class DependencyLinks {
   public:
     static DependencyLinks& instance();
 
-    // Throws yol::zaq::invalid when the value would make two objects wait for each other.
-    void refuseCircle(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) const;
+    // A parameter gets this value. Throws yol::zaq::invalid, and nothing has changed, when the value would make two
+    // objects wait for each other.
+    void replace(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
 
-    void connect(GenericZAQObject& object);    // it entered the database; refuses circles like refuseCircle
+    void connect(GenericZAQObject& object);    // it entered the database; refuses circles like replace
     void disconnect(GenericZAQObject& object); // it leaves; what depended on it becomes pending
     void disconnect(SchedulerObject& event);
-    void valueChanged(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
     // An object or an expression of that name is there now: link those that mention it.
     void nameAppeared(const std::string& name);
     void orderChanged(const std::vector<ZAQObject*>& all); // the serial numbers of objects are others now
@@ -26,6 +26,7 @@ class DependencyLinks {
     using Dependency = GenericZAQObject::Dependency;
 
     static Links find(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
+    void findAgain(GenericZAQObject& object, const ParameterFacets& facets);
     static void refuseCircles(const GenericZAQObject& object, const Links& links);
     void linkToParent(GenericZAQObject& object);
     void install(GenericZAQObject& object, const std::string& parameter, Links links);

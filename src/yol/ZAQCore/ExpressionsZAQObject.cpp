@@ -67,12 +67,6 @@ std::string ExpressionsZAQObject::setValue(const std::string& name, const std::s
     return result;
 }
 
-// The change itself is told once, by setValue, when all links are made.
-void ExpressionsZAQObject::paramChanged(const ParamDefinition& parameter) {
-    if (isInDatabase())
-        DependencyLinks::instance().valueChanged(*this, parameter.getFacets(), parameter.getText());
-}
-
 void ExpressionsZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
                                             std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
     if (SchedulerObject* expression = findScheduler(facets.name))

@@ -24,7 +24,7 @@ class ExpressionsZAQObject : public GenericZAQObject {
     ZAQObject* clone() const override;
     // The present text again counts as a change too: what it stands for may have changed.
     std::string setValue(const std::string& name, const std::string& value) override;
-    void paramChanged(const ParamDefinition& parameter) override;
+    void paramChanged(const ParamDefinition&) override {} // setValue tells it, when the expression has its event
 
   protected:
     void findDependencies(const ParameterFacets& facets, const std::string& value, std::vector<Dependency>& found,

@@ -61,7 +61,7 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
     if (text == parameter->getText())
         return result;
     if (isInDatabase())
-        DependencyLinks::instance().refuseCircle(*this, *facets, text);
+        DependencyLinks::instance().replace(*this, *facets, text);
     ChangeJournal::instance().valueChanged(*this, *facets, parameter->getText(), text);
     parameter->setText(text);
     paramChanged(*parameter);
@@ -69,8 +69,6 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
 }
 
 void GenericZAQObject::paramChanged(const ParamDefinition& parameter) {
-    if (isInDatabase())
-        DependencyLinks::instance().valueChanged(*this, parameter.getFacets(), parameter.getText());
     if (SchedulerObject* event = eventOf(parameter.getFacets()))
         event->setPending();
 }

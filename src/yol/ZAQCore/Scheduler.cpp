@@ -69,12 +69,32 @@ void Scheduler::requeueWaiting() {
 
 // ---- Running it
 
+static void report(const std::string& object, const Error& error) {
+    const MessageText reason(error.getEnglishMessage(), error.getMessage());
+    ErrorReporter::instance().reportError(
+        ErrorMsg(error.getClassName(), error.getMethodName(), UserMsg("%1: %2").arg(object).arg(reason)));
+}
+
 void Scheduler::updateSince(std::size_t length) {
     if (mayResume_)
         requeueWaiting();
-    for (std::size_t i = length; i < queue_.size(); ++i)
-        if (queue_[i])
-            runWithParents({&queue_[i], 1});
+    // One object that fails doesn't keep the others from it, nor the actions after this update. The first error leaves.
+    std::exception_ptr firstError;
+    std::string firstFailed;
+    for (std::size_t i = length; i < queue_.size();)
+        try {
+            if (queue_[i])
+                runWithParents({&queue_[i], 1});
+            ++i;
+        } catch (const Error& error) { // the failed event has left the queue; this may have been a parent of queue_[i]
+            const std::string failed = takeFailedObject();
+            if (firstError) {
+                report(failed, error);
+                continue;
+            }
+            firstError = std::current_exception();
+            firstFailed = failed;
+        }
     // What is left waits for a calculation further out.
     std::size_t kept = length;
     for (std::size_t i = length; i < queue_.size(); ++i)
@@ -83,6 +103,10 @@ void Scheduler::updateSince(std::size_t length) {
             event->queueSlot_ = ++kept;
         }
     queue_.resize(kept);
+    if (firstError) {
+        failedObject_ = firstFailed;
+        std::rethrow_exception(firstError);
+    }
 }
 
 void Scheduler::update(std::span<SchedulerObject* const> events) {
@@ -214,9 +238,7 @@ void Scheduler::run(SchedulerObject& event) {
             failedObject_ = owner.getPath();
             throw;
         }
-        const MessageText reason(error.getEnglishMessage(), error.getMessage());
-        ErrorReporter::instance().reportError(
-            ErrorMsg(error.getClassName(), error.getMethodName(), UserMsg("%1: %2").arg(owner.getPath()).arg(reason)));
+        report(owner.getPath(), error);
     } catch (const std::exception& error) {
         skipLaterEvents(event);
         const UserMsg message = UserMsg("%1: %2").arg(owner.getPath()).arg(error.what());

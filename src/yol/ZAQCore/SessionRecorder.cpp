@@ -7,6 +7,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/CommandFile.h"
+#include "yol/ZAQParseUtilities/MiniZAQParser.h"
 
 namespace yol {
 
@@ -35,8 +36,23 @@ void SessionRecorder::stop() {
         stream->close();
 }
 
-void SessionRecorder::record(const std::string& text) {
-    if (!stream_)
+// What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
+// overwrite a file.
+static std::string_view withoutRecording(std::string_view text) {
+    for (size_t begin = 0, end = 0; begin < text.size(); begin = end + 1) {
+        end = std::min(text.find('\n', begin), text.size());
+        std::string word, options;
+        if (MiniZAQParser::determineLineType(std::string(text.substr(begin, end - begin)), word, options) ==
+                MiniZAQParser::ACTION &&
+            StringUtilities::toLowerCase(word) == "session")
+            return text.substr(0, begin);
+    }
+    return text;
+}
+
+void SessionRecorder::record(const std::string& wholeText) {
+    const std::string_view text = stream_ ? withoutRecording(wholeText) : "";
+    if (text.empty())
         return;
     *stream_ << text << (text.ends_with('\n') ? "" : "\n");
     stream_->getOstream().flush();

@@ -12,7 +12,7 @@ class ZAQObject;
 // How processZAQ brings objects up to date. The numbers are fixed: callers pass them.
 enum zaqUpdateMode {
     zaqUpdateWholeState = 0, // one pass at the end; an object that is refused or fails is reported, the others go on
-    zaqUpdateNormal = 1,     // one pass at the end; the first error leaves as exception
+    zaqUpdateNormal = 1,     // one pass at the end; the first error leaves as exception, further ones are reported
     zaqUpdateLater = 2,      // marks only; the caller or the text around it updates
 };
 

@@ -10,4 +10,9 @@ bool isComparisonModeActive();
 // asPath: "/DATA READER/CASE:a" for "a".
 std::string resolveComparisonCaseName(const std::string& caseName, bool asPath);
 
+// Compares the two cases that the DATA READER's "Files to Compare" names, by file or by case name, once both are loaded
+// and "Open to Compare" is on.
+void compareLoadedCases();
+void stopComparisonOf(const std::string& caseName); // it is about to go
+
 } // namespace yol

@@ -33,11 +33,11 @@ int readTimestep(const ActionOptions& options, const std::string& action) {
 } // namespace
 
 void LoadExecutor::invoke(const Names& tokens) {
-    static const std::map<std::string, int> units = {{"massUnit", UnitDimensions::MASS},
-                                                     {"lengthUnit", UnitDimensions::LENGTH},
-                                                     {"timeUnit", UnitDimensions::TIME},
-                                                     {"temperatureUnit", UnitDimensions::TEMPERATURE},
-                                                     {"angleUnit", UnitDimensions::ANGLE}};
+    static const std::map<std::string, int> units = {{"massunit", UnitDimensions::MASS},
+                                                     {"lengthunit", UnitDimensions::LENGTH},
+                                                     {"timeunit", UnitDimensions::TIME},
+                                                     {"temperatureunit", UnitDimensions::TEMPERATURE},
+                                                     {"angleunit", UnitDimensions::ANGLE}};
     std::set<std::string> known = {"filename",     "case",     "timestep",   "multifile",
                                    "force_reload", "gtm_args", "platformid", "delay_volume"};
     for (const auto& [option, quantity] : units)
@@ -51,8 +51,6 @@ void LoadExecutor::invoke(const Names& tokens) {
     request.fileName = toFullPath(options.get("filename"));
     request.caseName = options.get("case");
     request.timestep = options.get("timestep");
-    if (!request.timestep.empty() && request.fileName.empty() && request.caseName.empty())
-        request.caseName = reader.getValue("Active Case Name");
     if (options.has("multifile"))
         request.appendResults = options.get("multifile") == "append" ? "true" : "false";
     request.converterArguments = {options.has("gtm_args"), options.get("gtm_args")};

@@ -8,7 +8,8 @@ class DataReader;
 
 // > load filename=/results/duct.res, timestep=100, multifile=append
 //
-// Loads a results file as a case, or shows another timestep. Without options it loads again what is loaded. Options:
+// Loads a results file as a case, or shows another timestep. Without a file and a case it loads again what is loaded;
+// the timestep is then that of the active case, and "Timestep Sync Mode" tells which ones the others show. Options:
 // filename, case, timestep, multifile (append, or anything else to replace), force_reload, delay_volume (read the mesh
 // when it is first needed), gtm_args (for the converter), platformid, and the units of a file that doesn't tell its
 // own: massUnit, lengthUnit, timeUnit, temperatureUnit, angleUnit.

@@ -3,11 +3,14 @@
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/SurfaceOps.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Viewer/GraphicObject.h"
 
 namespace yol {
 
 namespace {
+
+const BoolFromEnvironment leavesFaceValuesOut("TROVPOST_SKIP_ELEMENTINTERPOLANT_FOR_ISOCLIP");
 
 SurfaceOps::Side getSide(const std::string& operation) {
     if (operation == "Equal To")
@@ -32,6 +35,10 @@ void buildIsoClip(GeometricZAQObject& clip) {
             part = SurfaceOps::select(
                 *part, [&](size_t, std::span<const int>) { return kind == "Faces Only"; },
                 [&](size_t) { return kind == "Lines Only"; });
+    if (leavesFaceValuesOut)
+        for (auto& [domain, part] : parts)
+            if (const Interpolant* toNodes = part->getInterpolant())
+                part->setInterpolant(toNodes->clone());
     setDomainGeometry(clip, std::move(parts));
 }
 

@@ -18,6 +18,13 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
+        const Geometry* original =
+            mesh.getMasterGeom() ? object.getGeometryInStorage(mesh.getMasterGeom()->getName()) : nullptr;
+        if (original) { // a moved copy of the domain: it has the same edges elsewhere
+            result = std::make_unique<Geometry>(*original);
+            result->setUpGeometryTransformer(mesh.getTransformer(), true);
+            return;
+        }
         const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByType(
             StringUtilities::splitPathName(path).first, "BOUNDARY"); // those of other domains have nothing here
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);

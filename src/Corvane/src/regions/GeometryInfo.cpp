@@ -9,6 +9,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -49,6 +50,37 @@ std::string getUnits(const std::string& name, const ZAQObject* object) {
                : VariableDefStoreBase::instance()->getBaseUnits(name, true);
 }
 
+// The boundary to which a part of the mesh's surface belongs; null for one inside of the mesh.
+const ZAQObject* findBoundaryOf(const std::string& primitive) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(primitive);
+    TROVDIImp* results = object ? DataReader::getDI(object->getValue("Domain List"), "") : nullptr;
+    if (!results)
+        return nullptr;
+    const auto part = results->getPrimitiveInfoMap().find(primitive);
+    if (part == results->getPrimitiveInfoMap().end() || part->second.setNumbers.empty())
+        return nullptr;
+    for (const auto& [path, boundary] : results->getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, faceSets] : boundary.faceSets)
+            if (domain == part->second.domain &&
+                std::find(faceSets.begin(), faceSets.end(), *part->second.setNumbers.begin()) != faceSets.end())
+                return ObjectDB::instance()->getObjectByPath(path);
+    return nullptr;
+}
+
+// Other regions are walls where all boundaries are that they are part of.
+bool isWall(const ZAQObject& region) {
+    if (region.getType() == "BOUNDARY")
+        return region.getValue("Boundary Type") == "WALL" && !region.getBoolValue("Is Immersed Object") &&
+               !region.getBoolValue("Is Permeable");
+    Names parts = StringUtilities::stringToVector(region.getValue("Region List"), ',');
+    if (region.getType() == "PRIMITIVE2D")
+        parts = {region.getPath()};
+    return !parts.empty() && std::all_of(parts.begin(), parts.end(), [](const std::string& part) {
+        const ZAQObject* boundary = findBoundaryOf(part);
+        return boundary && isWall(*boundary);
+    });
+}
+
 float readLimit(const ZAQObject& object, const char* parameter, const std::string& units) {
     return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter, units);
 }
@@ -70,6 +102,25 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
 void GeometryInfo::completeRange(const std::string& variable) const {
     if (VariableZAQObject* object = VariableUtilities::findVariableObject(variable))
         object->completeRange();
+}
+
+std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,
+                                                                std::vector<std::string>& domains) const {
+    if (std::none_of(domains.begin(), domains.end(), SupplementaryGeometryUtilities::isSupplementaryGeometryPath))
+        return {};
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component"; // read from its vector
+    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable))
+        return {};
+    std::vector<const GeomTransformer*> turns;
+    for (std::string& domain : domains) {
+        const Geometry* mesh = store().getGeometry(domain);
+        const bool isCopy = mesh && mesh->isDependentSupplementaryGeom();
+        turns.push_back(isCopy ? &mesh->getTransformer() : nullptr);
+        if (isCopy)
+            domain = mesh->getMasterGeom()->getName();
+    }
+    return turns;
 }
 
 bool GeometryInfo::calculateVariableOnGeometry(const std::string&, Geometry*) const {
@@ -102,8 +153,9 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
         return object != nullptr;
     const std::string vector = object->getValue("Variable");
-    return TROVDI::instance()->hasVariable(vector, domain) ||
-           (!TROVDI::instance()->hasVariable(vector, "") && store().hasVariableObject(vector));
+    const std::string master = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    return TROVDI::instance()->hasVariable(vector, master) ||
+           (!TROVDI::instance()->hasVariable(vector, "") && store().hasVariableObject(vector)); // made by the engine
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {
@@ -123,7 +175,8 @@ Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geome
 
 void GeometryInfo::getDomainGeometries(std::vector<Geometry*>& geometries) const {
     geometries.clear();
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
         geometries.push_back(store().getGeometry(domain));
 }
 
@@ -142,24 +195,9 @@ std::unique_ptr<ExternalInterpolant> GeometryInfo::makeExternalInterpolant(const
 
 void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {} // only in turbo coordinates
 
-// Other regions are walls where the boundary is one that they are part of.
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;
-    if (!region || !region->isA("region2d"))
-        return false;
-    if (region->getType() != "BOUNDARY") {
-        const std::vector<ZAQObject*> boundaries = ObjectDB::instance()->getAllObjectsByType("BOUNDARY");
-        const auto found = std::find_if(boundaries.begin(), boundaries.end(), [&](const ZAQObject* boundary) {
-            const std::string parts = boundary->getValue("Region List");
-            return StringUtilities::isInList(parts, region->getName()) ||
-                   StringUtilities::isInList(parts, region->getPath());
-        });
-        if (found == boundaries.end())
-            return false;
-        region = *found;
-    }
-    return region->getValue("Boundary Type") == "WALL" && !region->getBoolValue("Is Immersed Object") &&
-           !region->getBoolValue("Is Permeable");
+    return region && region->isA("region2d") && isWall(*region);
 }
 
 // --- Expressions that change

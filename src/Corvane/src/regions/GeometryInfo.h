@@ -9,6 +9,8 @@ namespace yol {
 // for. With it a cut through a domain shows the domain's values.
 class GeometryInfo : public GeometryInfoInterface {
   public:
+    std::vector<const GeomTransformer*> followMasters(const std::string& variable,
+                                                      std::vector<std::string>& domains) const override;
     void getDomainVariables(const std::string& name, std::vector<std::string> domains,
                             std::vector<Variable*>& variables) const override;
     bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override;

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
@@ -60,6 +61,13 @@ uint64_t RegionGeometricZAQObject::getSourceRevision(const std::string& domain) 
     return mesh ? mesh->getRevision() : 0;
 }
 
+// A copy of the domain's mesh has a copy of the region.
+GeometryAutoPtr RegionGeometricZAQObject::makeCopy(const std::string& domain) {
+    const Geometry* original =
+        getGeometry(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    return original ? original->makeMovedPart(*DataStorage::instance()->getGeometry(domain)) : nullptr;
+}
+
 Geometry* RegionGeometricZAQObject::getGeometry(const std::string& domain) {
     const uint64_t source = !domain.empty() && isAvailable(domain) ? getSourceRevision(domain) : 0;
     if (source == 0)
@@ -67,14 +75,21 @@ Geometry* RegionGeometricZAQObject::getGeometry(const std::string& domain) {
     if (uint64_t& builtFor = builtFor_[domain]; builtFor != source) {
         builtFor = source;
         setGeometry(domain, nullptr); // first, so that a failure leaves nothing old
-        setGeometry(domain, buildGeometry(domain));
+        setGeometry(domain, SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain)
+                                ? makeCopy(domain)
+                                : buildGeometry(domain));
     }
     return getGeometryInStorage(domain);
 }
 
 std::vector<Geometry*> RegionGeometricZAQObject::getGeometry() {
     std::vector<Geometry*> geometries;
-    for (const std::string& domain : getDomainNameList())
+    for (const std::string& domain : getDomainList()) // copies that are no longer there
+        if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain) &&
+            !DataStorage::instance()->getGeometry(domain))
+            deleteGeometry(domain);
+    for (const std::string& domain :
+         SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getDomainNameList(), false))
         if (Geometry* geometry = getGeometry(domain))
             geometries.push_back(geometry);
     return geometries;

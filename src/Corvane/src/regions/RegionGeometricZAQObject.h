@@ -28,6 +28,8 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
     virtual uint64_t getSourceRevision(const std::string& domain) const; // of the domain's mesh
 
   private:
+    GeometryAutoPtr makeCopy(const std::string& domain);
+
     std::map<std::string, uint64_t> builtFor_; // source revisions by domain; a failure isn't repeated
 };
 

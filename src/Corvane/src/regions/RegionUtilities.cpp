@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameParseUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -21,6 +22,12 @@ void setTimesteps(ZAQObject& object, const std::set<int>& timesteps, bool partia
                     StringUtilities::vectorToString(std::vector<int>(timesteps.begin(), timesteps.end()), ','));
     if (auto* results = dynamic_cast<ResGeometricZAQObject*>(&object))
         results->setAvailableTimesteps(timesteps, partiallyAvailable);
+}
+
+// Names that the results file gives to parts of the mesh.
+std::string joinLabels(Names labels) {
+    std::transform(labels.begin(), labels.end(), labels.begin(), NameParseUtilities::makeLegalName);
+    return StringUtilities::vectorToString(labels, ',');
 }
 
 std::string getCaseName(const std::string& path) {
@@ -86,11 +93,16 @@ class RegionCreator {
 void RegionCreator::createSubdomains() {
     for (const auto& [path, info] : results_.getSubDomainInfoMap())
         if (ZAQObject* region = create(info, orOwn(info.domains, info.domain)))
-            region->setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
+            region->setValue("Region List", joinLabels(info.regions));
 }
 
 void RegionCreator::createBoundaries() {
     const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
+    if (geometries.empty()) {
+        ErrorReporter::instance().reportError(
+            {"RegionUtilities", "createRegionZAQObjects", UserMsg("Could not read boundaries:\n"), errorType::warning});
+        return;
+    }
     for (const auto& [path, info] : results_.getBoundaryInfoMap()) {
         const auto geometry = geometries.find(path);
         if (geometry == geometries.end())
@@ -104,7 +116,7 @@ void RegionCreator::createBoundaries() {
             continue;
         boundary->setValue("Boundary Type", info.type);
         boundary->setValue("Solver Name", info.solverName);
-        boundary->setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
+        boundary->setValue("Region List", joinLabels(info.regions));
         set(*boundary, "Is Permeable", info.isPermeable);
     }
 }
@@ -207,7 +219,7 @@ void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domain
         domain.setValue("Case Name", getCaseName(path));
         setTimesteps(domain, info.timesteps, info.partiallyAvailable);
         set(domain, "Is Immersed Object", info.isImmersed);
-        domain.setValue("Region List", StringUtilities::vectorToString(info.regions, ','));
+        domain.setValue("Region List", joinLabels(info.regions));
         domain.setValue("Results File", info.resultsFile);
     }
 }

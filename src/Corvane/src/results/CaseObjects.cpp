@@ -41,6 +41,10 @@ std::vector<ZAQObject*> getCases() {
     return ObjectDB::instance()->getObjectsByType("/DATA READER", "CASE");
 }
 
+bool isOwnSetting(const ZAQObject& childOfCase) {
+    return childOfCase.getType() == "OBJECT VIEW TRANSFORM" || childOfCase.getType() == "TBR OPTIONS";
+}
+
 bool belongsToCase(const ZAQObject* object, const std::string& caseName) {
     return object && object->getValue("Case Name") == caseName;
 }

@@ -24,6 +24,7 @@ ZAQObject& getReader();                                // made when it is missin
 ZAQObject& getOrCreate(const std::string& objectPath); // yol::internal::error for a type that isn't known
 ZAQObject* findCase(const std::string& caseName);
 std::vector<ZAQObject*> getCases();
+bool isOwnSetting(const ZAQObject& childOfCase);                          // the user's, not a part of the results
 bool belongsToCase(const ZAQObject* object, const std::string& caseName); // by its "Case Name"
 
 void set(ZAQObject& object, const std::string& parameter, const std::string& value);

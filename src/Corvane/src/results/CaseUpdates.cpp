@@ -95,8 +95,8 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
 
 // --- Expressions
 
-std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
-                                          const std::vector<std::string>& others) {
+void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+                         const std::vector<std::string>& others) {
     ZAQObject& reader = CaseObjects::getReader();
     const std::string before = reader.getValue("Expression List");
     if (!append)
@@ -128,13 +128,12 @@ std::set<std::string> takeFileExpressions(const std::string& caseName, const TRO
                      "invalidate any\nexpression that depends on them.\n\n %1")
                  .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
 
-    std::string list = StringUtilities::vectorToString(inOrder, ',');
-    if (append && !before.empty())
-        list = list.empty() ? before : before + "," + list;
+    std::string list = append ? before : "";
+    for (const std::string& name : inOrder)
+        StringUtilities::addToList(list, name);
     set(reader, "Expression List", list);
     if (ZAQObject* caseObject = CaseObjects::findCase(caseName))
         set(*caseObject, "Expression List", StringUtilities::vectorToString(inOrder, ','));
-    return names;
 }
 
 void removeExpressions(const Names& names) {
@@ -148,7 +147,11 @@ void removeExpressions(const Names& names) {
     set(reader, "Expression List", list);
 }
 
-void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>& fileExpressions) {
+void defineTimeExpressions(const std::string& caseName) {
+    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
+        return;
+    const TROVDIImp& results = *DataReader::getDI("", caseName);
     const int timestep = results.getCurrentTimestep();
     trovdi::DITransientInfo shown;
     shown.timestep = timestep;
@@ -167,7 +170,8 @@ void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>
     define("sstep", "Sequence Step");
     if (results.hasPhaseValue())
         define("Phase", StringUtilities::toString(results.getCurrentPhase()));
-    if (!fileExpressions.contains("Angular Velocity") && !fileExpressions.contains("omega"))
+    const std::string fromFile = caseObject->getValue("Expression List");
+    if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
         define("omega", "Angular Velocity");
 }
 
@@ -292,14 +296,6 @@ void moveBesideOthers(const std::string& caseName, const std::set<std::string>& 
     }
 }
 
-void deleteUserObjects() {
-    Names paths;
-    for (const ZAQObject* object : ZAQCoreAPI::instance()->getTopObjectsByCategory("deletable"))
-        if (!object->isA("user-variable") && !object->isA("instance-transformation"))
-            paths.push_back(object->getPath());
-    CaseObjects::deleteObjects(paths);
-}
-
 namespace {
 
 std::string defaultDeformationVariable() {
@@ -333,22 +329,27 @@ void updateDeformation(const TROVDIImp* results) {
     // The catalogue knows the largest value of the whole run without reading any.
     const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
     const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
-    const double scale = largest > 0 ? getModelDiagonal() * 0.06 / largest : 1;
-    set(deformation, "Deformation Auto Scale", StringUtilities::toString(scale > 0 ? scale : 1, "%12g"));
+    const double diagonal = getModelDiagonal();
+    const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
+    set(deformation, "Deformation Auto Scale",
+        StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));
 }
 
 // --- Timesteps
 
-void writeTimestepFiles(const std::string& caseName, const TROVDIImp& results) {
-    ZAQObject* caseObject = CaseObjects::findCase(caseName);
-    if (!caseObject)
-        return;
-    Names files;
-    for (const auto& [timestep, info] : results.getTransientInfoMap())
+void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results) {
+    Names numbers, addedFiles;
+    for (const auto& [timestep, info] : results.getTransientInfoMap()) {
+        numbers.push_back(std::to_string(timestep));
         if (info.isAdded)
-            files.push_back(info.fileName);
-    set(*caseObject, "Additional Timestep Files", StringUtilities::vectorToString(files, ','));
-    set(*caseObject, "Case Is Transient", results.isTransientCase());
+            addedFiles.push_back(info.fileName);
+    }
+    const std::string list = StringUtilities::vectorToString(numbers, ", ");
+    set(caseObject, "Timestep List", list);
+    set(caseObject, "Additional Timestep Files", StringUtilities::vectorToString(addedFiles, ','));
+    set(caseObject, "Case Is Transient", results.isTransientCase());
+    if (ZAQObject& reader = CaseObjects::getReader(); reader.getValue("Active Case Name") == caseObject.getName())
+        set(reader, "Timestep List", list);
 }
 
 } // namespace yol::CaseUpdates

@@ -16,13 +16,12 @@ void writeCaseList(); // "Current Case List" of the DATA READER
 void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 
 // The expressions that came with results files. One that is named like an object of the results is renamed, and the
-// user is told. Returns the names taken. `others`: lines that follow from the results and count where the file has none
-// of the name.
-std::set<std::string> takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+// user is told. `others`: lines that follow from the results and count where the file has none of the name.
+void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
                                           const std::vector<std::string>& others);
 void removeExpressions(const Names& names);
-// "Time", "Current Time Step" and their kin for the timestep that a case shows.
-void defineTimeExpressions(const TROVDIImp& results, const std::set<std::string>& fileExpressions);
+// "Time", "Current Time Step" and their kin for the timestep that a case shows. Nothing for a case that isn't open.
+void defineTimeExpressions(const std::string& caseName);
 
 // "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.
 std::set<std::string> updateDomainGroups();
@@ -37,14 +36,11 @@ void writeTurboComponents(const std::string& caseName, const TROVDIImp& results)
 // Moves a case beside the others along the axes for which "Apply X Offset" and its kin are on, and switches them off.
 void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains);
 
-// The user's planes, plots and reports: all that he can delete, but for his variables and instance transforms.
-void deleteUserObjects();
-
 // A scale at which the largest displacement of a moving mesh shows as 6 percent of the model.
 void updateDeformation(const TROVDIImp* results);
 
-// "Additional Timestep Files" and "Case Is Transient".
-void writeTimestepFiles(const std::string& caseName, const TROVDIImp& results);
+// Which timesteps a case has, and which files the user has added for them.
+void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results);
 
 } // namespace CaseUpdates
 

@@ -196,9 +196,14 @@ std::unique_ptr<Variable> DataReader::loadVariable(const std::string& name, cons
     trovdi::DIFieldData vertexValues;
     std::map<std::string, std::vector<float>> faceValues, elementValues;
     const auto check = [&](int code) {
-        if (code != 0)
-            throw data::error("DataReader", "loadVariable",
-                              UserMsg("Error reading variable %1:\n %2").arg(name).arg(getErrorText(*results, code)));
+        if (code == 0)
+            return;
+        const auto step = results->getTransientInfoMap().find(timestep);
+        const std::string file =
+            step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;
+        throw data::error(
+            "DataReader", "loadVariable",
+            UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
     };
     if (includes(locations, VarLocation::Vertex)) {
         check(results->readVertexVariable(name, domain, vertexValues, timestep, &ranges));

@@ -1,8 +1,10 @@
 // How a results file becomes a case, and how an open case shows another timestep.
 
+#include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/regions/PostUserNameGenerator.h"
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/results/BladeRowTimesteps.h"
 #include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
@@ -10,6 +12,7 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ForeignFiles.h"
+#include "Corvane/src/results/LoadBackup.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -66,6 +69,22 @@ void updateObjects() {
     SchedulerObject::setCatchExceptions(before);
 }
 
+std::set<std::string> getDomains(const TROVDIImp& results) {
+    std::set<std::string> domains;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        domains.insert(path);
+    return domains;
+}
+
+// A list that names every domain, or something that is none, means all.
+std::set<std::string> chooseDomains(const TROVDIImp& results, const std::string& caseName, const std::string& list) {
+    const std::set<std::string> all = getDomains(results);
+    const std::set<std::string> wanted =
+        CaseObjects::getDomainPaths(caseName, StringUtilities::stringToVector(list, ','));
+    const bool isSubset = !wanted.empty() && std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
+    return isSubset ? wanted : all;
+}
+
 } // namespace
 
 bool DataReader::isTimestepChangeInProgress() {
@@ -87,7 +106,7 @@ class DataReader::CaseLoad {
 
   private:
     void findCase();
-    void nameCase();
+    void simplifyCaseName();
     bool refuseUnreadable();
     bool needsEverything() const;
     std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
@@ -99,6 +118,7 @@ class DataReader::CaseLoad {
     void readSurfaceGroups(TROVDIImp& results) const;
     Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
+    void takeBladeRowOptions(TROVDIImp& results) const;
     void reportMissingTimestep() const;
 
     void showTimestep();
@@ -110,8 +130,10 @@ class DataReader::CaseLoad {
     void finish();
     void updateViews() const;
     void prepareHighlights() const;
+    void reportFailure(const Error& error) const;
     void rememberPrevious(bool allCases);
     void restorePrevious();
+    void loadPrevious();
 
     int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
 
@@ -124,8 +146,8 @@ class DataReader::CaseLoad {
     bool isOpen_ = false;               // the data interface has changed: a failure must be undone
     std::vector<LoadRequest> previous_; // the cases that this load changes
     std::string previousActiveCase_;
+    LoadBackup before_;
     CaseSettings settings_;
-    std::set<std::string> fileExpressions_;
 };
 
 // --- Which case, file and timestep
@@ -133,14 +155,18 @@ class DataReader::CaseLoad {
 void DataReader::CaseLoad::findCase() {
     const ZAQObject& readerObject = CaseObjects::getReader();
     const bool isForced = readerObject.getBoolValue("Force File Reload");
-    const ZAQObject* known = request_.caseName.empty() ? reader_.getCaseObject(request_.fileName, false)
-                                                       : CaseObjects::findCase(request_.caseName);
-    // Appending a file that is loaded already loads it once more, unless a timestep is asked for.
-    if (known && request_.caseName.empty() && request_.timestep.empty() && reader_.appendMode_ && !isForced)
-        known = nullptr;
+    simplifyCaseName();
+    const ZAQObject* known = nullptr;
+    if (!request_.caseName.empty())
+        known = CaseObjects::findCase(request_.caseName);
+    else if (!reader_.appendMode_) // one case stays, whichever it was
+        known = reader_.getCaseObject(request_.fileName, true);
+    else if (!request_.timestep.empty() || isForced) // else the file is loaded once more
+        known = reader_.getCaseObject(request_.fileName, false);
     if (!known) {
         isNewCase_ = true;
-        nameCase();
+        if (request_.caseName.empty())
+            request_.caseName = TROVDI::instance()->getCaseName(request_.fileName, !reader_.appendMode_, true, true);
     } else {
         request_.caseName = known->getName();
         const std::string shownFile = known->getValue("Current Results File");
@@ -164,12 +190,8 @@ void DataReader::CaseLoad::findCase() {
     choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
 }
 
-void DataReader::CaseLoad::nameCase() {
+void DataReader::CaseLoad::simplifyCaseName() {
     std::string& name = request_.caseName;
-    if (name.empty()) {
-        name = TROVDI::instance()->getCaseName(request_.fileName, !reader_.appendMode_, true, true);
-        return;
-    }
     std::replace_if(
         name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c, true); }, ' ');
     name = StringUtilities::simplifyWhitespace(name);
@@ -183,6 +205,7 @@ bool DataReader::CaseLoad::refuseUnreadable() {
     if (fileType_ != "Unknown" && fileType_ != ForeignFiles::conversionFailed)
         return false; // whoever opens a damaged file learns what is wrong with it
     report("load", ForeignFiles::describeRefusal(request_.fileName, fileType_), errorType::error);
+    set(CaseObjects::getReader(), "Force File Reload", false);
     return true;
 }
 
@@ -193,33 +216,21 @@ bool DataReader::CaseLoad::needsEverything() const {
         return true; // the others go
     const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
-    const std::set<std::string> domains =
-        CaseObjects::getDomainPaths(request_.caseName, StringUtilities::stringToVector(wanted, ','));
-    const TROVDIImp& results = *getDI("", request_.caseName);
-    return std::any_of(domains.begin(), domains.end(), [&](const std::string& domain) {
-        return results.getDomainInfoMap().contains(domain) && !reader_.loadedDomains_.contains(domain);
-    });
+    return chooseDomains(*getDI("", request_.caseName), request_.caseName, wanted) !=
+           reader_.getLoadedDomains(request_.caseName);
 }
 
-// A list that names every domain, or something that is none, means all.
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
     const int timestep = results.getCurrentTimestep();
-    std::set<std::string> all;
-    bool isAnyAvailable = false;
-    for (const auto& [path, info] : results.getDomainInfoMap()) {
-        all.insert(path);
-        isAnyAvailable |= info.timesteps.empty() || info.timesteps.contains(timestep);
-    }
-    if (!isAnyAvailable)
+    const auto& infos = results.getDomainInfoMap();
+    if (std::none_of(infos.begin(), infos.end(), [&](const auto& entry) {
+            return entry.second.timesteps.empty() || entry.second.timesteps.contains(timestep);
+        }))
         throw data::error("DataReader", "getDomainsToLoad",
                           UserMsg("No domains are available for timestep %1.").arg(timestep));
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
-    set(caseObject, "Available Domains", StringUtilities::setToString(all, ','));
-    const std::set<std::string> wanted = CaseObjects::getDomainPaths(
-        request_.caseName, StringUtilities::stringToVector(caseObject.getValue("Domains to Load"), ','));
-    const bool isSubset = !wanted.empty() && wanted.size() < all.size() &&
-                          std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
-    return isSubset ? wanted : all;
+    set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
+    return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
 }
 
 // --- A case from scratch
@@ -237,6 +248,10 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
                  .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
                  .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
                  .platformId = object->getValue("Tovalin ID")});
+    Names names;
+    for (const LoadRequest& previous : previous_)
+        names.push_back(previous.caseName);
+    before_.takeCases(names);
 }
 
 // From here on the data interface serves the new file. When it can't, nothing has changed.
@@ -245,8 +260,12 @@ void DataReader::CaseLoad::openFile() {
     const ZAQObject& readerObject = CaseObjects::getReader();
     data.setLoadFlags(readerObject.getBoolValue("Load Particle Tracks") ? trovdi::DIDisableLoadFlags::none
                                                                         : trovdi::DIDisableLoadFlags::particleTracks);
-    data.setLoadVarsFromNearestFullTimestepFlag(
-        Preferences::instance()->getBoolValue("Load Vars From Nearest Timestep"));
+    const Preferences& preferences = *Preferences::instance();
+    if (fileType_ != "TROV5") {
+        data.setVariableNameTranslation(preferences.getBoolValue("Convert to TROV5 Variable Names"));
+        data.setRangePrecalculation(preferences.getBoolValue("Precalculate Global Ranges"));
+    }
+    data.setLoadVarsFromNearestFullTimestepFlag(preferences.getBoolValue("Load Vars From Nearest Timestep"));
     const int code =
         data.initialize(request_.fileName, -1, reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases,
                         request_.multiConfiguration == "Last Case" ? 1 : 0, false,
@@ -272,10 +291,10 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
         set(*object, "Current File Type", fileType_);
         set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
         set(*object, "File Is Turbo", results.isFileTurbo());
-        set(*object, "Multi Configuration File Load Option", request_.multiConfiguration);
     }
     set(readerObject, "Active Case Name", request_.caseName);
     set(readerObject, "Append Results", reader_.appendMode_);
+    set(caseObject, "Multi Configuration File Load Option", request_.multiConfiguration);
     set(caseObject, "Construct Variables From Fourier Coefficients", request_.constructFromFourier);
     set(caseObject, "File Has Multiple Configurations", results.hasMultiConfigurations());
     set(caseObject, "Case Is Transient", results.isTransientCase());
@@ -320,13 +339,14 @@ void DataReader::CaseLoad::loadEverything() {
     if (!reader_.appendMode_)
         CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
     if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
-        CaseUpdates::deleteUserObjects();
+        before_.clearUserObjects();
         if (reader_.makeInitialState_)
             reader_.makeInitialState_();
     }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
+    takeBladeRowOptions(results);
     addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep()))
         reportMissingTimestep();
@@ -336,11 +356,12 @@ void DataReader::CaseLoad::loadEverything() {
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
-    const std::string& replaced = reader_.appendMode_ ? request_.caseName : previousActiveCase_;
+    const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
+    const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
     const std::vector<std::string> expressions = updateDomains(results, domains);
-    fileExpressions_ = CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
-                                                        reader_.appendMode_ ? Names() : expressions);
+    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
+                                     reader_.appendMode_ ? Names() : expressions);
     CaseUpdates::updateDeformation(&results);
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
@@ -350,6 +371,11 @@ void DataReader::CaseLoad::loadEverything() {
 
 // Returns lines of expressions that follow from the domains.
 Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+    if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
+        report("loadData",
+               UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
+                       "To turn it back on, visit Edit > Options > Lumora > Files."),
+               errorType::warning);
     if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
         RegionUtilities::calculatePeriodicTransforms();
     return RegionUtilities::updateDomainsInformation(domains);
@@ -378,6 +404,11 @@ void DataReader::CaseLoad::addUserTimesteps() {
     }
 }
 
+void DataReader::CaseLoad::takeBladeRowOptions(TROVDIImp& results) const {
+    if (results.isTBRCase())
+        makeBladeRowTimesteps(CaseObjects::getOrCreate(getCasePath(request_.caseName) + "/TBR OPTIONS"), results);
+}
+
 void DataReader::CaseLoad::reportMissingTimestep() const {
     report("loadData", UserMsg("Timestep %1 is not available in case '%2'.").arg(getTimestep()).arg(request_.caseName),
            errorType::warning);
@@ -387,8 +418,10 @@ void DataReader::CaseLoad::reportMissingTimestep() const {
 
 void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
-    const std::string meshBefore = results.getCurrentMeshFile();
+    const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
     rememberPrevious(false);
+    takeBladeRowOptions(results);
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
@@ -414,6 +447,8 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains,
+                                             true); // coordinates have other ranges
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
         auto& variable = dynamic_cast<VariableZAQObject&>(*object);
         variable.forgetCompletedRange();
@@ -461,17 +496,13 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     ZAQObject& readerObject = CaseObjects::getReader();
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     const auto& timesteps = results.getTransientInfoMap();
-    Names numbers;
-    for (const auto& [number, info] : timesteps)
-        numbers.push_back(std::to_string(number));
     const auto shown = timesteps.find(results.getCurrentTimestep());
     set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
     set(caseObject, "Current Timestep", request_.timestep);
-    for (ZAQObject* object : {&readerObject, &caseObject}) {
-        set(*object, "Timestep List", StringUtilities::vectorToString(numbers, ", "));
+    for (ZAQObject* object : {&readerObject, &caseObject})
         set(*object, "Current Timevalue",
             shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
-    }
+    CaseUpdates::writeTimesteps(caseObject, results);
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("time-dependent"))
@@ -481,7 +512,7 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
 void DataReader::CaseLoad::finish() {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
-    CaseUpdates::defineTimeExpressions(results, fileExpressions_);
+    CaseUpdates::defineTimeExpressions(request_.caseName);
     ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
@@ -489,7 +520,10 @@ void DataReader::CaseLoad::finish() {
     CaseUpdates::writeCaseList();
     set(readerObject, "Active Case Name", request_.caseName);
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool mustCentre = isFirstCase || (isNewCase_ && !readerObject.getBoolValue("Keep Camera Position"));
+    const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    if (isSeenAnew)
+        resetCameras();
     set(readerObject, "Keep Camera Position", true);
     set(readerObject, "Clear All Objects", false);
     set(readerObject, "Force File Reload", false);
@@ -509,6 +543,8 @@ void DataReader::CaseLoad::finish() {
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();
+    if (isNewCase_)
+        compareLoadedCases();
 }
 
 void DataReader::CaseLoad::updateViews() const {
@@ -535,25 +571,56 @@ void DataReader::CaseLoad::restorePrevious() {
     if (!isOpen_)
         return; // nothing has changed yet
     const UninterruptedWork backToBefore;
-    if (reader_.isRestoring_) {
-        reader_.clearAndReset();
-        return;
+    const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
+        return previous.caseName == request_.caseName;
+    });
+    if (previous_.empty() || reader_.isRestoring_)
+        reader_.unloadCase(request_.caseName, false);
+    else {
+        TROVDI::instance()->unloadCaseOrFile(request_.caseName);
+        reader_.removeCase(request_.caseName, false);
     }
-    TROVDI::instance()->unloadCaseOrFile(request_.caseName);
-    reader_.removeCase(request_.caseName, false);
-    reader_.isRestoring_ = true;
+    if (reader_.isRestoring_)
+        return; // the file from before can't be read any more either
+    before_.giveBackCases();
+    loadPrevious();
+    if (isReplaced && !reader_.appendMode_)
+        CaseSettings::renameReferences(request_.caseName, previousActiveCase_);
+    settings_.giveBack("", "");
+    before_.giveBackUserObjects();
+}
+
+void DataReader::CaseLoad::loadPrevious() {
     const bool wasAppending = reader_.appendMode_;
+    bool areAllBack = true;
+    reader_.isRestoring_ = true;
     for (const LoadRequest& previous : previous_) {
         reader_.appendMode_ = getDI() != nullptr;
         CaseLoad(reader_, previous).run();
+        if (!TROVDI::instance()->isInitialized(previous.caseName)) {
+            CaseObjects::deleteObjects({getCasePath(previous.caseName)});
+            areAllBack = false;
+        }
     }
-    reader_.appendMode_ = wasAppending;
     reader_.isRestoring_ = false;
-    settings_.giveBack("", "");
-    if (previous_.empty())
-        reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
-    if (CaseObjects::getCases().empty())
-        reader_.clearAndReset();
+    reader_.appendMode_ = wasAppending;
+    if (areAllBack)
+        before_.giveBackCases(); // the loads have written the DATA READER
+    else
+        CaseUpdates::writeCaseList();
+    CaseUpdates::defineTimeExpressions(previousActiveCase_);
+}
+
+// Not every error says which file it is about.
+void DataReader::CaseLoad::reportFailure(const Error& error) const {
+    if (error.getEnglishMessage().find(request_.fileName) != std::string::npos)
+        ErrorReporter::instance().reportError(error);
+    else
+        report("load",
+               UserMsg("Error reading file '%1':\n%2")
+                   .arg(request_.fileName)
+                   .arg(MessageText(error.getEnglishMessage(), error.getMessage())),
+               errorType::error);
 }
 
 void DataReader::CaseLoad::run() {
@@ -570,7 +637,7 @@ void DataReader::CaseLoad::run() {
         restorePrevious();
         throw;
     } catch (const Error& error) {
-        ErrorReporter::instance().reportError(error);
+        reportFailure(error);
         restorePrevious();
     } catch (const std::bad_alloc&) {
         restorePrevious();

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -74,10 +75,17 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         throw fail("Cannot add timestep. The file has no results:\n %1", file);
     if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
         return;
+    const std::map<std::string, trovdi::DIVariableInfo> before = results->getVariableInfoMap();
     if (const int code = results->addTimestep(info); code != 0)
         throw file::error("DataReader", "addTimestep",
                           UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
-    CaseUpdates::writeTimestepFiles(caseName, *results);
+    VariableUtilities::Options options;
+    options.keepsSettings = true;
+    for (const auto& [name, variable] : results->getVariableInfoMap())
+        if (!before.contains(name))
+            VariableUtilities::createVariableZAQObject(variable, options);
+    VariableUtilities::updateSolutionVariableRanges(results->getVariableInfoMap());
+    CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
 }
 
 void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
@@ -99,7 +107,7 @@ void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
         throw fail("Cannot remove timestep %1: only added timesteps can be removed.");
     const bool isShown = results->getCurrentTimestep() == timestep;
     results->removeTimestep(timestep);
-    CaseUpdates::writeTimestepFiles(caseName, *results);
+    CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
     if (isShown)
         changeTimestepByCase(-1, caseName, false);
 }
@@ -257,7 +265,8 @@ void DataReader::reload(const LoadRequest& request) {
             load(each);
         } catch (const Error& error) { // a missing file doesn't keep the others from it
             ErrorReporter::instance().reportError(error);
-            CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
+                CaseObjects::deleteObjects({getCasePath(each.caseName)});
             CaseUpdates::writeCaseList();
         }
 }

@@ -1,5 +1,6 @@
 // How cases go.
 
+#include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
@@ -44,9 +45,16 @@ void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
         paths.push_back(caseObject->getPath());
     else
         for (const ZAQObject* child : caseObject->getChildObjects())
-            if (child->getType() != "OBJECT VIEW TRANSFORM" && child->getType() != "TBR OPTIONS") // the user's
+            if (!CaseObjects::isOwnSetting(*child))
                 paths.push_back(child->getPath());
     CaseObjects::deleteObjects(paths);
+}
+
+static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& expression) {
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    return std::any_of(cases.begin(), cases.end(), [&](const ZAQObject* other) {
+        return other != &caseObject && StringUtilities::isInList(other->getValue("Expression List"), expression);
+    });
 }
 
 void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
@@ -57,8 +65,10 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         return;
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
-    const Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
+    Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
+    std::erase_if(expressions, [&](const std::string& name) { return isExpressionOfOther(*caseObject, name); });
 
+    stopComparisonOf(caseName);
     clearViewCaseReferences(caseName);
     if (cleanReferences)
         CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
@@ -92,6 +102,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     if (isMasterGone)
         set(reader, "Master Results File", "");
     CaseUpdates::updateDeformation(getDI("", first.getName()));
+    CaseUpdates::defineTimeExpressions(first.getName());
     CaseUpdates::updateWireframe(false);
 }
 

@@ -6,6 +6,7 @@
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -18,6 +19,10 @@ DomainGeometricZAQObject* findAvailableDomain(const std::string& path) {
     auto* domain =
         dynamic_cast<DomainGeometricZAQObject*>(SupplementaryGeometryUtilities::getDomainObjectFromPath(path));
     return domain && domain->isAvailable() ? domain : nullptr;
+}
+
+std::string getMasterPath(const std::string& domain) {
+    return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
 }
 
 GenericZAQObject* asVariable(ZAQObject* object) {
@@ -73,17 +78,35 @@ std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& ca
 // --- Variables
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
-    const GenericZAQObject* object = getVariableObject(name);
-    if (!object || object->getValue("Instancing Recipe") != "Shared")
+    const std::string master = getMasterPath(domain);
+    if (master == domain || isExpression || isOwnInCopies(name))
         return DataStorageBase::getVariable(name, domain, isExpression);
+    if (const iterator stored = getVariableIter({name, domain}); !isLastVariable(stored))
+        return stored->second.get();
+    Variable* source = getVariable(name, master);
+    const Geometry* copy = source && source->isVector() ? getGeometry(domain) : nullptr;
+    if (!copy)
+        return source;
+    std::unique_ptr<Variable> turned = source->clone();
+    static_cast<VectorVariable&>(*turned).editAll(
+        [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
+    turned->setDomain(domain);
+    return setVariable(std::move(turned));
+}
 
-    // All copies of a domain share these values, but for the vibration of a blade row, which differs in each passage.
-    const std::string master =
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    const bool isStatistic = name.ends_with(".Trnavg") || name.ends_with(".Trnsdv") || name.ends_with(".Trnrms");
-    const auto* owner = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(master));
-    const bool isOwn = owner && owner->isTBRFlutterDomain() && !isStatistic;
-    return DataStorageBase::getVariable(name, isOwn ? domain : master, isExpression);
+bool DataStorage::isOwnInCopies(const std::string& variable) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    if (std::find(system.begin(), system.begin() + 3, variable) != system.begin() + 3)
+        return true; // coordinates
+    const GenericZAQObject* object = getVariableObject(variable);
+    const std::string recipe = object ? object->getValue("Recipe") : "";
+    if (recipe == "Gradient")
+        return isOwnInCopies(variable.ends_with(".Gradient") ? StringUtilities::removeFromEnd(variable, ".Gradient")
+                                                             : object->getValue("Variable to Gradient"));
+    if (recipe == "Frozen Copy")
+        return isOwnInCopies(object->getValue("Variable to Copy"));
+    return recipe == "Vector Component" || recipe == "Expression" || recipe == "Fourier Coefficients" ||
+           (object && object->getValue("Instancing Recipe") == "Independent");
 }
 
 std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::string& domain) {
@@ -104,7 +127,9 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 }
 
 void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+    const bool isOwn = isOwnInCopies(name);
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn))
         if (const Variable* variable = getVariable(name, domain)) {
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
@@ -115,8 +140,8 @@ void DataStorage::cloneVariable(const std::string& name, const std::string& newN
 
 // --- Phases and cases
 
-std::vector<std::string> DataStorage::getPhases(int kind, const std::string& domain) {
-    if (!domain.empty()) {
+std::vector<std::string> DataStorage::getPhases(int kind, const std::string& path) {
+    if (const std::string domain = getMasterPath(path); !domain.empty()) {
         const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
         return results ? results->getPhases(kind, domain) : std::vector<std::string>();
     }
@@ -138,7 +163,7 @@ bool DataStorage::isFluid(const std::string& name) {
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {
-    return TROVDI::instance()->isMultiphase(domain, "");
+    return TROVDI::instance()->isMultiphase(getMasterPath(domain), "");
 }
 
 bool DataStorage::isAxial(const std::string& caseName) {
@@ -155,7 +180,9 @@ DomainTransformer* DataStorage::getDomainTransformer() const {
 
 void DataStorage::transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const {
     if (reader_)
-        reader_->getDomainTransformer()->transformVectorDirections(domain, vectors);
+        reader_->getDomainTransformer()->transformVectorDirections(getMasterPath(domain), vectors);
+    if (const Geometry* mesh = getGeometryInStorage(domain); mesh && mesh->isDependentSupplementaryGeom())
+        mesh->getTransformer().transformDirections(vectors);
 }
 
 } // namespace yol

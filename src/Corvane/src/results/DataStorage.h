@@ -40,6 +40,9 @@ class DataStorage : public DataStorageBase {
     // --- Variables
 
     Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
+    // Whether moved copies of a domain have values of their own, which follow from places or components. They share all
+    // other scalars with their domain; vectors only turn.
+    bool isOwnInCopies(const std::string& variable);
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath) override;
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
@@ -63,6 +66,8 @@ class DataStorage : public DataStorageBase {
     // when one changed. updateMode: see VariableUtilities::markObjectForUpdate.
     bool updateVariableRanges(const Variable* variable, VarType type, const trovdi::DIVarRanges& ranges,
                               int updateMode);
+    // For the components of a vector: those that it has on the copies of its domain.
+    void widenRangesByCopies(const Variable& variable);
     // Takes them anew from all stored values. True when there were any.
     bool updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
                               bool onlyMarkWhenFound);

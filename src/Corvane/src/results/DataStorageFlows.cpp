@@ -254,7 +254,8 @@ void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const Float
 
 // --- Edges of the mesh
 
-const FloatYOLVector* DataStorage::getMassFlow(const std::string& domain, const std::string& phase) {
+const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const std::string& phase) {
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     if (domain.empty())
         throw data::error("DataStorage", "getMassFlow", SystemMsg("Input parameter %1 is empty.").arg("domain"));
     const DIVarKey key{phase, domain};
@@ -304,7 +305,8 @@ void DataStorage::getMassFlow(FloatYOLVectorConcrete& values, const Interpolant*
     const auto* cut = dynamic_cast<const EdgeInterpolant*>(interpolant);
     if (!cut || cut->getDomains().size() != 1)
         throw data::error("DataStorage", "getMassFlow", SystemMsg("Cannot calculate mass flows on this object."));
-    const std::string& domain = cut->getDomains().front();
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(cut->getDomains().front());
     const FloatYOLVector* flow = getMassFlow(domain, phase);
     const trovdi::EdgeMap* edges = flow ? DataReader::getDI(domain, "")->getEdgeMap(domain) : nullptr;
     if (!edges)

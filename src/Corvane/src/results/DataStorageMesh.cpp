@@ -8,6 +8,7 @@
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -62,6 +63,11 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
         mesh->clearCache();
         (isPlacedAnew ? moved : reread).insert(domain);
         moveRegions(*mesh);
+        for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))
+            if (Geometry* copy = path == domain ? nullptr : getGeometryInStorage(path)) {
+                copy->recomputeVerticesFromMasterGeometry();
+                moveRegions(*copy);
+            }
     }
 }
 

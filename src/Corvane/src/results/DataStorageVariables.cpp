@@ -2,6 +2,7 @@
 
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/results/StationaryFrame.h"
@@ -233,10 +234,14 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
 std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
                                                             bool& isExpression) {
     isExpression = false;
-    const TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? DataReader::getDI(master, "") : nullptr;
     if (!reader_ || !results)
         return nullptr;
     const auto info = results->getVariableInfoMap().find(name);
+    if (master != domain) // no file has values of copies
+        return makeView(name, domain);
     if (info == results->getVariableInfoMap().end()) {
         std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
         return rebuilt ? std::move(rebuilt) : makeView(name, domain);
@@ -262,6 +267,8 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
         updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && reader_->isAppendMode())
         recolourDependents(name, domain);
+    if (variable && !undefined)
+        widenRangesByCopies(*variable);
     return variable;
 }
 
@@ -415,6 +422,35 @@ struct Span {
 };
 
 } // namespace
+
+void DataStorage::widenRangesByCopies(const Variable& variable) {
+    const auto* domain =
+        dynamic_cast<const DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(variable.getDomain()));
+    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
+    if (!domain || !vector || domain->getCopies().empty() || !hasVariableObject(variable.getName()))
+        return;
+    const TripletYOLVector& values = vector->getTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
+    constexpr size_t grain = 1 << 14;
+    std::vector<std::array<Span, 3>> spans((values.size() + grain - 1) / grain);
+    parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+        for (const GeomTransformer& copy : domain->getCopies())
+            for (size_t i = begin; i < end; ++i) {
+                const Triplet turned = copy.transformDirection(values[i]);
+                for (size_t c = 0; c < 3; ++c)
+                    spans[begin / grain][c].add(turned[c], turned[c]);
+            }
+    });
+    DIVarRanges ranges;
+    ranges.hasComponentMin = ranges.hasComponentMax = true;
+    for (size_t c = 0; c < 3; ++c) {
+        Span whole;
+        for (const auto& span : spans)
+            whole.add(span[c].min, span[c].max);
+        ranges.componentMin[c] = whole.min;
+        ranges.componentMax[c] = whole.max;
+    }
+    updateVariableRanges(&variable, VarType::Conservative, ranges, 0);
+}
 
 bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
                                        bool onlyMarkWhenFound) {

@@ -4,14 +4,15 @@
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/results/DomainInstances.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -35,6 +36,8 @@ ZAQObject* DomainGeometricZAQObject::clone() const {
 }
 
 void DomainGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "geometry")
+        updateDataInstancing();
     if (event == "instance")
         ViewerClient().redrawAll(); // with its copies
     if (event == "turbo" && getValue("Domain Type") == "Turbo Component")
@@ -42,6 +45,37 @@ void DomainGeometricZAQObject::calculate(const std::string& event) {
                           UserMsg("Domain '%1' can't become a turbo component: turbomachinery coordinates are not "
                                   "available in this version.")
                               .arg(getName()));
+}
+
+// Whatever says how the copies lie concerns all that is made from their meshes.
+void DomainGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
+    ResGeometricZAQObject::paramChanged(parameter);
+    if (parameter.getFacets().event == "instance" && getIntValue("Number of Data Instances") > 1)
+        findScheduler("geometry")->setPending();
+}
+
+void DomainGeometricZAQObject::updateDataInstancing() {
+    std::vector<GeomTransformer> before = std::exchange(copies_, {});
+    const auto forget = [&] {
+        for (size_t i = 0; i < before.size(); ++i) {
+            const std::string path =
+                SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(getPath(), static_cast<int>(i) + 1);
+            DataStorage::instance()->clearVariables(DataStorage::ClearAllVariables, path);
+            DataStorage::instance()->clearGeometry(path);
+        }
+    };
+    try {
+        copies_ = DomainInstances::makeTransformers(*this);
+    } catch (...) {
+        forget();
+        throw;
+    }
+    if (copies_ == before)
+        return;
+    forget();
+    if (hasGeometry())
+        getGeometry();
+    DomainInstances::updateRanges();
 }
 
 std::vector<std::string> DomainGeometricZAQObject::getDomainNameList() const {
@@ -54,11 +88,28 @@ Geometry* DomainGeometricZAQObject::getGeometry(const std::string& path) {
         return nullptr;
     if (!hasGeometry())
         buildGeometry();
-    return getGeometryInStorage(path);
+    Geometry* stored = getGeometryInStorage(path);
+    return stored || path == getPath() ? stored : buildCopy(path);
+}
+
+Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
+    Geometry* const master = getGeometryInStorage(getPath());
+    const int number = SupplementaryGeometryUtilities::getInstance(path);
+    if (!master || number < 1 || static_cast<size_t>(number) > copies_.size())
+        return nullptr;
+    auto copy = std::make_unique<DomainGeometry>();
+    copy->setName(path);
+    copy->setDomain(path);
+    copy->setVariableSearchLocation(master->getVariableSearchLocation());
+    copy->followMaster(dynamic_cast<const DomainGeometryBase&>(*master));
+    copy->setUpGeometryTransformer(copies_[static_cast<size_t>(number) - 1]);
+    copy->setMasterGeom(master, true);
+    return DataStorage::instance()->setGeometry(std::move(copy));
 }
 
 std::vector<Geometry*> DomainGeometricZAQObject::getGeometry() {
-    getGeometry(getPath());
+    for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getPath(), false))
+        getGeometry(path);
     return getGeometryInStorage();
 }
 

@@ -1,19 +1,24 @@
 #pragma once
 
 #include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "yol/Geometry/GeomTransformer.h"
 
 namespace yol {
 
 // A domain of a case (type DOMAIN). Its mesh lies in the data store; it is read from the results file by a load, or
-// when somebody first asks for it.
+// when somebody first asks for it. "Number of Data Instances" tells how many passages of the machine it stands for:
+// each further one is a copy of the mesh with a path of its own (see SupplementaryGeometryUtilities), which shares the
+// domain's elements and values.
 class DomainGeometricZAQObject : public ResGeometricZAQObject {
   public:
     static void registerBaseType();
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
+    void paramChanged(const ParamDefinition& parameter) override;
 
     std::vector<std::string> getDomainNameList() const override; // itself
-    Geometry* getGeometry(const std::string& path) override;     // null when unavailable or another domain's
+    // Of the domain or one of its copies. Null when unavailable or another domain's.
+    Geometry* getGeometry(const std::string& path) override;
     std::vector<Geometry*> getGeometry() override;
     Geometry* getGeometryInStorage(const std::string& path) const override;
     std::vector<Geometry*> getGeometryInStorage() const override;
@@ -29,6 +34,13 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     Geometry* rebuildGeometry(bool onDemand);
 
     bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
+    const std::vector<GeomTransformer>& getCopies() const { return copies_; } // how they lie to the domain
+
+  private:
+    void updateDataInstancing();
+    Geometry* buildCopy(const std::string& path);
+
+    std::vector<GeomTransformer> copies_;
 };
 
 } // namespace yol

@@ -1,12 +1,13 @@
 #include "Corvane/src/results/ForeignFiles.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/ProcessControl.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ZAQObject.h"
 
 #include <cstdlib>
 
@@ -29,6 +30,20 @@ std::string findConverter() {
     return folder && system ? std::string(folder) + "/" + system + "/Drafel.exe" : "";
 }
 
+// Beside files of the same name that open cases have been converted to.
+std::string chooseTarget(const std::string& file) {
+    const std::string start = Preferences::instance()->getPrefValue("Temporary Directory") + YOLFile::getBasename(file);
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    const auto isOpen = [&](const std::string& target) {
+        return std::any_of(cases.begin(), cases.end(),
+                           [&](const ZAQObject* object) { return object->getValue("Current Results File") == target; });
+    };
+    std::string target = start + ".def";
+    for (int number = 1; isOpen(target); ++number)
+        target = start + "_" + std::to_string(number) + ".def";
+    return target;
+}
+
 } // namespace
 
 bool isConverterInput(const std::string& extension) {
@@ -42,19 +57,9 @@ bool convert(std::string& file, std::string& source, std::string& type, const GT
         return false;
     type = conversionFailed;
     const std::string program = findConverter();
-    if (!YOLFile::isRegularFile(program)) {
-        const std::string place = program.empty() ? "TROV5BINDIR/TROV5OS/Drafel.exe" : program;
-        ErrorReporter::instance().reportError(
-            {"ForeignFiles", "convert",
-             UserMsg("'%1' must be converted first, but the converter is missing: there is no program '%2'.")
-                 .arg(file)
-                 .arg(place),
-             errorType::error});
+    if (!YOLFile::isRegularFile(program))
         return true;
-    }
-
-    const std::string target =
-        Preferences::instance()->getPrefValue("Temporary Directory") + YOLFile::getBasename(file) + ".def";
+    const std::string target = chooseTarget(file);
     std::vector<std::string> command = {program, "-o"};
     if (arguments.hasArguments && !arguments.arguments.empty())
         command.insert(command.end(), {"-ig", arguments.arguments});
@@ -72,6 +77,12 @@ bool convert(std::string& file, std::string& source, std::string& type, const GT
 }
 
 MessageText describeRefusal(const std::string& file, const std::string& type) {
+    if (const std::string program = findConverter(); type == conversionFailed && !YOLFile::isRegularFile(program))
+        return UserMsg("Unable to load file:\n\n%1\n\nFiles of this kind must be converted first, but the converter "
+                       "program is missing: there is no '%2'.\nThe environment variables TROV5BINDIR and TROV5OS tell "
+                       "where the solver's programs are.\n")
+            .arg(file)
+            .arg(program.empty() ? "Drafel.exe" : program);
     if (type == conversionFailed && isPlatformDatabase(lowerExtension(file)))
         return UserMsg("Unable to load file:\n\n%1\n\nFailed to convert the file to a format that Voryn Lumora can "
                        "read.\nPlease make sure that the file you are importing is valid.\n\nConverting .wqmb files "

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/ForeignFiles.h"
 #include "Corvane/src/session/StateText.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -30,7 +31,9 @@ std::string findFile(const std::string& recorded, const std::string& stateFile) 
 std::string getRecordedFile(const ObjectBlock& object) {
     const std::string source = StateText::getParameter(object, "Current Case Name");
     const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(source));
-    return extension == "gtm" || extension == "cmdb" ? source : StateText::getParameter(object, fileParameter);
+    return extension == "cmdb" || ForeignFiles::isConverterInput(extension)
+               ? source
+               : StateText::getParameter(object, fileParameter);
 }
 
 // Puts the file that was found into the object. False when there is none.
@@ -103,6 +106,12 @@ StateResults StateResults::find(const StateText& state, const std::string& state
                                     "state file with 'Load results' option turned off.")
                                 .arg(StringUtilities::vectorToString(missing, "\n  ")));
     }
+    if (!missing.empty())
+        ErrorReporter::instance().reportError(
+            {"ReadStateExecutor", "handleCaseLoad",
+             UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
+                 .arg(StringUtilities::vectorToString(missing, "\n  ")),
+             errorType::warning});
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
     const std::string inNewView = StateText::getParameter(reader, newViewParameter);

@@ -109,6 +109,27 @@ DrelinTrackFile::getVariableOptions(const std::string& variable) const {
     return options;
 }
 
+// "coal-fine" in the file is "Coal Fine" to the user.
+static std::string makeDisplayName(std::string name) {
+    bool isFirst = true;
+    for (char& c : name) {
+        if (std::string_view("-_$^#").find(c) != std::string_view::npos)
+            c = ' ';
+        const std::string_view letter(&c, 1);
+        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
+        isFirst = c == ' ';
+    }
+    return name;
+}
+
+std::set<std::string> DrelinTrackFile::getMaterials() const {
+    std::set<std::string> materials;
+    for (const auto& [option, attributes] : getVariableOptions("Injection"))
+        if (const auto material = attributes.find("data"); material != attributes.end())
+            materials.insert(makeDisplayName(material->second));
+    return materials;
+}
+
 void DrelinTrackFile::fetch(const std::vector<std::string>& variables) {
     bool isMissing = false;
     for (const std::string& variable : variables) {
@@ -243,25 +264,10 @@ std::set<std::string> DrelinTrackFiles::getUsers(const std::string& path) const 
     return found == files_.end() ? std::set<std::string>() : found->second.users;
 }
 
-// "coal-fine" in the file is "Coal Fine" to the user.
-static std::string makeDisplayName(std::string name) {
-    bool isFirst = true;
-    for (char& c : name) {
-        if (std::string_view("-_$^#").find(c) != std::string_view::npos)
-            c = ' ';
-        const std::string_view letter(&c, 1);
-        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
-        isFirst = c == ' ';
-    }
-    return name;
-}
-
 std::set<std::string> DrelinTrackFiles::getTrackMaterials() const {
     std::set<std::string> materials;
     for (const auto& [path, entry] : files_)
-        for (const auto& [option, attributes] : entry.file->getVariableOptions("Injection"))
-            if (const auto material = attributes.find("data"); material != attributes.end())
-                materials.insert(makeDisplayName(material->second));
+        materials.merge(entry.file->getMaterials());
     return materials;
 }
 

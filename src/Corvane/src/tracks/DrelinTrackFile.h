@@ -26,6 +26,8 @@ class DrelinTrackFile {
     // Of a variable that is a choice ("Injection"): the attributes of each option, by its name.
     std::map<std::string, std::map<std::string, std::string>> getVariableOptions(const std::string& variable) const;
 
+    std::set<std::string> getMaterials() const; // of the particles, as the user reads them
+
     std::vector<float> readFloats(const std::string& variable);
     std::vector<int64_t> readIntegers(const std::string& variable);
     TripletYOLVector readTriplets(const std::vector<std::string>& threeVariables);
@@ -56,7 +58,7 @@ class DrelinTrackFiles {
     DrelinTrackFile& open(const std::string& path, const std::string& user, bool reload = false);
     void removeUser(const std::string& user); // closes files that nobody uses any more
     std::set<std::string> getUsers(const std::string& path) const;
-    std::set<std::string> getTrackMaterials() const; // of all files, as the user reads them
+    std::set<std::string> getTrackMaterials() const; // of all files
 
   private:
     struct Entry {

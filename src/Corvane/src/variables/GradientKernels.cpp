@@ -298,7 +298,7 @@ void forBoundaryFaces(const ElementValues& values, const DomainGeometry& mesh, T
         std::vector<std::string> names;
         results.getBoundaryFaceSetTypes(boundary, names);
         for (const auto& [domain, numbers] : info.faceSets) {
-            if (domain != mesh.getName())
+            if (domain != (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName())
                 continue;
             size_t place = 0;
             for (const int number : numbers) {

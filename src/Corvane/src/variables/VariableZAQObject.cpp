@@ -321,8 +321,10 @@ void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo
 
 void VariableZAQObject::updateUserVariableRange() {
     float min = UNDEFINED, max = UNDEFINED;
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
-        if (ResGeometricZAQObject::findReady(domain))
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
+        if (ResGeometricZAQObject::findReady(
+                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)))
             if (Geometry* mesh = DataStorage::instance()->getGeometry(domain))
                 if (const Variable* variable = mesh->getVariable(getName()))
                     widenRange(min, max, variable->getMin(), variable->getMax());

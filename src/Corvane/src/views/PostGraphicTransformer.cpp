@@ -1,9 +1,9 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
 #include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DomainInstances.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -16,6 +16,8 @@
 
 namespace yol {
 
+using DomainInstances::readVector;
+
 namespace {
 
 const ZAQObject* findTransform(const ZAQObject* owner) {
@@ -24,33 +26,14 @@ const ZAQObject* findTransform(const ZAQObject* owner) {
     return children.empty() ? nullptr : children.front();
 }
 
-Triplet readVector(const ZAQObject& settings, const char* parameter) {
-    const std::vector<float> parts = settings.getFloatArray(parameter);
-    if (parts.size() != 3)
-        throw data::invalid("PostGraphicTransformer", "readVector",
-                            UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(3));
-    return {parts[0], parts[1], parts[2]};
-}
-
 std::string write(const Triplet& vector) {
     return StringUtilities::toString(vector[0]) + ' ' + StringUtilities::toString(vector[1]) + ' ' +
            StringUtilities::toString(vector[2]);
 }
 
-std::string readAxis(const ZAQObject& settings) {
-    if (settings.getValue("Rotation Axis Type") == "Coordinate Frame") {
-        const std::string frame = settings.getValue("Coord Frame");
-        Triplet origin, direction;
-        if (!CoordinateFrameZAQObject::parseCFString(frame + "_" + settings.getValue("Axis"), origin, direction))
-            throw data::notFound("PostGraphicTransformer", "readAxis",
-                                 UserMsg("%1: there is no coordinate frame '%2'.").arg(settings.getName()).arg(frame));
-        return write(origin) + ' ' + write(origin + direction);
-    }
-    if (settings.getValue("Rotation Axis Type") != "Principal Axis")
-        return write(readVector(settings, "Rotation Axis From")) + ' ' +
-               write(readVector(settings, "Rotation Axis To"));
-    const std::string axis = settings.getValue("Principal Axis");
-    return axis == "X" ? "0 0 0 1 0 0" : axis == "Y" ? "0 0 0 0 1 0" : "0 0 0 0 0 1";
+std::string writeAxis(const ZAQObject& settings) {
+    const DomainInstances::Axis axis = DomainInstances::readAxis(settings);
+    return write(axis.from) + ' ' + write(axis.to);
 }
 
 std::string readMirror(const ZAQObject& settings) {
@@ -84,22 +67,9 @@ std::string readMirror(const ZAQObject& settings) {
     return write(a) + ' ' + write(b) + ' ' + write(c);
 }
 
-// The angle from one copy to the next, in degrees.
-float findStep(const ZAQObject& settings) {
-    const bool isFromFile = settings.getValue("Instance Definition") == "From File";
-    const std::string source = isFromFile ? " From File" : "";
-    const float passages = settings.getFloatValue("Number of Passages in 360" + source);
-    // A file that doesn't know its machine says 1.
-    if (isFromFile ? passages <= 1 : settings.getBoolValue("Full Circle"))
-        return 360 / std::max(settings.getFloatValue("Number of Copies"), 1.0f);
-    if (!isFromFile && settings.getValue("Angle Definition Method") == "Value")
-        return settings.getFloatValue("Rotation Angle", "degree");
-    return 360 * settings.getFloatValue("Number of Passages in Component" + source) / std::max(passages, 1.0f);
-}
-
 void readTurnAndMirror(const ZAQObject& settings, TransformBase& transform) {
     if (settings.getBoolValue("Apply Rotation")) {
-        transform.rotationAxis = readAxis(settings);
+        transform.rotationAxis = writeAxis(settings);
         transform.rotationAngle = settings.getFloatValue("Rotation Angle", "degree");
     }
     if (settings.getBoolValue("Apply Reflection"))
@@ -160,7 +130,7 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
     copies.copies = settings->getIntValue("Number of Copies");
     readTurnAndMirror(*settings, copies);
     if (settings->getBoolValue("Apply Rotation"))
-        copies.rotationAngle = findStep(*settings);
+        copies.rotationAngle = DomainInstances::findStep(*settings, copies.copies);
     if (settings->getBoolValue("Apply Translation"))
         copies.translation = write(readVector(*settings, "Translation Vector"));
     graphic.setInstanceTransform(copies);

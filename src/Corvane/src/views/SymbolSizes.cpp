@@ -19,7 +19,7 @@ float getLargestExtent() {
     float largest = 0;
     for (const char* axis : {"X", "Y", "Z"}) {
         const ZAQObject* variable = ObjectDB::instance()->getObjectByPath(std::string("/SCALAR VARIABLE:") + axis);
-        if (!variable)
+        if (!variable || variable->getValue("VarMax").empty()) // no case shows anything yet
             return 0;
         largest = std::max(largest, getExtent(*variable));
     }

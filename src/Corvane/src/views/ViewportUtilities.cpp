@@ -1,11 +1,13 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 
 #include "Corvane/src/results/CaseObjects.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -160,6 +162,22 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
     run(text);
     if (!manager->getBoolValue("Synchronize Camera"))
         ViewerInterface::instance()->centerView(viewport);
+}
+
+void resetCameras() {
+    CameraPositionHandler().updateCameraZAQ(); // what the user has turned in the viewer is a change too
+    Names direction;
+    for (const float part : getStandardCamera("Isometric"))
+        direction.push_back(StringUtilities::toString(part));
+    for (int i = 1; i <= 4; ++i) {
+        ZAQObject* camera = ObjectDB::instance()->getObjectByPath("/VIEW:View " + std::to_string(i) + "/CAMERA");
+        if (!camera)
+            continue;
+        camera->setValue("Option", "Pivot Point and Quaternion");
+        camera->setValue("Rotation Quaternion", StringUtilities::vectorToString(direction, ", "));
+        for (const char* placed : {"Pivot Point", "Scale", "Pan"})
+            camera->setValue(placed, camera->getParam(placed)->getDefaultValue());
+    }
 }
 
 void clearViewCaseReferences(const std::string& caseName) {

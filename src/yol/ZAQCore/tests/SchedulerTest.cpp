@@ -72,14 +72,15 @@ TEST_F(SchedulerTest, SuspendedObjectsHoldBackWhatDependsOnThem) {
     EXPECT_EQ(takeCalculated(), (Names{"D geometry", "D render"}));
 }
 
-TEST_F(SchedulerTest, AFailureEndsTheUpdateOrIsReported) {
+TEST_F(SchedulerTest, AFailureDoesNotKeepTheOthersFromTheUpdate) {
     run(diamond);
     takeCalculated();
-    EXPECT_EQ(errorOf("PLANE: B\nX = bad\nEND\nPLANE: C\nX = 1\nEND"), "X is bad.");
+    EXPECT_EQ(errorOf("PLANE: B\nX = bad\nEND\nPLANE: C\nX = bad\nEND"), "X is bad.");
     EXPECT_EQ(core->getErrorObject(), "/PLANE:B");
-    EXPECT_EQ(takeCalculated(), (Names{"B top", "B geometry"}));
-    run("");
-    EXPECT_EQ(takeCalculated().size(), 5u) << "the others are still due";
+    EXPECT_EQ(std::exchange(reported, {}), Names{"/PLANE:C: X is bad."});
+    EXPECT_EQ(takeCalculated(), (Names{"B top", "B geometry", "C top", "C geometry", "D geometry", "D render"}));
+    run("PLANE: C\nX = 1\nEND"); // nothing old stands in its way
+    takeCalculated();
 
     run("PLANE: B\nX = 1\nEND\nPLANE: B\nX = bad\nEND\nPLANE: C\nX = 2\nEND", zaqUpdateWholeState);
     EXPECT_EQ(takeCalculated().size(), 7u);

@@ -163,7 +163,7 @@ TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
     SessionRecorder::instance()->record("> delete Q\n");
     run("> session stop");
     run("> session start, filename=" + file + ", mode=append");
-    SessionRecorder::instance()->record("> update");
+    SessionRecorder::instance()->record("> update\n>session stop\n> delete P\n");
     run("> session stop");
     const std::string text = contents(file);
     EXPECT_EQ(text.substr(text.find("COMMAND FILE:")),

@@ -164,4 +164,13 @@ TEST_F(ObjectTimestepTest, ContoursShowTheValuesOfFaces) {
     run("CONTOUR:Bands\n  Location List = Walls\n  Use Face Values = On\n  Contour Range = User Specified\n"
         "  Min = 105 [Pa]\n  Max = 115 [Pa]\n  Clip Contour = On\nEND\n");
     EXPECT_NEAR(getArea("/CONTOUR:Bands"), 4, 1e-4);
+
+    // A cut shows the values of the elements, also where it was clipped.
+    run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.52 [m]\nEND\n"
+        "ISO CLIP:Upper Half\n  Location List = Cut, Walls\n  ISO CLIP LIMITER:Limit\n    Variable = Y\n"
+        "    Limiter Operation = Greater Or Equal To\n    Value = 0.5\n  END\nEND\n");
+    for (const auto& [location, area] : {std::pair{"Cut", 1.0}, {"Upper Half", 2.5}, {"Upper Half, Cut", 3.5}}) {
+        run(std::string("CONTOUR:Bands\n  Location List = ") + location + "\nEND\n");
+        EXPECT_NEAR(getArea("/CONTOUR:Bands"), area, 1e-4) << location;
+    }
 }

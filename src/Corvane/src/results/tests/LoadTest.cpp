@@ -1,4 +1,7 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/session/StateBackup.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -15,6 +18,11 @@ class Load : public EngineFixture {
     static constexpr const char* chamber = "/DATA READER/CASE:Case pump/DOMAIN:Chamber";
 
     static std::string expression(const std::string& name) { return value("/LIBRARY/WYL/EXPRESSIONS", name); }
+    static std::string getAllObjects() {
+        StateBackup all;
+        all.backupObjects(StateBackup::everything, -1, false);
+        return all.getText();
+    }
     void copyDamaged(const std::string& name, size_t size) {
         std::filesystem::copy_file(folder + "duct.res", folder + name);
         std::filesystem::resize_file(folder + name, size);
@@ -48,6 +56,24 @@ TEST_F(Load, LeavesTheMeshInTheFileUntilItIsNeeded) {
     EXPECT_FLOAT_EQ(volume(duct), 2);
 }
 
+TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    const std::string inCase = "/DATA READER/CASE:Case exchanger/";
+    struct {
+        const char* choice;
+        bool hasTube, hasWall;
+    } const choices[] = {{"Tube", true, false},
+                         {"/DATA READER/CASE:Case exchanger/DOMAIN:Wall, Tube", true, true},
+                         {"Wall, Attic", true, true}};
+    for (const auto& chosen : choices) {
+        run("DATA READER:\n  CASE: Case exchanger\n    Domains to Load = " + std::string(chosen.choice) +
+            "\n  END\nEND\n> load case=Case exchanger\n");
+        EXPECT_EQ(exists(inCase + "DOMAIN:Tube"), chosen.hasTube) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "BOUNDARY:Wall Outside"), chosen.hasWall) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "DOMAIN:Probe"), std::string(chosen.choice) == "Wall, Attic");
+    }
+}
+
 TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
     load("duct.res", resultswriter::writeDuct);
     run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
@@ -79,6 +105,58 @@ TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
     EXPECT_THROW(run("> load filename=" + folder + "missing.res\n"), data::error);
 }
 
+// The meshes of these files turn out to be damaged when most of the load is done.
+TEST_F(Load, UndoesALoadThatFailsLate) {
+    resultswriter::writeDamaged(folder + "damaged.res", 2);
+    run("PLANE:Before\nEND\n> load filename=" + folder + "damaged-vertex.res\n");
+    EXPECT_TRUE(exists("/PLANE:Before"));
+    EXPECT_EQ(DataReader::getDI(), nullptr);
+
+    load("pump.res", resultswriter::writePump, "", 8);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> load case=Case pump, timestep=4\nPLANE:Cut\n  Domain List = All pump Domains\nEND\n"
+        "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
+        "DATA READER:\n  CASE:Case pump\n    BOUNDARY:Piston\n      Colour = 1, 0, 0\n    END\n"
+        "    OBJECT VIEW TRANSFORM:\n      Apply Translation = On\n    END\n  END\nEND\n");
+    const std::string before = getAllObjects();
+    for (const char* options : {"append", "new", "new, force_reload=true"})
+        for (const char* clear : {"false", "true"}) {
+            errors.clear();
+            run("DATA READER:\n  Clear All Objects = " + std::string(clear) + "\nEND\n> load filename=" + folder +
+                "damaged-vertex.res, multifile=" + options + "\n");
+            ASSERT_EQ(errors.size(), 1u);
+            EXPECT_NE(errors.front().find("damaged-vertex.res"), std::string::npos) << errors.front();
+            EXPECT_EQ(getAllObjects(), before) << options << ", clear: " << clear;
+        }
+}
+
+TEST_F(Load, UndoesALoadThatTheUserStops) {
+    struct Stop : ProgressAbortMode {
+        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
+        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
+        bool isAbortRequested() override { return --left < 0; }
+        int left;
+    };
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writePump(folder + "pump.res", 200);
+    run("PLANE:Cut\nEND\n> forceupdate\n");
+    for (const char* options : {"append", "new"}) {
+        const std::string before = getAllObjects();
+        int looks = 0;
+        for (bool isLoaded = false; !isLoaded; ++looks) {
+            const Stop stop(looks);
+            try {
+                run("> load filename=" + folder + "pump.res, multifile=" + options + "\n");
+                isLoaded = true;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAllObjects(), before) << options << " after " << looks;
+            }
+        }
+        EXPECT_GT(looks, 1);
+        run("> unload case=Case pump\n");
+    }
+}
+
 TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     load("pump.res", resultswriter::writePump, "", 27);
     for (const int step : {3, 10, 0, 7}) {
@@ -93,6 +171,9 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     }
     EXPECT_TRUE(scalar("Total Mesh Displacement", chamber).empty()); // a vector, and undefined at this timestep
     EXPECT_TRUE(errors.empty()) << errors.front();
+
+    // The full timesteps have displacements of rounding errors only.
+    EXPECT_EQ(std::atof(value("/DEFORMATION INFO", "Deformation Auto Scale").c_str()), 1);
 
     warnings.clear();
     run("> load timestep=99\n");
@@ -184,9 +265,47 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     run("DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
     reader.changeTimestep(4, folder + "pump.res", true, false);
     EXPECT_EQ(steps(), "4 4");
+    run("> load timestep=5\n");
+    EXPECT_EQ(steps(), "5 5");
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
-    EXPECT_EQ(steps(), "6 4");
+    EXPECT_EQ(steps(), "6 5");
+}
+
+TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append", 8);
+    run("DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
+    EXPECT_TRUE(scalar("Pressure", duct).empty());
+    run("> load filename=" + folder +
+        "duct.res, case=Case duct, timestep=-999, force_reload=true\n"
+        "> load case=Case duct, timestep=100\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+    EXPECT_FLOAT_EQ(Quantity(value("/SCALAR VARIABLE:X", "VarMax")).getVal(), 2);
+}
+
+TEST_F(Load, SamplesThePeriodOfBladeRows) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
+    const std::string rows = "/DATA READER/CASE:Case rows";
+    const auto sample = [&](const std::string& options) {
+        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n> load\n");
+        return value(rows, "Timestep List");
+    };
+    const std::string own = value(rows, "Timestep List");
+    EXPECT_GT(own.size(), 10u);
+    EXPECT_EQ(sample("      Timestep Sampling = Value List\n      Phase Positions = 0.25, 0.5\n"), "100, 101");
+    EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
+    EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
+TEST_F(Load, MakesACaseOfEachConfiguration) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Separate Cases\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case runs_duct,Case runs_pump");
+    EXPECT_EQ(value("/DATA READER", "Multi Configuration File Load Option"), "Separate Cases");
 }
 
 TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {

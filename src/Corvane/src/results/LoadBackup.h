@@ -1,0 +1,24 @@
+#pragma once
+
+#include "Corvane/src/session/StateBackup.h"
+
+namespace yol {
+
+// What a load changes besides the results themselves, so that one that fails can be undone.
+class LoadBackup {
+  public:
+    // The DATA READER, and these cases with what the user has set below them: how a case lies, its blade-row options.
+    void takeCases(const Names& caseNames);
+    // Deletes what "Clear All Objects" takes away: all that users make but for frozen variables and instance
+    // transforms, and their expressions.
+    void clearUserObjects();
+
+    void giveBackCases() const; // the objects only; their results are the caller's
+    void giveBackUserObjects() const;
+
+  private:
+    std::vector<std::pair<std::string, ParamMap>> cases_; // by path, in their order
+    StateBackup userObjects_;
+};
+
+} // namespace yol

@@ -1,0 +1,45 @@
+#include "FacesOfParts.h"
+
+namespace yol {
+
+FacesOfParts::FacesOfParts(std::vector<std::unique_ptr<Interpolant>> parts, std::vector<int> faces)
+    : Interpolant("Faces Of Parts Interpolant"), parts_(std::move(parts)), faces_(std::move(faces)) {
+    domains_ = parts_.front()->getDomains();
+    setQualityRank(parts_.front()->getQualityRank());
+}
+
+FacesOfParts::FacesOfParts(const FacesOfParts& o) : Interpolant(o), faces_(o.faces_) {
+    for (const auto& part : o.parts_)
+        parts_.push_back(part->clone());
+}
+
+void FacesOfParts::getInternalData(size_t, HybridInterpolantData& data, std::string& domain) const {
+    data = {}; // faces, not nodes
+    domain = domains_.front();
+}
+
+Interpolant::Source FacesOfParts::findSource(const Variable& variable, VarType type, std::vector<float>& memory) const {
+    for (const auto& part : parts_)
+        if (variable.isVector()) {
+            TripletYOLVector values;
+            part->interpolate({&variable}, type, values);
+            const float* const first = reinterpret_cast<const float*>(values.data());
+            memory.insert(memory.end(), first, first + 3 * values.size());
+        } else {
+            FloatYOLVectorConcrete values;
+            part->interpolate({&variable}, type, values);
+            memory.insert(memory.end(), values.begin(), values.end());
+        }
+    const size_t components = variable.isVector() ? 3 : 1;
+    return {memory.data(), components, memory.size() / components};
+}
+
+void FacesOfParts::gather(const std::vector<Source>& sources, int components, float* out) const {
+    for (const int face : faces_)
+        for (int c = 0; c < components; ++c)
+            *out++ = static_cast<size_t>(face) < sources[0].size
+                         ? sources[0].data[static_cast<size_t>(face) * sources[0].stride + static_cast<size_t>(c)]
+                         : UNDEFINED;
+}
+
+} // namespace yol

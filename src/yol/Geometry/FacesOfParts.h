@@ -1,0 +1,28 @@
+#pragma once
+
+#include "yol/Geometry/Interpolant.h"
+
+namespace yol {
+
+// The values of faces that were taken from other surfaces, whole or cut: each face has the value of the one that it
+// comes from.
+class FacesOfParts : public Interpolant {
+  public:
+    // How the values come onto the faces of each part, all from the same domains; and for each face here the one it
+    // comes from, counted through all parts. -1: it has no value.
+    FacesOfParts(std::vector<std::unique_ptr<Interpolant>> parts, std::vector<int> faces);
+    FacesOfParts(const FacesOfParts& o);
+    std::unique_ptr<Interpolant> clone() const override { return std::make_unique<FacesOfParts>(*this); }
+    size_t size() const override { return faces_.size(); }
+    bool isForFaces() const override { return true; }
+    void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
+
+  private:
+    Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
+    void gather(const std::vector<Source>& sources, int components, float* out) const override;
+
+    std::vector<std::unique_ptr<Interpolant>> parts_;
+    std::vector<int> faces_;
+};
+
+} // namespace yol
