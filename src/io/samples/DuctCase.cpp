@@ -32,14 +32,25 @@ BlockMesh::Cut cutAt(int column, int columns) {
     return columns < 4 ? hexahedra : quarters[column * 4 / columns];
 }
 
-Model makeDuct(int64_t cells, bool isCut = true) {
+enum class ValuesAt { vertices, elements };
+
+Model makeDuct(int64_t cells, ValuesAt place) {
+    const bool isAtElements = place == ValuesAt::elements;
     BlockMesh mesh;
     mesh.cells = cellsAlong({2, 1, 1}, cells);
     mesh.position = [](double i, double j, double k) { return Position{2 * i, j, k}; };
-    if (isCut)
-        mesh.cut = [&](int i) { return cutAt(i, mesh.cells[0]); };
-    mesh.surface = [](BlockMesh::Side side, int, int, int) {
-        return side == BlockMesh::iLow ? "inlet" : side == BlockMesh::iHigh ? "outlet" : "walls";
+    const auto cut = [&](int i) {
+        const BlockMesh::Cut shape = cutAt(i, mesh.cells[0]);
+        return isAtElements && shape == BlockMesh::Cut::tetrahedra ? BlockMesh::Cut::hexahedra : shape;
+    };
+    mesh.cut = cut;
+    mesh.surface = [&](BlockMesh::Side side, int i, int, int) {
+        const bool isTriangle =
+            cut(i) == BlockMesh::Cut::prisms && (side == BlockMesh::kLow || side == BlockMesh::kHigh);
+        return side == BlockMesh::iLow      ? "inlet"
+               : side == BlockMesh::iHigh   ? "outlet"
+               : isAtElements && isTriangle ? "triangles on walls" // a face set of its own
+                                            : "walls";
     };
     Model model;
     model.zones = {mesh.makeZone("Duct", {"body"})};
@@ -47,6 +58,8 @@ Model makeDuct(int64_t cells, bool isCut = true) {
     model.boundaries = {{"Inlet", "Duct", "INLET", {"inlet"}},
                         {"Outlet", "Duct", "OUTLET", {"outlet"}},
                         {"Walls", "Duct", "WALL", {"walls"}}};
+    if (model.zones[0].surfaces.size() > 3)
+        model.boundaries.back().surfaces.emplace_back("triangles on walls");
     model.expressions = {{"Inlet Speed", "2 [m s^-1]"}};
     return model;
 }
@@ -61,17 +74,6 @@ void writeWallVelocity(ResultsWriter& results) {
             vertices.insert(vertex);
     const std::vector<int32_t> list(vertices.begin(), vertices.end());
     results.writeHybrid(variables::velocity, 0, lastIteration, list, std::vector<float>(list.size() * 3));
-}
-
-void writeFlows(ResultsWriter& results) {
-    const Zone& zone = results.model().zones[0];
-    results.file().write({"G/MFLOIP", "ZN1/ED", lastIteration}, edgeMassFlows(zone, flow));
-    for (size_t i = 0; i < zone.surfaces.size(); ++i) {
-        const std::string place = "ZN1/FS" + std::to_string(i + 1);
-        results.file().write({"G/MFLOIP", place, lastIteration}, boundaryMassFlows(zone, zone.surfaces[i], flow), 4);
-        results.file().write({"G/FLOWS/MOM", place, lastIteration},
-                             boundaryMomentumFlows(zone, zone.surfaces[i], flow, pressure), 12);
-    }
 }
 
 // How the run came to its solution: residuals fall by a tenth every 20 iterations, flows and forces settle.
@@ -128,23 +130,27 @@ Position centre(const Zone& zone, std::span<const int32_t> vertices) {
     return sum;
 }
 
-// Of a rectangle.
+// Of a triangle or a plane quadrilateral: half the product of its diagonals, or of two sides.
 double area(const Zone& zone, std::span<const int32_t> corners) {
-    const auto side = [&](size_t i) {
-        double square = 0;
-        for (int c = 0; c < 3; ++c)
-            square += std::pow(zone.vertices[corners[i + 1] - 1][c] - zone.vertices[corners[i] - 1][c], 2);
-        return std::sqrt(square);
+    const auto between = [&](size_t from, size_t to, int c) {
+        return zone.vertices[corners[to] - 1][c] - zone.vertices[corners[from] - 1][c];
     };
-    return side(0) * side(1);
+    const size_t last = corners.size() - 1;
+    double square = 0;
+    for (int c = 0; c < 3; ++c) {
+        const int d = (c + 1) % 3;
+        const double product = between(0, 2, c) * between(1, last == 2 ? 0 : 3, d) -
+                               between(0, 2, d) * between(1, last == 2 ? 0 : 3, c);
+        square += product * product;
+    }
+    return std::sqrt(square) / 2;
 }
 
 } // namespace
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
-    constexpr int64_t smallest = 2;            // nothing but the mesh and three fields
-    constexpr int64_t mostWithFlows = 2000000; // their edges are sorted in memory
-    Model model = makeDuct(cells);
+    constexpr int64_t smallest = 2; // nothing but the mesh and three fields
+    Model model = makeDuct(cells, ValuesAt::vertices);
     if (cells > smallest) // named like a boundary
         model.expressions.emplace_back("Outlet", "Inlet Speed * 1 [s]");
 
@@ -158,8 +164,8 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
         writeWallVelocity(results);
         writeMonitorData(results, fileName);
     }
-    if (cells <= mostWithFlows)
-        writeFlows(results);
+    writeMassFlows(results, 0, lastIteration, flow);
+    writeMomentumFlows(results, 0, lastIteration, flow, pressure);
     results.close();
 
     std::string answers =
@@ -175,7 +181,7 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
 }
 
 std::string writeElementDuct(const std::string& fileName, int64_t cells) {
-    Model model = makeDuct(cells, false);
+    Model model = makeDuct(cells, ValuesAt::elements);
     model.zones[0].settings.insert(
         model.zones[0].settings.end(),
         {{"Rotating", "true"}, {"Rotation Axis", "0 0 0 1 0 0"}, {"Angular Velocity", "10 [radian s^-1]"}});
@@ -189,11 +195,16 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
     const auto write = [&](const std::string& place, const std::vector<float>& pressures) {
         results.writeValues(variables::pressure, 0, place, lastIteration, pressures);
         results.writeValues(variables::velocity, 0, place, lastIteration, std::vector<float>{speed, 0, 0});
+        results.writeValues(variables::density, 0, place, lastIteration, std::vector<float>{1});
     };
     std::vector<float> pressures;
-    for (int32_t element = 1; element <= zone.elementSets[0].size(); ++element)
-        pressures.push_back(static_cast<float>(pressure(centre(zone, finder.element(element).vertices))));
-    write("ES1", pressures);
+    int32_t element = 0;
+    for (size_t set = 0; set < zone.elementSets.size(); ++set) {
+        pressures.clear();
+        for (int32_t i = 0; i < zone.elementSets[set].size(); ++i)
+            pressures.push_back(static_cast<float>(pressure(centre(zone, finder.element(++element).vertices))));
+        write("ES" + std::to_string(set + 1), pressures);
+    }
     for (size_t i = 0; i < zone.surfaces.size(); ++i) {
         pressures.clear();
         std::vector<float> heat;
@@ -206,6 +217,8 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
         write(place, pressures);
         results.writeValues(radiation, 0, place, lastIteration, heat);
     }
+    writeMassFlows(results, 0, lastIteration, flow);
+    writeMomentumFlows(results, 0, lastIteration, flow, pressure);
     results.close();
     return "The duct of 2 m x 1 m x 1 m with values in elements and on faces instead of vertices.\n"
            "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n"

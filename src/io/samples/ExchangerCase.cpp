@@ -1,5 +1,6 @@
 #include "io/samples/BlockMesh.h"
 #include "io/samples/Cases.h"
+#include "io/samples/Flows.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 
@@ -12,6 +13,10 @@ constexpr int32_t lastIteration = 50;
 constexpr double tubeLength = 100;
 constexpr float waterSpeed = 1000;
 constexpr float pressure = 0.1f; // 100 Pa
+constexpr float waterFraction = 0.75f;
+constexpr float waterDensity = 1e-6f, airDensity = 1e-9f; // 1000 and 1 kg/m^3
+constexpr float dropDensity = 1e-8f;                      // mass of drops in each volume
+constexpr float heatFlux = 500;                           // W/m^2
 constexpr int drops = 4;
 
 enum Phases : int32_t { water = 1, air, steel, dropsPhase };
@@ -159,13 +164,23 @@ std::string writeExchanger(const std::string& fileName, int64_t cells) {
     for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
         results.write(variables::temperature, zone, lastIteration,
                       [](const Position& p) { return static_cast<float>(300 + p[0] / 10); });
+        writeHeatFlows(results, zone, lastIteration, {0, heatFlux, 0});
         if (results.model().zones[zone].type != "Fluid")
             continue;
         results.writeConstant(variables::pressure, zone, lastIteration, {pressure});
         for (const char* const phase : {"Water", "Air"})
             results.writeConstant(ofPhase(phase, variables::velocity), zone, lastIteration, {waterSpeed, 0, 0});
-        results.writeConstant(ofPhase("Water", volumeFraction), zone, lastIteration, {0.75f});
-        results.writeConstant(ofPhase("Air", volumeFraction), zone, lastIteration, {0.25f});
+        results.writeConstant(ofPhase("Water", volumeFraction), zone, lastIteration, {waterFraction});
+        results.writeConstant(ofPhase("Air", volumeFraction), zone, lastIteration, {1 - waterFraction});
+        results.writeConstant(ofPhase("Water", variables::density), zone, lastIteration, {waterDensity});
+        results.writeConstant(ofPhase("Air", variables::density), zone, lastIteration, {airDensity});
+        const UniformFlow waterFlow{waterFraction * waterDensity, {waterSpeed, 0, 0}};
+        const UniformFlow airFlow{(1 - waterFraction) * airDensity, {waterSpeed, 0, 0}};
+        writeMassFlows(results, zone, lastIteration, waterFlow, "/P1");
+        writeMassFlows(results, zone, lastIteration, airFlow, "/P2");
+        writeMassFlows(results, zone, lastIteration, {dropDensity, {waterSpeed, 0, 0}}, "/P4");
+        writeMomentumFlows(results, zone, lastIteration, {waterFlow.density + airFlow.density, {waterSpeed, 0, 0}},
+                           [](const Position&) { return pressure; });
     }
     writeTracks(results);
     results.close();
@@ -173,8 +188,10 @@ std::string writeExchanger(const std::string& fileName, int64_t cells) {
            "solid "
            "Wall on the tube's side at y = 20 mm, immersed solid Probe.\n"
            "Temperature = 300 + x/10 K (x in mm) everywhere: 300 to 315 K.\n"
-           "Water.Volume Fraction 0.75, Air.Volume Fraction 0.25, both velocities (1, 0, 0) m/s, Pressure 100 Pa; the "
-           "solids have none of these.\n"
+           "Water.Volume Fraction 0.75, Air.Volume Fraction 0.25, both velocities (1, 0, 0) m/s, Pressure 100 Pa, "
+           "densities 1000 and 1 kg/m^3; the solids have none of these.\n"
+           "Mass flow at Inlet: Water 0.3 kg/s, Air 0.0001 kg/s, Drops 0.004 kg/s; force there -0.3401 N along x. Heat "
+           "flows through all domains along y, 500 W/m^2.\n"
            "Loaded after a file in metres, the tube is 0.1 m long.\n"
            "Interfaces: Tube to Wall (fluid-solid, matched face by face), Tube to Box (fluid-fluid, general).\n"
            "Subdomain Heater: the half of the tube from x = 50 mm on. Assembly Hot Parts: that half and the tube's "

@@ -1,6 +1,8 @@
 #include "io/samples/Flows.h"
 
 #include "io/samples/ElementFaces.h"
+#include "io/samples/MeshWriter.h"
+#include "io/samples/ResultsWriter.h"
 
 #include <algorithm>
 
@@ -101,7 +103,7 @@ std::vector<float> boundaryMassFlows(const Zone& zone, const Surface& surface, c
 }
 
 std::vector<float> boundaryMomentumFlows(const Zone& zone, const Surface& surface, const UniformFlow& flow,
-                                         double (*pressure)(const Position&)) {
+                                         const std::function<double(const Position&)>& pressure) {
     const ElementFinder finder(zone);
     std::vector<float> flows(surface.faces.size() * 12);
     for (size_t f = 0; f < surface.faces.size(); ++f)
@@ -112,6 +114,36 @@ std::vector<float> boundaryMomentumFlows(const Zone& zone, const Surface& surfac
                 std::copy(momentum.begin(), momentum.end(), &flows[f * 12 + corner * 3]);
             });
     return flows;
+}
+
+void writeMassFlows(ResultsWriter& results, size_t zone, int32_t step, const UniformFlow& flow,
+                    const std::string& ending) {
+    constexpr size_t mostWithEdges = 2000000; // elements
+    const Zone& mesh = results.model().zones[zone];
+    const std::string place = zoneTag(zone);
+    size_t elements = 0;
+    for (const ElementSet& set : mesh.elementSets)
+        elements += static_cast<size_t>(set.size());
+    if (elements <= mostWithEdges)
+        results.file().write({"G/MFLOIP" + ending, place + "/ED", step}, edgeMassFlows(mesh, flow));
+    for (size_t i = 0; i < mesh.surfaces.size(); ++i)
+        results.file().write({"G/MFLOIP" + ending, place + "/FS" + std::to_string(i + 1), step},
+                             boundaryMassFlows(mesh, mesh.surfaces[i], flow), 4);
+}
+
+void writeHeatFlows(ResultsWriter& results, size_t zone, int32_t step, const Position& flux) {
+    const Zone& mesh = results.model().zones[zone];
+    for (size_t i = 0; i < mesh.surfaces.size(); ++i)
+        results.file().write({"G/QFLOW", zoneTag(zone) + "/FS" + std::to_string(i + 1), step},
+                             boundaryMassFlows(mesh, mesh.surfaces[i], {1, flux}), 4);
+}
+
+void writeMomentumFlows(ResultsWriter& results, size_t zone, int32_t step, const UniformFlow& flow,
+                        const std::function<double(const Position&)>& pressure, const std::string& ending) {
+    const Zone& mesh = results.model().zones[zone];
+    for (size_t i = 0; i < mesh.surfaces.size(); ++i)
+        results.file().write({"G/FLOWS/MOM" + ending, zoneTag(zone) + "/FS" + std::to_string(i + 1), step},
+                             boundaryMomentumFlows(mesh, mesh.surfaces[i], flow, pressure), 12);
 }
 
 } // namespace resultswriter

@@ -1,5 +1,6 @@
 #include "io/samples/BladeRow.h"
 #include "io/samples/Cases.h"
+#include "io/samples/Flows.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -237,6 +238,18 @@ void writeAnnulusFields(ResultsWriter& results, int32_t step, bool withStationar
     }
 }
 
+// The mass flow swings by a tenth around its mean, the momentum flow with the pressure.
+void writePulsatingFlows(ResultsWriter& results, size_t zone, int32_t step) {
+    const auto write = [&](const char* part, double density, const std::function<double(const Position&)>& pressure) {
+        const UniformFlow flow{density, {0, 0, 10}};
+        writeMassFlows(results, zone, step, flow, part);
+        writeMomentumFlows(results, zone, step, flow, pressure, part);
+    };
+    write("/C1", 1, pressureOfRadius);
+    write("/C3", 0.1, [](const Position&) { return 50; });
+    write("/C4", 0, [](const Position&) { return 0; });
+}
+
 } // namespace
 
 std::string writeStage(const std::string& fileName, int64_t cells) {
@@ -310,6 +323,8 @@ std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells) {
         results.writeConstant(coefficient("A1"), zone, step, {50});
         results.writeConstant(coefficient("B1"), zone, step, {0});
         results.writeConstant(variables::velocity, zone, step, {0, 0, 10});
+        results.writeConstant(variables::density, zone, step, {1});
+        writePulsatingFlows(results, zone, step);
 
         const std::string where = "ZN" + std::to_string(zone + 1);
         results.file().write({"R/TBR/REAL", where}, std::vector<float>{1, 0, 1});
@@ -325,7 +340,8 @@ std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells) {
     return annulusAnswers +
            std::string("Blade row: at phase f (0 to 1) of the period, Pressure = 1000 r + 50 cos(2 pi f) in the stored "
                        "passage; in the next passage f is greater by 1/12.\n"
-                       "Time average 1000 r, standard deviation 50/sqrt(2) = 35.3553.\n");
+                       "Time average 1000 r, standard deviation 50/sqrt(2) = 35.3553.\n"
+                       "Mass flow through each inlet: 7.85398 kg/s (1 + 0.1 cos(2 pi f)).\n");
 }
 
 } // namespace resultswriter

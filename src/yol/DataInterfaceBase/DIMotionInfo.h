@@ -44,9 +44,9 @@ struct DIRotationAxis {
 // Integrated flow through boundary faces, positive into the domain.
 struct DIFlowData {
     std::vector<float> values;
-    std::vector<float> weights; // the phase's volume fraction at each value or face, or none
-    int valuesPerFace = 0;      // one for each face vertex; three times as many for vectors
+    int valuesPerFace = 0; // one for each face vertex; three times as many for vectors
     bool isVector = false;
+    bool isOfMixture = false; // of which the phase asked for has its share by volume
 };
 
 } // namespace trovdi

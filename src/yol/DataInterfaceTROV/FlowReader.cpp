@@ -1,7 +1,6 @@
 #include "yol/DataInterfaceTROV/FlowReader.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
-#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceTROV/FieldReader.h"
 
 #include <algorithm>
@@ -106,44 +105,8 @@ bool FlowReader::boundaryFlow(trovdi::DIFlowType type, const OpenCase::DomainPla
         readValues(source.field, size_t(faces.count), numbers, open_.units().toBase(dimensionsOf(storedAs(type))));
     if (isZero)
         std::fill(data.values.begin(), data.values.end(), 0.f);
-    if (source.isMixture)
-        data.weights = fractionsAtFaces(place, phase, faces, data.isVector ? 1 : numbers);
+    data.isOfMixture = source.isMixture;
     return true;
-}
-
-std::vector<float> FlowReader::fractionsAtFaces(const OpenCase::DomainPlace& place, const std::string& phase,
-                                                const trovdi::DIFaceSet& faces, int slots) const {
-    const VariableCatalogue::Entry* variable = open_.variable(phase + ".Volume Fraction");
-    if (!variable)
-        variable = open_.variable(phase + ".Conservative Volume Fraction");
-    if (!variable)
-        return {};
-    const Topology::Zone& zone = place.zone();
-    const std::vector<float> fractions =
-        readField(open_, *variable, zoneTag(place.number, "VX"), size_t(zone.vertices), -1);
-    if (fractions.empty())
-        return {};
-
-    const ResultsFile& file = open_.file(place.mesh->path);
-    std::map<int, std::vector<int>> connectivity; // of the element sets that the faces touch
-    std::vector<float> weights(size_t(faces.count) * size_t(slots), 0.f);
-    for (int f = 0; f < faces.count; ++f) {
-        const int set = faces.data[size_t(f) * 3], element = faces.data[size_t(f) * 3 + 1];
-        const int shape = zone.elementSetShapes.at(size_t(set) - 1);
-        std::vector<int>& nodes = connectivity[set];
-        if (nodes.empty())
-            nodes = file.integers("G/KVXPE", zoneTag(place.number, "ES" + std::to_string(set)));
-        const std::span<const uint16_t> corners = trovdi::faceNodes(shape, faces.data[size_t(f) * 3 + 2]);
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const size_t at = size_t(element - 1) * size_t(trovdi::nodeCount(shape)) + size_t(corners[i]);
-            const float fraction = fractions.at(size_t(nodes.at(at)) - 1);
-            if (slots == 1)
-                weights[size_t(f)] += fraction / float(corners.size());
-            else if (int(i) < slots)
-                weights[size_t(f) * size_t(slots) + i] = fraction;
-        }
-    }
-    return weights;
 }
 
 } // namespace yol

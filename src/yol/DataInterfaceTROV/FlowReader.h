@@ -31,9 +31,6 @@ class FlowReader {
     };
     Source find(trovdi::DIFlowType, const OpenCase::DomainPlace&, const std::string& phase, const std::string& where,
                 const std::string& ending) const;
-    // At `slots` vertices of each face, or their mean for one slot.
-    std::vector<float> fractionsAtFaces(const OpenCase::DomainPlace&, const std::string& phase,
-                                        const trovdi::DIFaceSet&, int slots) const;
 
     const OpenCase& open_;
 };

@@ -1,8 +1,10 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -10,6 +12,8 @@
 #include "yol/Geometry/PointsOfGeometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CaseLocator.h"
+#include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <optional>
@@ -19,6 +23,7 @@ namespace yol {
 namespace {
 
 constexpr const char* entireCase = "_Entire_Case_";
+constexpr int allPhases = 7; // fluids, solids and particles
 
 // What a function makes of the sums over all points.
 enum class Result { weightSum, weightedSum, weightedMean, sum, mean, count, countTrue, minimum, maximum };
@@ -100,7 +105,6 @@ class WeightedPoints : public PointsOfGeometry {
         return column.count == size();
     }
 
-  private:
     static bool isAreaVector(const std::string& name) { return name.starts_with("Area Vector "); }
 };
 
@@ -126,19 +130,28 @@ void checkLocation(const std::vector<Geometry*>& geometries, const LocatorFuncti
         fail(UserMsg("Function '%1' cannot be used on location '%2'.").arg(function.name).arg(location));
 }
 
+void checkFluid(const std::string& fluid) {
+    DataStorageBase* store = DataStorageBase::instance();
+    const std::vector<std::string> known =
+        store && !fluid.empty() ? store->getPhases(allPhases, "") : std::vector<std::string>();
+    if (!known.empty() && std::find(known.begin(), known.end(), fluid) == known.end())
+        fail(UserMsg("Fluid '%1' does not exist.").arg(fluid));
+}
+
 // Flows and forces of one fluid; without one, and where the case has no common flow, of all fluids together.
 std::string ofFluids(const std::string& weight, const std::string& quantity, const std::string& fluid,
                      Geometry& geometry) {
     if (weight.find(quantity) == std::string::npos)
         return weight;
-    std::vector<std::string> fluids = {fluid};
-    if (fluid.empty()) {
-        if (geometry.getVariable(quantity) || !Geometry::getGeometryInfo())
-            return weight;
+    std::vector<std::string> fluids;
+    if (Geometry::getGeometryInfo())
         fluids = Geometry::getGeometryInfo()->getFluids(geometry.getDomain());
-        if (fluids.empty())
-            return weight;
-    }
+    if (fluids.size() == 1 && (fluid.empty() || fluid == fluids.front())) // its flow is the whole flow
+        return weight;
+    if (!fluid.empty())
+        fluids = {fluid};
+    else if (fluids.empty() || geometry.getVariable(quantity))
+        return weight;
     std::string sum;
     for (const std::string& name : fluids)
         sum += (sum.empty() ? "" : " + ") + name + "." + quantity;
@@ -215,6 +228,21 @@ std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Ge
     return names;
 }
 
+// Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
+VarLocation chooseLocation(Geometry& geometry, const std::string& value, const std::vector<std::string>& variables) {
+    const VarLocation location = PointsOfGeometry::findLocation(geometry, {value});
+    if (location != VarLocation::Vertex || !geometry.hasFaceData() ||
+        !geometry.hasInterpolant("Face To Face Interpolant"))
+        return location;
+    const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
+    const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
+        const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
+        return WeightedPoints::isAreaVector(name) ||
+               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount);
+    });
+    return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
+}
+
 double resultOf(Result result, const ExpressionTotals& totals) {
     if (result == Result::count)
         return static_cast<double>(totals.count);
@@ -251,19 +279,10 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
     return converter.getBaseUnitName(dimensions);
 }
 
-// "CASE:C1.wall": the case and the location in it.
-std::pair<std::string, std::string> splitCase(const std::string& location) {
-    constexpr std::string_view prefix = "CASE:";
-    const size_t dot = location.find('.');
-    if (!location.starts_with(prefix) || dot == std::string::npos)
-        return {"", location};
-    return {location.substr(prefix.size(), dot - prefix.size()), location.substr(dot + 1)};
-}
-
 std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     std::vector<ZAQObject*> objects;
-    if (splitCase(location).second == entireCase) {
+    if (splitCaseLocator(location).second == entireCase) {
         objects = core.getAllObjectsByType("DOMAIN");
     } else {
         std::vector<std::string> names = {location};
@@ -271,7 +290,10 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
             names = locators->fixDependantLocators(names);
         for (const std::string& name : names) {
             ZAQObject* object = core.getObjectByPath(name);
-            objects.push_back(object ? object : core.getOneObjectByName(name));
+            if (!object)
+                object = core.getOneObjectByName(name);
+            if (object && object->isA("geometry"))
+                objects.push_back(object);
         }
     }
     std::vector<GeometricZAQObject*> found;
@@ -309,14 +331,14 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
     call.variable = variable;
     if (!StringUtilities::trimmed(axis).empty())
         call.axis = axis;
-    if (!fluid.empty())
+    if (!fluid.empty() && fluid != "All Fluids") // as the calculator's choice names it
         call.fluid = fluid;
     return evaluate(call);
 }
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     LocatorCall inCase = call;
-    const std::string caseName = splitCase(call.location).first;
+    const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
@@ -325,20 +347,30 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
     const std::vector<GeometricZAQObject*> objects = findObjects(location);
-    if (objects.empty())
-        fail(UserMsg("Location '%1' does not exist.").arg(location));
     std::optional<std::vector<std::string>> domains;
     if (domainLimiter_)
         domains = domainLimiter_->getValidDomains(location);
-    std::vector<Geometry*> geometries;
-    for (GeometricZAQObject* object : objects)
-        for (Geometry* geometry : object->getGeometry()) {
-            const std::string domain =
-                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
-                    geometry->getDomain());
-            if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
-                geometries.push_back(geometry);
-        }
+    if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
+        fail(UserMsg("Case '%1' does not exist.").arg(caseName));
+    if (objects.empty())
+        fail(UserMsg("Location '%1' does not exist.").arg(location));
+    const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
+        std::vector<Geometry*> geometries;
+        for (GeometricZAQObject* object : sources)
+            for (Geometry* geometry : object->getGeometry()) {
+                const std::string domain =
+                    SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
+                        geometry->getDomain());
+                if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
+                    geometries.push_back(geometry);
+            }
+        return geometries;
+    };
+    std::vector<Geometry*> geometries = collect(objects);
+    if (geometries.empty()) // another case may have a region of that name
+        for (ZAQObject* namesake : ObjectDB::instance()->getAllObjectsByName(location))
+            if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
+                geometries = collect({object});
     return geometries;
 }
 
@@ -348,20 +380,36 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         fail(UserMsg("Function '%1' does not exist.").arg(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
         fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
+    if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())
+        fail(UserMsg("Function '%1' needs an expression.").arg(call.function));
+    checkFluid(call.fluid);
     checkLocation(geometries, *function, call.location);
 
     const std::string value = function->argument == LocatorFunction::Argument::none ? "1" : call.variable;
     UnitDimensions valueDimensions = ExpressionEvaluator::getDimensions(value, "");
     ExpressionTotals totals;
+    bool isAnywhere = false;
+    std::string absent; // a variable that a domain lacks
     for (Geometry* geometry : geometries) {
         const ExpressionProgram program =
             ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
-        WeightedPoints points(*geometry, PointsOfGeometry::findLocation(*geometry, {value}));
-        // A solid has no velocity: such a domain has no part in the result.
         const std::vector<std::string> variables = program.variables();
-        if (std::all_of(variables.begin(), variables.end(), [&](const auto& name) { return points.fetch(name); }))
-            totals += ExpressionEvaluator::total(program, points);
+        WeightedPoints points(*geometry, chooseLocation(*geometry, value, variables));
+        // A solid has no velocity: such a domain has no part in the result.
+        const auto missing = std::find_if(variables.begin(), variables.end(),
+                                          [&](const std::string& name) { return !points.fetch(name); });
+        if (missing != variables.end()) {
+            absent = *missing;
+            continue;
+        }
+        totals += ExpressionEvaluator::total(program, points);
+        isAnywhere |= points.size() > 0;
     }
+    if (!isAnywhere && !absent.empty())
+        ErrorReporter::instance().reportError(
+            {"FunctionCalculator", "evaluate",
+             UserMsg("'%1' has no values on '%2', which '%3' needs.").arg(absent).arg(call.location).arg(call.function),
+             errorType::warning});
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;

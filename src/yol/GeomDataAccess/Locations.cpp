@@ -151,6 +151,7 @@ void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bo
     const std::vector<std::string> domains =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     geometry->setName(object.getPath());
+    geometry->setHasFaceData(false); // its values come from the places of its vertices
     std::unique_ptr<ExternalInterpolant> places =
         DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true);
     if (onlyInside && !places)

@@ -135,6 +135,9 @@ void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
     const int count2 = getCount(object, "Direction 2 Points", isCircular ? 3 : 2);
     if (!plane.bound)
         coverDomains(plane, getDomainCorners(object));
+    // Faces of a grid look against the product of its directions. They must look where those of a slice do.
+    if (plane.direction1.cross(plane.direction2).dot(plane.normal) > 0)
+        plane.direction2 = -plane.direction2;
     object.deleteAllGeometry();
     const auto onCircle = [&](int ring, int around) {
         const double radius = double(plane.size1) * ring / (count1 - 1);

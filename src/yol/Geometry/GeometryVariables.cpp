@@ -4,6 +4,7 @@
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
 #include "PointsOfGeometry.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/parallelFor.h"
@@ -235,14 +236,13 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         if (first == found.end())
             continue; // the next best may come from domains that have it
         const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
-        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty()) {
-            const VarType type = scalar->getGlobalType(); // it may differ from that of the vector
+        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
             if (Variable* part =
                     makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
-                part->setGlobalType(type);
+                if (part->getAllTypes(location).contains(scalar->getGlobalType()))
+                    part->setGlobalType(scalar->getGlobalType());
                 return part;
             }
-        }
         std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
         if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !turns.empty())
             turnWithDomains(*vector, *interpolant, turns);
@@ -287,6 +287,9 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
     PointsOfGeometry points(*this, location);
     const size_t size = points.size();
     if (texts.size() == 3) {
+        if (!(program->dimensions(0) == program->dimensions(1) && program->dimensions(0) == program->dimensions(2)))
+            throw expressions::error("Geometry", "evaluateExpression",
+                                     UserMsg("The components of vector variable '%1' have different units.").arg(name));
         TripletYOLVector values(size);
         ExpressionEvaluator::evaluate(*program, points, reinterpret_cast<float*>(values.data()));
         return makeSystemVariable(name, std::move(values), location, VarType::Expression);

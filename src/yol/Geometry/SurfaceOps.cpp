@@ -38,7 +38,9 @@ class LevelCutter {
 
     // The face's corners and all places where levels cross its sides, in order.
     struct Place {
-        int vertex; // of the result
+        int from, to; // vertices of the source; equal ones: the vertex itself
+        double share; // of the way between them
+        int level;
         float value;
     };
     const std::vector<Place>& walkAround(std::span<const int> corners) {
@@ -51,8 +53,18 @@ class LevelCutter {
     const std::vector<Place>& walkAlong(int from, int to) {
         places_.clear();
         walk(from, to);
-        places_.push_back({result_.addVertex(to), valueAt(to)});
+        places_.push_back({to, to, 0, 0, valueAt(to)});
         return places_;
+    }
+    // The part of a walk whose values lie in a range, as vertices of the result.
+    std::vector<int> within(const std::vector<Place>& places, float low, float high) {
+        std::vector<int> part;
+        for (const Place& place : places)
+            if (place.value >= low && place.value <= high)
+                part.push_back(place.from == place.to
+                                   ? result_.addVertex(place.from)
+                                   : result_.addOnEdge(place.from, place.to, place.share, place.level));
+        return part;
     }
     float valueAt(int vertex) const { return values_[static_cast<size_t>(vertex)]; }
 
@@ -84,13 +96,13 @@ class LevelCutter {
 
     void walk(int from, int to) {
         const float a = valueAt(from), b = valueAt(to);
-        places_.push_back({result_.addVertex(from), a});
+        places_.push_back({from, from, 0, 0, a});
         const auto [low, high] = std::minmax(a, b);
         const auto first = std::upper_bound(levels_.begin(), levels_.end(), low);
         const auto last = std::lower_bound(first, levels_.end(), high);
         const auto cross = [&](std::vector<float>::const_iterator level) {
             const double share = (double(*level) - a) / (double(b) - a);
-            places_.push_back({result_.addOnEdge(from, to, share, static_cast<int>(level - levels_.begin())), *level});
+            places_.push_back({from, to, share, static_cast<int>(level - levels_.begin()), *level});
         };
         if (a < b)
             for (auto level = first; level != last; ++level)
@@ -107,16 +119,6 @@ class LevelCutter {
     std::vector<Place> places_;
 };
 
-// The part of a walk whose values lie in a range.
-template <class Places>
-std::vector<int> within(const Places& places, float low, float high) {
-    std::vector<int> part;
-    for (const auto& place : places)
-        if (place.value >= low && place.value <= high)
-            part.push_back(place.vertex);
-    return part;
-}
-
 // Adds the pieces of the line that each level draws on a face. fn(level) is called for each.
 template <class F>
 void addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, F fn) {
@@ -127,7 +129,7 @@ void addLevelLines(LevelCutter& cutter, const std::vector<float>& levels, F fn) 
         // A side on the level itself belongs to the face above it.
         for (auto level = std::lower_bound(levels.begin(), levels.end(), low->value);
              level != levels.end() && *level < high->value; ++level) {
-            std::vector<int> ends = within(places, *level, *level);
+            std::vector<int> ends = cutter.within(places, *level, *level);
             std::sort(ends.begin(), ends.end());
             ends.erase(std::unique(ends.begin(), ends.end()), ends.end());
             if (ends.size() != 2)
@@ -173,13 +175,13 @@ std::unique_ptr<Geometry> SurfaceOps::clip(const Geometry& surface, const FloatY
         if (!std::all_of(corners.begin(), corners.end(),
                          [&](int v) { return isOutside(v) || cutter.valueAt(v) == limit; }) ||
             std::none_of(corners.begin(), corners.end(), isOutside))
-            cutter.result().addFace(within(cutter.walkAround(corners), low, high), face, element);
+            cutter.result().addFace(cutter.within(cutter.walkAround(corners), low, high), face, element);
     });
     const IntYOLVector& lines = surface.getLines();
     for (size_t i = 0; i + 1 < lines.size(); i += 2) {
         if (!isDefined(cutter.valueAt(lines[i])) || !isDefined(cutter.valueAt(lines[i + 1])))
             continue;
-        const std::vector<int> part = within(cutter.walkAlong(lines[i], lines[i + 1]), low, high);
+        const std::vector<int> part = cutter.within(cutter.walkAlong(lines[i], lines[i + 1]), low, high);
         for (size_t k = 0; k + 1 < part.size(); ++k)
             cutter.result().addLine(part[k], part[k + 1]);
     }
@@ -204,7 +206,7 @@ std::unique_ptr<Geometry> SurfaceOps::bands(const Geometry& surface, const Float
         for (size_t band = bandOf(low->value); band <= last; ++band) {
             const float from = band == 0 ? -FLT_MAX : levels[band - 1];
             const float to = band == levels.size() ? FLT_MAX : levels[band];
-            cutter.result().addFace(within(places, from, to), face, element);
+            cutter.result().addFace(cutter.within(places, from, to), face, element);
             bandOfAdded.resize(cutter.result().getNumFaces(), static_cast<int>(band));
         }
     });

@@ -24,11 +24,9 @@ bool isOfItsOwn(VarType type) {
 } // namespace
 
 Variable::Variable(std::shared_ptr<VariableStore> store, VarType type, VarLocation location)
-    : store_(std::move(store)), location_(location) {
-    if (store_->revision == 0) {
-        store_->globalType = type;
+    : store_(std::move(store)), globalType_(type), location_(location) {
+    if (store_->revision == 0)
         store_->revision = newRevision();
-    }
 }
 
 Variable::~Variable() = default;
@@ -38,12 +36,12 @@ uint64_t Variable::getRevision() const {
 }
 
 VarType Variable::getGlobalType() const {
-    return ownType_ == VarType::Current ? store_->globalType : ownType_;
+    return globalType_;
 }
 
 void Variable::setGlobalType(VarType type) {
-    if (store_->globalType != type) {
-        store_->globalType = type;
+    if (globalType_ != type) {
+        globalType_ = type;
         store_->revision = newRevision();
     }
 }
@@ -51,7 +49,7 @@ void Variable::setGlobalType(VarType type) {
 VarType Variable::resolve(VarType type) const {
     const std::set<VarType> present = store_->types();
     if (type == VarType::Current)
-        type = getGlobalType();
+        type = globalType_;
     if (present.contains(type))
         return type;
     if (type != VarType::Current)
@@ -71,13 +69,13 @@ VarType Variable::typeToRead(VarType type) const {
     return found;
 }
 
-VarType Variable::typeToWrite(VarType type) const {
+VarType Variable::typeToWrite(VarType type) {
     if (type == VarType::Current)
         type = resolve(type);
     if (type == VarType::Current)
-        type = store_->globalType == VarType::Current ? VarType::Conservative : store_->globalType;
-    if (store_->globalType == VarType::Current)
-        store_->globalType = type;
+        type = globalType_ == VarType::Current ? VarType::Conservative : globalType_;
+    if (globalType_ == VarType::Current)
+        globalType_ = type;
     store_->revision = newRevision();
     return type;
 }
@@ -254,15 +252,6 @@ VariableValues<FloatYOLVectorConcrete>& ScalarVariable::values() const {
 
 VariableValues<TripletYOLVector>& ScalarVariable::vectorValues() const {
     return static_cast<VariableValues<TripletYOLVector>&>(*store_);
-}
-
-void ScalarVariable::setGlobalType(VarType type) {
-    if (!isComponent())
-        Variable::setGlobalType(type);
-    else if (getGlobalType() != type) {
-        ownType_ = type;
-        store_->revision = newRevision();
-    }
 }
 
 std::unique_ptr<Variable> ScalarVariable::clone() const {

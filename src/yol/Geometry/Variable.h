@@ -46,9 +46,9 @@ class Variable {
     // A number of the process, new after each change of values.
     uint64_t getRevision() const;
 
-    // The kind that "current" values are. At first the kind that was written first; for a component that of its vector.
+    // The kind that "current" values are. At first the kind that was written first; a component has its own.
     VarType getGlobalType() const;
-    virtual void setGlobalType(VarType type);
+    void setGlobalType(VarType type);
     VarLocation getLocation() const { return location_; } // that it was made for
     virtual bool isVector() const = 0;
 
@@ -80,15 +80,15 @@ class Variable {
     Variable(const Variable& o) = default;
 
     VarType typeToRead(VarType type) const; // throws data::notFound
-    VarType typeToWrite(VarType type) const;
+    VarType typeToWrite(VarType type);
     virtual ValueSummary summariseValues(VarType type, VarLocation location) const = 0;
 
     std::shared_ptr<VariableStore> store_; // shared by a vector and its components
-    VarType ownType_ = VarType::Current;   // of a component that differs from its vector
 
   private:
     ValueSummary summary(VarType type, VarLocation location) const;
 
+    VarType globalType_;
     std::string name_;
     std::string domain_;
     int timestep_ = -1;
@@ -140,7 +140,6 @@ class ScalarVariable : public Variable {
     ScalarVariable(const TripletYOLVector& list, int component);
     std::unique_ptr<Variable> clone() const override; // a component becomes a variable of its own
     bool isVector() const override { return false; }
-    void setGlobalType(VarType type) override; // leaves the vector of a component alone
 
     bool isComponent() const { return component_ >= 0; }
     int getComponent() const { return component_; }

@@ -4,6 +4,7 @@
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -226,9 +227,7 @@ class DependencyFinder {
     void add(SchedulerObject* parent) { found_.push_back({dependent_, parent}); }
     // "CASE:C1.REGION:inlet" -> "inlet"
     static std::string locationName(const std::string& locator) {
-        std::string name = locator;
-        if (name.starts_with("CASE:"))
-            name = name.substr(std::min(name.find('.'), name.size() - 1) + 1);
+        const auto [caseName, name] = splitCaseLocator(locator);
         return name.starts_with('/') ? name : StringUtilities::splitObjectTypeAndName(name).second;
     }
 

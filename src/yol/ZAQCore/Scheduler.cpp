@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -70,9 +71,17 @@ void Scheduler::requeueWaiting() {
 // ---- Running it
 
 static void report(const std::string& object, const Error& error) {
-    const MessageText reason(error.getEnglishMessage(), error.getMessage());
+    const std::string prefix = Scheduler::getErrorPrefix(object, error.getMessage());
     ErrorReporter::instance().reportError(
-        ErrorMsg(error.getClassName(), error.getMethodName(), UserMsg("%1: %2").arg(object).arg(reason)));
+        ErrorMsg(error.getClassName(), error.getMethodName(),
+                 MessageText(prefix + error.getEnglishMessage(), prefix + error.getMessage())));
+}
+
+std::string Scheduler::getErrorPrefix(const std::string& object, const std::string& message) {
+    const std::string name = StringUtilities::pathBaseName(object);
+    const bool isNamed = object.empty() || message.find(object) != std::string::npos ||
+                         message.starts_with(name + ":") || message.starts_with(name + " ");
+    return isNamed ? "" : object + ": ";
 }
 
 void Scheduler::updateSince(std::size_t length) {

@@ -34,6 +34,8 @@ class Scheduler {
 
     // The object whose calculation threw last, if that was not asked for yet.
     std::string takeFailedObject() { return std::exchange(failedObject_, {}); }
+    // "/PLANE:P: " for a message that doesn't say itself which object it is about.
+    static std::string getErrorPrefix(const std::string& objectPath, const std::string& message);
     bool setCatchExceptions(bool on) { return std::exchange(catchExceptions_, on); }
 
   private:

@@ -1,6 +1,5 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -269,10 +268,7 @@ std::string ZAQCoreAPI::getUniqueObjectName(const std::string&, const std::strin
 }
 
 std::string ZAQCoreAPI::getErrorPrefix(const std::string& message) const {
-    const std::string name = StringUtilities::pathBaseName(errorObject_);
-    const bool isNamed = errorObject_.empty() || message.find(errorObject_) != std::string::npos ||
-                         message.starts_with(name + ":") || message.starts_with(name + " ");
-    return isNamed ? "" : errorObject_ + ": ";
+    return Scheduler::getErrorPrefix(errorObject_, message);
 }
 
 } // namespace yol

@@ -19,20 +19,25 @@ std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
 void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
     DataStorage& store = *DataStorage::instance();
     std::vector<std::string> prefixes{""};
-    for (const std::string& fluid : store.getPhases(1, getDomain()))
-        prefixes.push_back(fluid + ".");
+    if (store.isMultiPhase(getDomain()))
+        for (const std::string& fluid : store.getPhases(1, getDomain()))
+            prefixes.push_back(fluid + ".");
+    std::vector<VarLocation> locations{VarLocation::Vertex};
+    if (hasFaceData())
+        locations.push_back(VarLocation::Face);
     const std::string flowName = trovdi::getDIFlowName(trovdi::DIFlowType::momentum) + suffix;
-    for (const std::string& prefix : prefixes) {
-        const auto* flow =
-            dynamic_cast<const VectorVariable*>(store.getBoundaryFlow(prefix + flowName, this, VarLocation::Vertex));
-        if (!flow)
-            continue;
-        TripletYOLVector forces = flow->getTripletValues({VarType::Local, VarLocation::Vertex, "All"});
-        for (Triplet& force : forces) // what flows into the domain pushes back
-            if (!force.isUndefined())
-                force = -force;
-        makeSystemVariable(prefix + "Force" + suffix, std::move(forces), VarLocation::Vertex, VarType::Local);
-    }
+    for (const VarLocation location : locations)
+        for (const std::string& prefix : prefixes) {
+            const auto* flow =
+                dynamic_cast<const VectorVariable*>(store.getBoundaryFlow(prefix + flowName, this, location));
+            if (!flow)
+                continue;
+            TripletYOLVector forces = flow->getTripletValues({VarType::Local, location, "All"});
+            for (Triplet& force : forces) // what flows into the domain pushes back
+                if (!force.isUndefined())
+                    force = -force;
+            makeSystemVariable(prefix + "Force" + suffix, std::move(forces), location, VarType::Local);
+        }
 }
 
 void BoundaryGeometry::makeBoundaryHybridInterpolant(const TripletYOLVector& points, HybridInterpolant& interpolant,

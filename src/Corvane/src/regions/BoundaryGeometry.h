@@ -10,7 +10,7 @@ class BoundaryGeometry : public Geometry {
     static void registerType(); // as "BoundaryGeometry"
     std::unique_ptr<Geometry> newGeometry() const override;
 
-    // Adds "Force" + suffix at the vertices, and one for each fluid ("Water.Force"), from the momentum flow that the
+    // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
     // solver wrote for the boundary. Nothing when it wrote none. Suffix: "" or that of a transient statistic.
     void addForcesOnBoundary(const std::string& suffix);
 

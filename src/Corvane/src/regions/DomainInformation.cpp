@@ -4,7 +4,6 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -34,23 +33,6 @@ std::string toText(const trovdi::DIQuantity& quantity) {
     if (quantity.isQuantityDefined())
         text << quantity;
     return text.str();
-}
-
-void writeMeshStatistics(ZAQObject& domain) {
-    const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain.getPath());
-    if (!mesh)
-        return; // it is read when it is needed
-    std::map<ShapeType, size_t> counts;
-    for (const ShapeSet* set : mesh->getElementSets())
-        counts[set->getType()] += set->size();
-    domain.setValue("Number of Nodes", std::to_string(mesh->getVertices().size()));
-    domain.setValue("Number of Elements", std::to_string(mesh->getNumElements()));
-    for (const auto& [type, parameter] : {std::pair{ShapeType::Tetrahedron, "Number of Tetrahedra"},
-                                          {ShapeType::Wedge, "Number of Wedges"},
-                                          {ShapeType::Pyramid, "Number of Pyramids"},
-                                          {ShapeType::Hexahedron, "Number of Hexahedra"},
-                                          {ShapeType::Polyhedron, "Number of Polyhedra"}})
-        domain.setValue(parameter, std::to_string(counts[type]));
 }
 
 void writeBladeRow(ZAQObject& domain, const trovdi::DITBRInfo& info) {
@@ -231,6 +213,20 @@ const Component* findComponent(const TROVDIImp& results, const std::string& doma
 
 } // namespace
 
+void RegionUtilities::writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
+    std::map<ShapeType, size_t> counts;
+    for (const ShapeSet* set : mesh.getElementSets())
+        counts[set->getType()] += set->size();
+    domain.setValue("Number of Nodes", std::to_string(mesh.getVertices().size()));
+    domain.setValue("Number of Elements", std::to_string(mesh.getNumElements()));
+    for (const auto& [type, parameter] : {std::pair{ShapeType::Tetrahedron, "Number of Tetrahedra"},
+                                          {ShapeType::Wedge, "Number of Wedges"},
+                                          {ShapeType::Pyramid, "Number of Pyramids"},
+                                          {ShapeType::Hexahedron, "Number of Hexahedra"},
+                                          {ShapeType::Polyhedron, "Number of Polyhedra"}})
+        domain.setValue(parameter, std::to_string(counts[type]));
+}
+
 std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
     std::map<std::string, std::string> definitions; // of the first domain that has one
     for (const std::string& path : domains) {
@@ -238,7 +234,6 @@ std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::se
         TROVDIImp* results = domain ? DataReader::getDI(path, "") : nullptr;
         if (!results)
             continue;
-        writeMeshStatistics(*domain);
         if (results->isTBRDomain(path))
             writeBladeRow(*domain, results->getTBRInfoMap().at(path));
         const Component* component = findComponent(*results, path);

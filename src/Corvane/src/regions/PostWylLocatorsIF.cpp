@@ -4,6 +4,7 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/results/CaseObjects.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -45,11 +46,10 @@ ZAQObject* findLocation(const std::string& nameOrPath, const std::string& caseNa
 } // namespace
 
 bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& caseName) {
-    constexpr std::string_view prefix = "CASE:";
     caseName.clear();
-    if (!locator.starts_with(prefix))
+    if (!locator.starts_with("CASE:"))
         return false;
-    const auto [name, rest] = StringUtilities::splitString(locator.substr(prefix.size()), '.');
+    const auto [name, rest] = splitCaseLocator(locator);
     caseName = getFullCaseName(StringUtilities::pathBaseName(name));
     locator = rest.empty() ? entireCase : rest;
     return true;

@@ -15,6 +15,7 @@ namespace yol {
 
 class Geometry;
 class TROVDIImp;
+class ZAQObject;
 
 // Makes the objects that stand for the domains and regions of a loaded case.
 class RegionUtilities {
@@ -34,7 +35,9 @@ class RegionUtilities {
     static bool findRotationAngle(const Geometry& from, const Geometry& to, const Triplet& axisFrom,
                                   const Triplet& axisTo, double& angle);
 
-    // Writes into domains what the file says about them: mesh statistics, blade rows, components of machines with their
+    // "Number of Nodes" and the numbers of elements of each shape.
+    static void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh);
+    // Writes into domains what the file says about them: blade rows, components of machines with their
     // regions, rotation and instances. What the user may have set stays. Returns "name = value" lines for expressions
     // that follow from it.
     static std::vector<std::string> updateDomainsInformation(const std::set<std::string>& domains);

@@ -10,6 +10,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -57,6 +58,17 @@ std::string unitsParameter(int quantity) {
 }
 
 } // namespace
+
+void updateObjects() {
+    const bool before = SchedulerObject::setCatchExceptions(true);
+    try {
+        ZAQCoreAPI::instance()->updateNow();
+    } catch (...) {
+        SchedulerObject::setCatchExceptions(before);
+        throw;
+    }
+    SchedulerObject::setCatchExceptions(before);
+}
 
 void writeCaseList() {
     Names names;

@@ -10,6 +10,9 @@ class TROVDIImp;
 // deformation. They only write and mark; the caller updates all objects once at the end.
 namespace CaseUpdates {
 
+// Computes what a load has marked. An object that fails is reported.
+void updateObjects();
+
 void writeCaseList(); // "Current Case List" of the DATA READER
 
 // The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.

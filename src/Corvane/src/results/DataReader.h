@@ -130,6 +130,7 @@ class DataReader {
     std::unique_ptr<DomainTransformer> transformer_;
     bool appendMode_ = false;
     bool isRestoring_ = false; // what was loaded before a load that failed
+    bool isReloading_ = false; // several cases: objects are updated once at the end
     bool allBoundariesLoaded_ = false;
     std::set<std::string> loadedDomains_;
 };

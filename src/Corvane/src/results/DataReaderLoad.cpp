@@ -57,18 +57,6 @@ std::string firstNotEmpty(const std::string& a, const std::string& b) {
     return a.empty() ? b : a;
 }
 
-// Brings everything up to date that a load has marked. One object that fails doesn't keep the others from it.
-void updateObjects() {
-    const bool before = SchedulerObject::setCatchExceptions(true);
-    try {
-        ZAQCoreAPI::instance()->updateNow();
-    } catch (...) {
-        SchedulerObject::setCatchExceptions(before);
-        throw;
-    }
-    SchedulerObject::setCatchExceptions(before);
-}
-
 std::set<std::string> getDomains(const TROVDIImp& results) {
     std::set<std::string> domains;
     for (const auto& [path, info] : results.getDomainInfoMap())
@@ -534,8 +522,9 @@ void DataReader::CaseLoad::finish() {
         const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
         reader_.files_->registerFileChange(source, StringUtilities::toLowerCase(YOLFile::getExtension(source)), 0);
     }
-    if (!timestepChangeInProgress)
-        updateObjects();
+    const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
+    if (!timestepChangeInProgress && !isOneOfMany)
+        CaseUpdates::updateObjects();
     if (isNewCase_)
         updateViews();
     if (isNewCase_ || isOtherFile_)

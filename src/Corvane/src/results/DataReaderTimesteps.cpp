@@ -256,10 +256,17 @@ void DataReader::reload(const LoadRequest& request) {
                 const int timestep = match.find(results->getTransientInfoMap());
                 each.timestep = std::to_string(timestep);
             }
+            if (results && !request.timestep.empty() && each.timestep == object->getValue("Current Timestep"))
+                continue; // it shows that already
         }
         loads.push_back(std::move(each));
     }
     const ViewerUpdateSentry oneChange;
+    struct Reloading {
+        bool& isOn;
+        explicit Reloading(bool& flag) : isOn(flag) { isOn = true; }
+        ~Reloading() { isOn = false; }
+    } reloading(isReloading_);
     for (const LoadRequest& each : loads)
         try {
             load(each);
@@ -269,6 +276,8 @@ void DataReader::reload(const LoadRequest& request) {
                 CaseObjects::deleteObjects({getCasePath(each.caseName)});
             CaseUpdates::writeCaseList();
         }
+    if (!isTimestepChangeInProgress())
+        CaseUpdates::updateObjects();
 }
 
 } // namespace yol

@@ -158,8 +158,9 @@ std::vector<std::string> DataStorage::getFluids() {
 }
 
 bool DataStorage::isFluid(const std::string& name) {
-    const std::vector<std::string> fluids = getFluids();
-    return std::find(fluids.begin(), fluids.end(), name) != fluids.end();
+    const std::vector<std::string> fluids = getFluids(), particles = getPhases(4, "");
+    return std::find(fluids.begin(), fluids.end(), name) != fluids.end() ||
+           std::find(particles.begin(), particles.end(), name) != particles.end();
 }
 
 bool DataStorage::isMultiPhase(const std::string& domain) {

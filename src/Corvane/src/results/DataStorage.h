@@ -79,6 +79,7 @@ class DataStorage : public DataStorageBase {
     const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) override;
     void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase) override;
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+    std::string findVolumeFraction(const std::string& phase); // the variable's name
     // Shares each face's value among its nodes, so that the sum stays.
     static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
                                          FloatYOLVector& nodeValues);
@@ -87,7 +88,7 @@ class DataStorage : public DataStorageBase {
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
     std::vector<std::string> getFluids() override;
-    bool isFluid(const std::string& name) override;
+    bool isFluid(const std::string& name) override; // also a material of particles
     bool isMultiPhase(const std::string& domain) override;
     bool isAxial(const std::string& caseName) override;
     const TROVDIImp* getDIImp(const std::string& objectPath) override;
@@ -103,7 +104,6 @@ class DataStorage : public DataStorageBase {
                             bool overwrite) override;
     std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
                                            trovdi::DIVarRanges& ranges);
-    void addHybridValues(const std::string& name, const std::string& domain, Variable* variable, bool overwrite);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 

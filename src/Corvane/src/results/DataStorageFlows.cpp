@@ -1,10 +1,13 @@
 // The data store's flows: what the solver integrated over the edges of a mesh and the faces of boundaries.
 
+#include "Corvane/src/results/BoundaryFlow.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/turbo/FourierSeries.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceTROV/TROV5Utils.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -16,7 +19,6 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment ignoresFlows("LUMORA_IGNORE_FLOW_DATA");
-const BoolFromEnvironment keepsPatchOrder("LUMORA_DRELIN_USE_OLD_FLOW_ORDERING");
 
 enum PhaseKind { fluids = 1, particles = 4, allPhases = 7 };
 
@@ -26,136 +28,31 @@ std::vector<std::string> without(std::vector<std::string> names, const std::vect
     return names;
 }
 
-// Adds up the flows through the faces of one boundary in one domain, at its nodes or, for face-based results, faces.
-class BoundaryFlow {
-  public:
-    BoundaryFlow(const Geometry& boundary, DomainGeometry& mesh, TROVDIImp& results, trovdi::DIFlowType type)
-        : boundary_(boundary), mesh_(mesh), results_(results), type_(type), patches_(findPatches()) {
-        if (boundary.hasFaceData() || patches_.empty()) // cuts and other objects of the user have no flows in the file
-            return;
-        const auto* nodes = dynamic_cast<const VertexInterpolant*>(boundary.getInterpolant());
-        if (!nodes)
-            throw internal::nullPointer("DataStorage", "getBoundaryFlow",
-                                        SystemMsg("Boundary geometry %1 doesn't have an VertexInterpolant.")
-                                            .arg(StringUtilities::pathBaseName(boundary.getName())));
-        for (size_t i = 0; i < nodes->size(); ++i)
-            placeOfNode_.emplace(nodes->getInternalData(i), i);
-    }
+std::string ofPhase(const std::string& phase, const std::string& name) {
+    return phase.empty() ? name : phase + "." + name;
+}
 
-    // Null when the file has no such flow of this phase.
-    std::unique_ptr<Variable> read(const std::string& phase) {
-        const size_t count =
-            static_cast<size_t>(boundary_.hasFaceData() ? boundary_.getNumFaces() : boundary_.getNumVertices());
-        sums_.assign(3 * count, 0);
-        isFound_ = isVector_ = false;
-        face_ = 0;
-        for (const int patch : patches_)
-            add(patch, phase);
-        if (!isFound_)
-            return nullptr;
-        const VarLocation location = boundary_.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
-        if (isVector_) {
-            TripletYOLVector values(count);
-            for (size_t i = 0; i < count; ++i)
-                values[i].set(static_cast<float>(sums_[3 * i]), static_cast<float>(sums_[3 * i + 1]),
-                              static_cast<float>(sums_[3 * i + 2]));
-            DataStorage::instance()->transformVectorDirections(boundary_.getDomain(), values);
-            return std::make_unique<VectorVariable>(std::move(values), VarType::Local, location);
-        }
-        FloatYOLVectorConcrete values(count);
-        for (size_t i = 0; i < count; ++i)
-            values[i] = static_cast<float>(sums_[3 * i]);
-        return std::make_unique<ScalarVariable>(std::move(values), VarType::Local, location);
-    }
+// A flow of the data interface, perhaps a statistic of it over time.
+struct FlowName {
+    trovdi::DIFlowType type;
+    std::string statistic; // ".Trnavg", ".Trnsdv", ".Trnrms" or nothing
 
-  private:
-    // The face sets of the domain that make up the boundary, from 1.
-    std::vector<int> findPatches() const {
-        const std::string name =
-            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(boundary_.getName());
-        const std::string& domain = mesh_.getName();
-        std::vector<int> patches;
-        const auto addPrimitive = [&](const std::string& region) {
-            const auto primitive = results_.getPrimitiveInfoMap().find(region);
-            if (primitive != results_.getPrimitiveInfoMap().end() && primitive->second.dimension == 2 &&
-                primitive->second.domain == domain)
-                patches.insert(patches.end(), primitive->second.setNumbers.begin(), primitive->second.setNumbers.end());
-        };
-        const auto& boundaries = results_.getBoundaryGeometryInfoMap(false);
-        if (const auto boundary = boundaries.find(name); boundary != boundaries.end()) {
-            for (const auto& [owner, sets] : boundary->second.faceSets)
-                if (owner == domain)
-                    patches.insert(patches.end(), sets.begin(), sets.end());
-        } else if (const auto composite = results_.getCompositeInfoMap().find(name);
-                   composite != results_.getCompositeInfoMap().end())
-            std::for_each(composite->second.primitives.begin(), composite->second.primitives.end(), addPrimitive);
-        else
-            addPrimitive(name);
-        if (boundary_.hasFaceData() && !keepsPatchOrder)
-            std::reverse(patches.begin(), patches.end());
-        return patches;
-    }
-
-    void add(int patch, const std::string& phase) {
-        const std::vector<trovdi::DIFaceSet>& faceSets = mesh_.getDIFaceSetVec();
-        if (patch < 1 || static_cast<size_t>(patch) > faceSets.size())
-            return;
-        const trovdi::DIFaceSet& faces = faceSets[static_cast<size_t>(patch) - 1];
-        trovdi::DIFlowData flow;
-        const int code = faces.count == 0 ? trovdi::errorCode::noFlowData
-                                          : results_.readBoundaryFlow(type_, phase, mesh_.getName(), faces, -1, flow);
-        if (code == trovdi::errorCode::noFlowData) {
-            face_ += static_cast<size_t>(faces.count);
-            return;
-        }
-        const auto perFace = static_cast<size_t>(flow.valuesPerFace);
-        if (code != 0 || perFace == 0 || flow.values.size() != perFace * static_cast<size_t>(faces.count))
-            throw data::error("DataStorage", "getBoundaryFlow",
-                              SystemMsg("Could not read flow data for boundary '%1':\n %2")
-                                  .arg(boundary_.getName())
-                                  .arg(DataReader::getErrorText(results_, code)));
-        isFound_ = true;
-        isVector_ = flow.isVector;
-        for (size_t i = 0; i < static_cast<size_t>(faces.count); ++i, ++face_)
-            addFace(faces, i, flow, perFace);
-    }
-
-    void addFace(const trovdi::DIFaceSet& faces, size_t i, const trovdi::DIFlowData& flow, size_t perFace) {
-        const size_t components = flow.isVector ? 3 : 1, places = perFace / components;
-        const auto weight = [&](size_t place) {
-            const size_t slot = flow.weights.size() == static_cast<size_t>(faces.count) ? i : i * places + place;
-            return slot < flow.weights.size() ? flow.weights[slot] : 1.f;
-        };
-        const auto addTo = [&](size_t target, size_t place) {
-            for (size_t c = 0; c < components && 3 * target + c < sums_.size(); ++c)
-                sums_[3 * target + c] += double(flow.values[i * perFace + place * components + c]) * weight(place);
-        };
-        if (boundary_.hasFaceData()) {
-            for (size_t place = 0; place < places; ++place)
-                addTo(face_, place);
-            return;
-        }
-        const auto [shape, side] = mesh_.getFace(faces, i);
-        if (!shape)
-            throw data::error("DataStorage", "getBoundaryFlow",
-                              SystemMsg("Geometry data - corrupt face set data for domain %1.").arg(mesh_.getName()));
-        const std::span<const LocalNode> nodes = shape.getFace(side);
-        for (size_t place = 0; place < std::min(nodes.size(), places); ++place)
-            if (const auto found = placeOfNode_.find(shape.getVertex(nodes[place])); found != placeOfNode_.end())
-                addTo(found->second, place);
-    }
-
-    const Geometry& boundary_;
-    DomainGeometry& mesh_;
-    TROVDIImp& results_;
-    trovdi::DIFlowType type_;
-    std::vector<int> patches_;
-    std::unordered_map<int, size_t> placeOfNode_; // node of the domain -> vertex of the boundary
-    std::vector<double> sums_;                    // three for each place
-    size_t face_ = 0;
-    bool isFound_ = false;
-    bool isVector_ = false;
+    std::string base() const { return trovdi::getDIFlowName(type); }
 };
+
+std::optional<FlowName> findFlow(const std::string& name) {
+    std::string plain = name, statistic;
+    for (const char* ending : {".Trnavg", ".Trnsdv", ".Trnrms"})
+        if (name.ends_with(ending)) {
+            statistic = ending;
+            plain = StringUtilities::removeFromEnd(name, ending);
+        }
+    constexpr int typeCount = 6;
+    for (int type = 0; type < typeCount; ++type)
+        if (const auto flow = static_cast<trovdi::DIFlowType>(type); plain.ends_with(trovdi::getDIFlowName(flow)))
+            return FlowName{flow, statistic};
+    return std::nullopt;
+}
 
 void addTo(std::unique_ptr<Variable>& sum, const Variable& part) {
     if (!sum) {
@@ -176,21 +73,93 @@ void addTo(std::unique_ptr<Variable>& sum, const Variable& part) {
     }
 }
 
-void attach(Geometry& boundary, std::unique_ptr<Variable> flow, const std::string& name) {
-    flow->setName(name);
-    flow->setDomain(boundary.getDomain());
-    flow->setGlobalType(VarType::Local);
-    const VarLocation location = flow->getLocation();
-    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(flow.get()); scalar && location == VarLocation::Face) {
-        FloatYOLVectorConcrete atNodes(static_cast<size_t>(boundary.getNumVertices()));
-        DataStorage::scatterFaceFluxesToNodes(
-            boundary, scalar->getFloatValues({VarType::Local, VarLocation::Face, "All"}), atNodes);
-        auto copy = std::make_unique<ScalarVariable>(std::move(atNodes), VarType::Local, VarLocation::Vertex);
-        copy->setName(name);
-        copy->setDomain(boundary.getDomain());
-        boundary.addVariable(std::move(copy), VarLocation::Vertex);
+std::unique_ptr<Variable> bringToNodes(const Geometry& boundary, const Variable& atFaces) {
+    const Variable::Description which{VarType::Local, VarLocation::Face, "All"};
+    const auto count = static_cast<size_t>(boundary.getNumVertices());
+    if (const auto* scalar = dynamic_cast<const ScalarVariable*>(&atFaces)) {
+        FloatYOLVectorConcrete atNodes(count);
+        DataStorage::scatterFaceFluxesToNodes(boundary, scalar->getFloatValues(which), atNodes);
+        return std::make_unique<ScalarVariable>(std::move(atNodes), VarType::Local, VarLocation::Vertex);
     }
-    boundary.addVariable(std::move(flow), location);
+    TripletYOLVector atNodes(count);
+    for (int axis = 0; axis < 3; ++axis) {
+        FloatYOLVectorComponent component(atNodes, axis);
+        DataStorage::scatterFaceFluxesToNodes(
+            boundary,
+            FloatYOLVectorComponent(static_cast<const VectorVariable&>(atFaces).getTripletValues(which), axis),
+            component);
+    }
+    return std::make_unique<VectorVariable>(std::move(atNodes), VarType::Local, VarLocation::Vertex);
+}
+
+void attach(Geometry& boundary, std::unique_ptr<Variable> flow, const std::string& name) {
+    const auto add = [&](std::unique_ptr<Variable> variable) {
+        variable->setName(name);
+        variable->setDomain(boundary.getDomain());
+        variable->setGlobalType(VarType::Local);
+        const VarLocation location = variable->getLocation();
+        boundary.addVariable(std::move(variable), location);
+    };
+    if (flow->getLocation() == VarLocation::Face)
+        add(bringToNodes(boundary, *flow));
+    add(std::move(flow));
+}
+
+// The phases of a domain that may have flows through boundaries: particles with flows of their own, and those that make
+// up the mixture.
+struct FlowPhases {
+    std::vector<std::string> own, mixture; // no name in the mixture: it is one fluid
+
+    FlowPhases(const TROVDIImp& results, const std::string& domain)
+        : own(results.getPhases(particles, domain)),
+          mixture(results.isMultiphase(domain) ? without(results.getPhases(allPhases, domain), own)
+                                               : std::vector<std::string>{""}) {}
+};
+
+// Of each phase and of the mixture. coefficient: -1, or the number of a Fourier part.
+void addFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases& phases, trovdi::DIFlowType type,
+              int coefficient) {
+    const auto nameOf = [&](const std::string& phase) {
+        return TROV5Utils::getFlowDataUsrNameFromFC(ofPhase(phase, trovdi::getDIFlowName(type)), coefficient);
+    };
+    for (const std::string& phase : phases.own)
+        if (std::unique_ptr<Variable> part = source.read(type, phase, coefficient))
+            attach(boundary, std::move(part), nameOf(phase));
+    std::unique_ptr<Variable> sum;
+    for (const std::string& phase : phases.mixture)
+        if (std::unique_ptr<Variable> part = source.read(type, phase, coefficient)) {
+            addTo(sum, *part);
+            if (!phase.empty())
+                attach(boundary, std::move(part), nameOf(phase));
+        }
+    if (sum)
+        attach(boundary, std::move(sum), nameOf(""));
+}
+
+// Blade-row files hold the mean and the harmonics of each flow.
+void addBladeRowFlows(Geometry& boundary, BoundaryFlow& source, const FlowPhases& phases, const FlowName& flow,
+                      const trovdi::DITBRInfo& info, float phaseOfPeriod) {
+    const int parts = flow.statistic == ".Trnavg" ? 1 : 2 * info.modes + 2;
+    const VarLocation location = boundary.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
+    const auto isThere = [&](const std::string& name) { return boundary.hasVariable(name, location); };
+    for (int part = 1; part <= parts; ++part)
+        if (part != 2 && !isThere(TROV5Utils::getFlowDataUsrNameFromFC(flow.base(), part))) // the mean has no sine
+            addFlows(boundary, source, phases, flow.type, part);
+
+    const int passage = SupplementaryGeometryUtilities::getInstance(boundary.getDomain());
+    std::vector<std::string> names = {flow.base()};
+    for (const std::vector<std::string>& list : {phases.own, phases.mixture})
+        for (const std::string& phase : list)
+            if (!phase.empty())
+                names.push_back(ofPhase(phase, flow.base()));
+    for (const std::string& name : names) {
+        const FourierSeries series(info, name + flow.statistic, phaseOfPeriod, passage, isThere);
+        std::vector<const Variable*> coefficients;
+        for (const std::string& coefficient : series.getCoefficients())
+            coefficients.push_back(boundary.findVariable(coefficient, location));
+        if (!coefficients.empty())
+            attach(boundary, series.add(coefficients, {VarType::Local, location, "All"}), name + flow.statistic);
+    }
 }
 
 } // namespace
@@ -198,42 +167,33 @@ void attach(Geometry& boundary, std::unique_ptr<Variable> flow, const std::strin
 // --- Boundaries
 
 Variable* DataStorage::getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) {
-    const std::string domain =
-        geometry
-            ? SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain())
-            : "";
-    if (domain.empty())
+    if (!geometry)
         return nullptr;
-    if (Variable* known = geometry->findVariable(name, location))
+    const auto findKnown = [&](const std::string& flowName) {
+        Variable* known = geometry->findVariable(flowName, location);
+        return known && known->getGlobalType() == VarType::Local ? known : nullptr; // else it was approximated
+    };
+    if (Variable* known = findKnown(name))
         return known;
-    TROVDIImp* results = ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
-    DomainGeometry* mesh = results && !ignoresFlows ? getDomainGeometry(domain) : nullptr;
-    constexpr int typeCount = 6;
-    int type = 0;
-    while (type < typeCount && !name.ends_with(trovdi::getDIFlowName(static_cast<trovdi::DIFlowType>(type))))
-        ++type;
-    if (!mesh || type == typeCount)
+    const std::optional<FlowName> flow = findFlow(name);
+    if (!flow || ignoresFlows)
+        return nullptr;
+    const std::string domain =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(geometry->getDomain());
+    TROVDIImp* results =
+        !domain.empty() && ResGeometricZAQObject::findReady(domain) ? DataReader::getDI(domain, "") : nullptr;
+    DomainGeometry* mesh = results ? getDomainGeometry(domain) : nullptr;
+    if (!mesh)
         return nullptr;
 
-    const auto flowType = static_cast<trovdi::DIFlowType>(type);
-    const std::string flowName = trovdi::getDIFlowName(flowType);
-    BoundaryFlow flow(*geometry, *mesh, *results, flowType);
-    const std::vector<std::string> ownFlows = results->getPhases(particles, domain);
-    for (const std::string& phase : ownFlows)
-        if (std::unique_ptr<Variable> part = flow.read(phase))
-            attach(*geometry, std::move(part), phase + "." + flowName);
-    std::unique_ptr<Variable> sum;
-    if (results->isMultiphase(domain)) {
-        for (const std::string& phase : without(results->getPhases(allPhases, domain), ownFlows))
-            if (std::unique_ptr<Variable> part = flow.read(phase)) {
-                addTo(sum, *part);
-                attach(*geometry, std::move(part), phase + "." + flowName);
-            }
-    } else
-        sum = flow.read("");
-    if (sum)
-        attach(*geometry, std::move(sum), flowName);
-    return geometry->findVariable(name, location);
+    BoundaryFlow source(*geometry, *mesh, *results);
+    const FlowPhases phases(*results, domain);
+    const auto& bladeRows = results->getTBRInfoMap();
+    if (const auto bladeRow = bladeRows.find(domain); bladeRow != bladeRows.end())
+        addBladeRowFlows(*geometry, source, phases, *flow, bladeRow->second, results->getCurrentPhase());
+    else if (flow->statistic.empty())
+        addFlows(*geometry, source, phases, flow->type, -1);
+    return findKnown(name);
 }
 
 void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
@@ -250,6 +210,11 @@ void DataStorage::scatterFaceFluxesToNodes(const Geometry& geometry, const Float
                 value = value == UNDEFINED ? share : value + share;
             }
         }
+}
+
+std::string DataStorage::findVolumeFraction(const std::string& phase) {
+    const std::string usual = phase + ".Volume Fraction";
+    return hasVariableObject(usual) ? usual : phase + ".Conservative Volume Fraction";
 }
 
 // --- Edges of the mesh
@@ -273,9 +238,8 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
     const auto add = [&](const std::string& name, bool isShare) {
         std::vector<float> fractions, perEdge;
         if (isShare) {
-            const char* ending =
-                hasVariableObject(name + ".Volume Fraction") ? ".Volume Fraction" : ".Conservative Volume Fraction";
-            if (const auto* fraction = dynamic_cast<ScalarVariable*>(getFundamentalVariable(name + ending, domain))) {
+            if (const auto* fraction =
+                    dynamic_cast<ScalarVariable*>(getFundamentalVariable(findVolumeFraction(name), domain))) {
                 const FloatYOLVector& values = fraction->getFloatValues();
                 fractions.reserve(values.size());
                 for (size_t i = 0; i < values.size(); ++i)

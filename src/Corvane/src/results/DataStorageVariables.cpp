@@ -274,15 +274,6 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
 
 void DataStorage::makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                                      bool overwrite) {
-    addHybridValues(name, domain, variable, overwrite);
-    const GenericZAQObject* object = getVariableObject(name);
-    const VarType wanted = Variable::getVarType(object ? object->getValue("Boundary Values") : "");
-    if (wanted != VarType::Current && variable->getAllTypes(VarLocation::Vertex).contains(wanted))
-        variable->setGlobalType(wanted);
-}
-
-void DataStorage::addHybridValues(const std::string& name, const std::string& domain, Variable* variable,
-                                  bool overwrite) {
     TROVDIImp* results = DataReader::getDI(domain, "");
     if (!results)
         return;
@@ -295,7 +286,7 @@ void DataStorage::addHybridValues(const std::string& name, const std::string& do
     const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges);
     if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
         ErrorReporter::instance().reportError(
-            data::error("DataStorage", "addHybridValues",
+            data::error("DataStorage", "makeHybridVariable",
                         UserMsg("Error reading the boundary values of variable %1:\n %2")
                             .arg(name)
                             .arg(DataReader::getErrorText(*results, code))));
@@ -323,7 +314,7 @@ void DataStorage::addHybridValues(const std::string& name, const std::string& do
                       : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
             values);
     } else
-        throw internal::bad_cast("DataStorage", "addHybridValues",
+        throw internal::bad_cast("DataStorage", "makeHybridVariable",
                                  SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));

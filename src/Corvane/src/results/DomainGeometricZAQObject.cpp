@@ -1,5 +1,6 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 
+#include "Corvane/src/regions/RegionUtilities.h"
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
@@ -165,6 +166,7 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
         transformer->applyPendingTransforms({path});
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
+    RegionUtilities::writeMeshStatistics(*this, *stored);
 
     const ZAQObject* reader = CaseObjects::findReader();
     if (reader && reader->getBoolValue("Load Domain Geometry On Demand") &&

@@ -265,24 +265,54 @@ TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const Geometry
     return normals;
 }
 
-// At corners several boundaries meet: the one counts on which most of the line lies.
-TripletYOLVector findNormalsUnder(const Geometry& line) {
+// Where several boundaries meet, the one counts on which most of the points lie.
+TripletYOLVector findNormalsUnder(const TripletYOLVector& points, const std::vector<std::string>& domains) {
     std::multimap<ptrdiff_t, TripletYOLVector> found; // by number of points elsewhere
-    for (const std::string& domain : line.getParentDomains())
+    for (const std::string& domain : domains)
         for (const Geometry* boundary : DataStorage::instance()->getDomainBoundaryGeometries(domain))
             if (boundary && boundary->getNumFaces() > 0) {
-                TripletYOLVector normals = findNormalsUnder(line.getVertices(), *boundary);
+                TripletYOLVector normals = findNormalsUnder(points, *boundary);
                 const ptrdiff_t elsewhere = std::count_if(normals.begin(), normals.end(),
                                                           [](const Triplet& normal) { return normal.isUndefined(); });
                 found.emplace(elsewhere, std::move(normals));
             }
-    TripletYOLVector best(line.getVertices().size(), Triplet::undefined());
+    TripletYOLVector best(points.size(), Triplet::undefined());
     for (const auto& [elsewhere, normals] : found)
         for (size_t i = 0; i < best.size(); ++i)
             if (best[i].isUndefined())
                 best[i] = normals[i];
     return best;
 }
+
+// The surface under a line, for each of its vertices: the mean normal of the segments that meet there, and the part of
+// them that lies on a surface. The middle of a segment lies on one face, a vertex often on an edge between two.
+struct SurfaceUnderLine {
+    TripletYOLVector normals;
+    FloatYOLVectorConcrete parts;
+
+    explicit SurfaceUnderLine(const Geometry& line)
+        : normals(line.getVertices().size()), parts(line.getVertices().size()) {
+        const TripletYOLVector& vertices = line.getVertices();
+        const IntYOLVector& ends = line.getLines();
+        const auto end = [&](size_t i) { return static_cast<size_t>(ends[i]); };
+        TripletYOLVector middles;
+        for (size_t i = 0; i + 1 < ends.size(); i += 2)
+            middles.push_back((vertices[end(i)] + vertices[end(i + 1)]) * 0.5f);
+        const TripletYOLVector found = findNormalsUnder(middles, line.getParentDomains());
+        for (size_t i = 0; i < found.size(); ++i)
+            for (const size_t vertex : {end(2 * i), end(2 * i + 1)}) {
+                const float length = line.getVertexLengths()[vertex];
+                if (found[i].isUndefined() || !(length > 0))
+                    continue;
+                const float part = (vertices[end(2 * i)] - vertices[end(2 * i + 1)]).length() / 2 / length;
+                normals[vertex] += found[i] * part;
+                parts[vertex] += part;
+            }
+        for (size_t i = 0; i < parts.size(); ++i)
+            if (parts[i] == 0)
+                normals[i] = Triplet::undefined();
+    }
+};
 
 } // namespace
 
@@ -297,9 +327,8 @@ TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometr
 }
 
 TripletYOLVector PostGeometryVariableProvider::calculateSurfaceStress(Geometry& line, const std::string& fluid) {
-    const TripletYOLVector normals = findNormalsUnder(line);
-    const FloatYOLVectorConcrete ones(normals.size(), 1.f);
-    const SurfacePoints points{VarLocation::Vertex, normals, ones, normals};
+    const SurfaceUnderLine surface(line);
+    const SurfacePoints points{VarLocation::Vertex, surface.normals, surface.parts, surface.normals};
     return addUpDomains(SurfaceForce(line, points, true), line, fluid);
 }
 

@@ -108,7 +108,10 @@ std::vector<ZAQObject*> findDomains(const std::string& caseName) {
     return domains;
 }
 
-void addUpCounts(ZAQObject& calculator, const std::vector<ZAQObject*>& domains) {
+// Of the domains that the case shows now. Asking for a mesh reads it, if need be, and counts it.
+void addUpCounts(ZAQObject& calculator, std::vector<ZAQObject*> domains) {
+    std::erase_if(domains,
+                  [](const ZAQObject* domain) { return !DataStorage::instance()->getGeometry(domain->getPath()); });
     for (const char* parameter : counts) {
         long long sum = 0;
         for (const ZAQObject* domain : domains)

@@ -30,6 +30,13 @@ bool usesFlowThroughCut(const ZAQObject& variable) {
     return false;
 }
 
+// Those of single fluids too, and forces, which the momentum of the flow is a part of.
+bool isMadeOfMassFlow(const std::string& variable) {
+    const std::string_view name = std::string_view(variable).substr(variable.rfind('.') + 1);
+    return name == "Mass Flow" || name == "Interpolated Mass Flow" || name == "Force" || name == "Force X" ||
+           name == "Force Y" || name == "Force Z";
+}
+
 } // namespace
 
 void MassFlowCalcOptionZAQObject::registerBaseType() {
@@ -53,9 +60,9 @@ void MassFlowCalcOptionZAQObject::calculate(const std::string& event) {
     for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("user-variable"))
         if (usesFlowThroughCut(*variable))
             outdated.push_back(variable);
-    for (const char* name : {"Mass Flow", "Interpolated Mass Flow"})
-        if (ZAQObject* flow = ObjectDB::instance()->getObjectByName(name))
-            outdated.push_back(flow);
+    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (isMadeOfMassFlow(variable->getName()))
+            outdated.push_back(variable);
     for (ZAQObject* object : outdated)
         if (auto* variable = dynamic_cast<GenericZAQObject*>(object)) {
             variable->setPending();

@@ -21,6 +21,8 @@ namespace {
 
 constexpr const char* className = "PostGeometryVariableProvider";
 
+enum PhaseKind { fluids = 1, solids = 2, particles = 4 };
+
 std::string withFluid(const std::string& fluid, const std::string& name) {
     return fluid.empty() ? name : fluid + "." + name;
 }
@@ -88,7 +90,7 @@ Variable* PostGeometryVariableProvider::getMassFlow(Geometry& geometry, const Va
     if (wanted.baseName == "Approximated Mass Flow")
         return calculateApproximateMassFlow(geometry, wanted);
     if (findBoundaryFlow("Mass Flow" + wanted.statistic, geometry, wanted.location))
-        return geometry.findVariable(wanted.name, wanted.location);
+        return findBoundaryFlow(wanted.name, geometry, wanted.location);
     if (MassflowVisitor::getMassFlowCalcOption() == "Interpolated")
         if (Variable* flow = interpolateMassFlow(geometry, wanted))
             return flow;
@@ -155,9 +157,9 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const Interpolant* source = geometry.getInterpolant();
     const std::string domain =
         source && source->getDomains().size() == 1 ? source->getDomains().front() : geometry.getDomain();
-    const std::vector<std::string> particles = DataStorage::instance()->getPhases(4, domain);
+    const std::vector<std::string> materials = DataStorage::instance()->getPhases(particles, domain);
     const FlowVariables names(wanted.fluid, domain);
-    if (!wanted.statistic.empty() || std::find(particles.begin(), particles.end(), wanted.fluid) != particles.end() ||
+    if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
         names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain))
         return nullptr;
 
@@ -232,6 +234,9 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
                             UserMsg("%1 is not available on '%2'.")
                                 .arg(wanted.name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
+    DataStorage& store = *DataStorage::instance();
+    if (store.getPhases(fluids, geometry.getDomain()).empty() && !store.getPhases(solids, geometry.getDomain()).empty())
+        return nullptr; // nothing flows there
     return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
                                        wanted.location);
 }

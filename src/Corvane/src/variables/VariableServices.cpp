@@ -2,6 +2,7 @@
 
 #include "Corvane/src/app/Registrations.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/turbo/FourierVariableGenerator.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
@@ -39,6 +40,7 @@ void registerVariableServices() {
     // The store keeps its provider for good, so this happens once in a process.
     static const bool hasGenerators = [] {
         DataStorage::instance()->registerVariableProvider(std::make_unique<PostDomainVariableProvider>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<FourierVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<VortexCoreVariableGenerator>());

@@ -70,6 +70,14 @@ TEST_F(TwoCases, LocatorsLeadToTheObjectsOfTheirCase) {
     EXPECT_FALSE(names.isLocator("CASE:duct." + second));
 }
 
+TEST_F(TwoCases, CasesMayHavePointsInTheirNames) {
+    load("duct.v2.res", resultswriter::writeDuct, ", multifile=append");
+    const std::string third = "/DATA READER/CASE:Case duct.v2/DOMAIN:Duct";
+    for (const char* locator : {"CASE:duct.v2.Duct", "CASE:Case duct.v2.DOMAIN:Duct"})
+        EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({locator}), Names{third}) << locator;
+    EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({"CASE:duct.Duct"}), Names{first});
+}
+
 TEST_F(TwoCases, FunctionsWorkOnBoundaries) {
     struct {
         const char* text;

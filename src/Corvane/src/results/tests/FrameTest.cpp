@@ -76,19 +76,3 @@ TEST_F(Frames, TotalsOfFacesBecomeValuesPerUnitArea) {
     EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), 50, 1e-3);
     EXPECT_NEAR(globalRange("/DATA READER/CASE:Case duct/BOUNDARY:Walls", "Radiation Heat Flux").second, 50, 1e-3);
 }
-
-// On walls the gas stands still, which only the hybrid values show.
-TEST_F(Frames, BoundaryValuesStayAsChosen) {
-    load("duct.res", resultswriter::writeDuct, "", 1000);
-    const auto onWalls = [](const std::string& variable) {
-        run("CALCULATOR:CALCULATOR\n  Function = maxVal\n  Location = Walls\n  Expression = " + variable +
-            "\nEND\n> calculate\n");
-        return value("/CALCULATOR", "Result");
-    };
-    EXPECT_EQ(onWalls("Velocity u"), "2");
-    run("SCALAR VARIABLE:Velocity u\n  Boundary Values = Hybrid\nEND\n");
-    EXPECT_EQ(onWalls("Velocity u"), "0");
-    EXPECT_EQ(onWalls("Velocity"), "2");
-    run("> load timestep=100\n");
-    EXPECT_EQ(onWalls("Velocity u"), "0");
-}

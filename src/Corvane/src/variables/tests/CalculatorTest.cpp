@@ -14,6 +14,8 @@ TEST_F(Calculator, GivesItsResultOrNone) {
     EXPECT_EQ(result("/CALCULATOR"), "120Pa");
     run("CALCULATOR:CALCULATOR\n  Function = force\n  Location = Inlet\n  Axis = X\nEND\n> calculate\n");
     EXPECT_EQ(result("/CALCULATOR"), "-104N");
+    run("CALCULATOR:CALCULATOR\n  Function = massFlow\n  Fluid = All Fluids\nEND\n> calculate\n");
+    EXPECT_EQ(result("/CALCULATOR"), "2kg s^-1");
     EXPECT_THROW(run("CALCULATOR:CALCULATOR\n  Location = Nowhere\nEND\n> calculate\n"), Error);
     EXPECT_EQ(result("/CALCULATOR"), "");
 }

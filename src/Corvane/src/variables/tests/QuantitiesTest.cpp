@@ -1,6 +1,10 @@
+#include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
+
+#include <numbers>
 
 using namespace yol;
 
@@ -86,4 +90,113 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
     load("passage.res", resultswriter::writePassage, "", 20000);
     check({{"massFlow()@Stator Inlet / areaInt(Density * Velocity w)@Stator Inlet", 1, "", 0.01},
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
+}
+
+TEST_F(Quantities, FitEveryKindOfLocation) {
+    load("duct.res", resultswriter::writeDuct, "", 1000);
+    run("PLANE:Slice\n  Option = YZ Plane\n  X = 0.9 [m]\nEND\n"
+        "PLANE:Grid\n  Option = YZ Plane\n  X = 0.9 [m]\n  Plane Type = Sample\nEND\n"
+        "ISOSURFACE:Iso\n  Variable = Pressure\n  Value = 107 [Pa]\nEND\n"
+        "ISO CLIP:Clip\n  Location List = Slice\n"
+        "  ISO CLIP LIMITER:Limiter 1\n    Variable = Y\n    Value = 0.3 [m]\n"
+        "    Limiter Operation = Greater Or Equal To\n  END\nEND\n"
+        "USER SURFACE:Moved\n  Option = Offset From Surface\n  Surface Name = Inlet\n  Offset Mode = Uniform\n"
+        "  Offset Type = Normal\n  Offset Distance = -0.5 [m]\nEND\n"
+        "VOLUME:Half\n  Option = Isovolume\n  Variable = X\n  Value 1 = 1 [m]\n"
+        "  Isovolume Intersection Mode = Above Value\nEND\n"
+        "LINE:Straight\n  Point 1 = 0.5 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 1.5 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "POLYLINE:Around\n  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Slice\nEND\n"
+        "POINT:Probe\n  Point = 1.25 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    errors.clear(); // an expression is named like a boundary
+    check({{"area_x()@Slice", 1, "m^2"},
+           {"area_x()@Grid", 1, "m^2"},
+           {"massFlow()@Grid", -2, "kg s^-1"},
+           {"force_x()@Slice", 113, "N"}, // pressure, and the momentum that the flow takes along
+           {"force_x()@Grid", 113, "N"},
+           {"massFlowAve(Pressure)@Iso", 107, "Pa"},
+           {"area()@Clip", 0.7, "m^2"},
+           {"minVal(Y)@Clip", 0.3, "m"},
+           {"massFlow()@Moved", 2, "kg s^-1"},
+           {"massFlowInt(Pressure)@Moved", 210, "kg^2 m^-1 s^-3"},
+           {"areaAve_x(Pressure)@Moved", 105, "Pa"},
+           {"volumeAve(Pressure)@Half", 115, "Pa"},
+           {"lengthAve(Pressure)@Straight", 110, "Pa"},
+           {"lengthInt(Pressure)@Straight", 110, "N m^-1"},
+           {"length()@Around", 4, "m"},
+           {"maxVal(Pressure)@Around", 109, "Pa"},
+           {"forceNorm_y()@Around", 0, "N m^-1"},
+           {"probe(Pressure)@Probe", 112.5, "Pa"},
+           {"countTrue(Pressure > 112 [Pa])@Probe", 1, ""},
+           {"volume()@_Entire_Case_", 2, "m^3"}});
+
+    const std::pair<const char*, const char*> wrong[] = {
+        {"area()@Straight", "Function 'area' cannot be used on location 'Straight'."},
+        {"massFlow()@Half", "Function 'massFlow' cannot be used on location 'Half'."},
+        {"volume()@Slice", "Function 'volume' cannot be used on location 'Slice'."},
+        {"forceNorm_x()@Walls", "Function 'forceNorm' cannot be used on location 'Walls'."},
+        {"probe(Pressure)@Around", "Function 'probe' cannot be used on location 'Around'."},
+        {"Mercury.massFlow()@Slice", "Fluid 'Mercury' does not exist."},
+    };
+    for (const auto& [expression, message] : wrong)
+        try {
+            ADD_FAILURE() << expression << " = " << ExpressionEvaluator::evalSingleValue(expression, "").getVal();
+        } catch (const Error& error) {
+            EXPECT_EQ(error.getMessage(), message);
+        }
+}
+
+TEST_F(Quantities, OfSeveralFluidsAddUp) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 1000);
+    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\nEND\n");
+    const std::vector<Case> flows = {
+        {"massFlow()@Inlet", 0.3001, "kg s^-1"},           {"Water.massFlow()@Inlet", 0.3, "kg s^-1"},
+        {"Air.massFlow()@Outlet * 1000", -0.1, "kg s^-1"}, {"massFlow()@Plane 1", -0.3001, "kg s^-1"},
+        {"Water.massFlow()@Plane 1", -0.3, "kg s^-1"},     {"Air.massFlow()@Plane 1 * 1000", -0.1, "kg s^-1"}};
+    check(flows);
+    check({{"force_x()@Inlet", -340.1, "kg mm s^-2"}, // 100 Pa on 4 cm^2, and the momentum of the flow
+           {"Water.force_x()@Inlet", -0.75 * 340.1, "kg mm s^-2"},
+           {"force_x()@Plane 1", 340.1, "kg mm s^-2"},
+           {"Water.force_x()@Plane 1", 330, "kg mm s^-2"},
+           {"force_y()@Tube Casing", -200, "kg mm s^-2"},
+           {"Drops.massFlow()@Outlet", -0.004, "kg s^-1"}, // no part of the mixture
+           {"areaAve(Heat Flux)@Tube Side", -500, "kg s^-3"},
+           {"areaAve(Heat Flux)@Wall Side", 500, "kg s^-3"}});
+    run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
+    check(flows);
+}
+
+// On walls with triangles and quadrilaterals a force in the wrong place would not stand upright.
+TEST_F(Quantities, OnFacesKeepTheirPlace) {
+    load("duct.res", resultswriter::writeElementDuct, "", 500);
+    run("USER SURFACE:Moved\n  Option = Offset From Surface\n  Surface Name = Inlet\n  Offset Mode = Uniform\n"
+        "  Offset Type = Normal\n  Offset Distance = -0.5 [m]\nEND\nPLANE:Slice\n  Option = YZ Plane\n  X = 0.9 "
+        "[m]\nEND\n");
+    check({{"massFlow()@Inlet", 2, "kg s^-1"},
+           {"massFlow()@Moved", 2, "kg s^-1"},
+           {"force_x()@Slice", 113, "N", 0.01},
+           {"areaAve(Pressure)@Outlet", 120, "Pa"},
+           {"force_x()@Outlet", 124, "N"},
+           {"maxVal(abs(Force Y * Normal Z))@Walls", 0, "N"},
+           {"maxVal(abs(Force Y / Area - Pressure * Normal Y))@Walls", 0, "Pa", 0.2}});
+}
+
+TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 20000);
+    const std::string rotor = "/DATA READER/CASE:Case rows/DOMAIN:Rotor";
+    store.getVariable("Pressure", rotor);
+    errors.clear();
+    const double phase = store.getDIImp(rotor)->getCurrentPhase(), swing = std::cos(2 * std::numbers::pi * phase);
+    const double area = std::numbers::pi / 4;
+    check(
+        {{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
+         {"areaAve(Pressure)@Rotor Inlet - 1000 [Pa m^-1] * areaAve(sqrt(X^2 + Y^2))@Rotor Inlet", 50 * swing, "Pa"}});
+    Geometry* outlet =
+        store.getDomainGeometry(rotor)->getBoundaryGeometry("/DATA READER/CASE:Case rows/BOUNDARY:Rotor Outlet");
+    ASSERT_TRUE(outlet);
+    const auto sum = [&](const std::string& name) {
+        const Variable* flow = store.getBoundaryFlow(name, outlet, VarLocation::Vertex);
+        return flow ? flow->getSum() : UNDEFINED;
+    };
+    EXPECT_NEAR(sum("Mass Flow.Trnavg"), -10 * area, 0.05);
+    EXPECT_NEAR(sum("Mass Flow.Trnsdv"), area / std::sqrt(2), 0.005);
 }
