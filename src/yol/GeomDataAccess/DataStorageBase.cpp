@@ -93,6 +93,12 @@ void DataStorageBase::deleteVariable(const std::string& name, bool generatedToo)
     });
 }
 
+void DataStorageBase::deleteCopies(const std::string& name) {
+    std::erase_if(variables_, [&](const auto& entry) {
+        return entry.first.name == name && entry.first.type == DIVarKey::VarType::clone;
+    });
+}
+
 Geometry* DataStorageBase::setGeometry(GeometryAutoPtr geometry) {
     const std::string path = geometry->getName();
     return (geometries_[path] = std::move(geometry)).get();

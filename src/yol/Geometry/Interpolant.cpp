@@ -190,7 +190,7 @@ std::unique_ptr<Variable> Interpolant::interpolate(const std::vector<const Varia
     }
     result->setName(first->getName());
     result->setTimestep(first->getTimestep());
-    result->setGlobalType(first->getGlobalType());
+    result->setGlobalType(types.contains(first->getGlobalType()) ? first->getGlobalType() : *types.begin());
     return result;
 }
 

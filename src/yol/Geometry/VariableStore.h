@@ -18,7 +18,6 @@ class VariableStore {
     virtual void markUndefined(VarType type, size_t count) = 0;
     virtual void markDefined(VarType type) = 0;
 
-    VarType globalType = VarType::Current;
     uint64_t revision = 0;
 };
 

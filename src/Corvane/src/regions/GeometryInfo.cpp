@@ -153,9 +153,10 @@ bool GeometryInfo::variableExists(const std::string& name, const std::string& do
     if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
         return object != nullptr;
     const std::string vector = object->getValue("Variable");
-    const std::string master = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
-    return TROVDI::instance()->hasVariable(vector, master) ||
-           (!TROVDI::instance()->hasVariable(vector, "") && store().hasVariableObject(vector)); // made by the engine
+    if (!TROVDI::instance()->hasVariable(vector, ""))
+        return variableExists(vector, domain);
+    return TROVDI::instance()->hasVariable(
+        vector, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
 bool GeometryInfo::isExpression(const std::string& name) const {

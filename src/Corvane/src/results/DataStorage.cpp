@@ -129,13 +129,17 @@ GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) 
 void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
     const bool isOwn = isOwnInCopies(name);
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn))
-        if (const Variable* variable = getVariable(name, domain)) {
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
+        const Variable* variable = getVariable(name, domain);
+        if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
+            variable = mesh->getVariable(name);
+        if (variable) {
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
             copy->setDomain(domain);
             setVariable(std::move(copy), DIVarKey::VarType::clone);
         }
+    }
 }
 
 // --- Phases and cases

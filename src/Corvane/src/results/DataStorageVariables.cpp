@@ -185,6 +185,15 @@ void recolourDependents(const std::string& name, const std::string& domain) {
     }
 }
 
+// The values that are meant when nobody says which: the solver's at boundaries, if the user wants and the file has
+// them.
+void chooseBoundaryValues(Variable& variable, const std::string& name) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (object && object->getValue("Boundary Values") == "Hybrid" &&
+        variable.getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
+        variable.setGlobalType(VarType::Hybrid);
+}
+
 } // namespace
 
 // --- From the results file
@@ -228,7 +237,13 @@ std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const s
     if (!object || object->getValue("Recipe") != "Vector Component")
         return nullptr;
     const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
-    return vector ? std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1) : nullptr;
+    if (!vector)
+        return nullptr;
+    auto component = std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1);
+    if (component->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
+        component->setGlobalType(VarType::Conservative); // whatever the vector shows now
+    chooseBoundaryValues(*component, name);
+    return component;
 }
 
 std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
@@ -318,6 +333,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                                  SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
+    chooseBoundaryValues(*variable, name);
 }
 
 bool DataStorage::resizeVariableData(Variable* variable, const std::string& domain) {

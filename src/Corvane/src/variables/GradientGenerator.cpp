@@ -114,6 +114,7 @@ void GradientGenerator::createVelocityGradientVariables(const std::string& vecto
         }
         VariableZAQObject* object = VariableUtilities::findVariableObject(name);
         object->setValue("Recipe", "Gradient");
+        object->setValue("Variable", component);
         object->setValue("Velocity Names", vector);
     }
 }

@@ -55,6 +55,10 @@ PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::s
 }
 
 Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const std::string& name, VarLocation location) {
+    if (const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+        object && object->isA("user-variable") && object->getValue("Recipe") == "Vector Component")
+        return geometry->makeComponentVariable(object->getValue("Variable"), name,
+                                               object->getIntValue("Component Index") - 1, location);
     const VariableDefinition wanted = split(name, location);
     const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
     const auto makeComponent = [&](const std::string& vector) {

@@ -7,6 +7,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Units/UnitDimensions.h"
+#include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
 
@@ -56,6 +57,24 @@ constexpr MeshVariable meshVariables[] = {
     {elementVolumeRatio, "", 0, "Element Volume Ratio for volumes adjacent to a node."},
     {maximumEdgeLength, "Length", 1, "Maximum length of edges adjacent to a node. (Beta)"}};
 
+// What remains of a variable that changes while the blades pass.
+struct Statistic {
+    const char* suffix;
+    const char* name;
+};
+constexpr Statistic statistics[] = {
+    {".Trnavg", "Arithmetic Average"}, {".Trnsdv", "Standard Deviation"}, {".Trnrms", "Root Mean Square"}};
+
+std::string describeStatistic(const char* kind, const std::string& variable) {
+    static const std::map<std::string, std::string> flows = {
+        {"Force", "fluid force acting on associated sector area."},
+        {"Heat Flux", "IP heat flux through associated sector area."},
+        {"Mass Flow", "IP mass flow through associated sector area."}};
+    const auto flow = flows.find(variable);
+    return "Transient " + StringUtilities::toLowerCase(kind) + " of " +
+           (flow == flows.end() ? variable + "." : flow->second);
+}
+
 trovdi::DIVariableInfo makeInfo(const std::string& name, const std::string& group, const std::string& quantity,
                                 const std::string& description) {
     trovdi::DIVariableInfo info;
@@ -75,6 +94,9 @@ void VariableCatalogue::createObjects(const std::set<std::string>& domains) cons
     createMeshVariables();
     if (results_.getVariableInfoMap().empty())
         return;
+    for (const auto& [name, info] : results_.getVariableInfoMap())
+        if (info.fourier)
+            createStatistics(info);
     createMassFlows();
     createHeatFluxes();
     createForces();
@@ -87,6 +109,30 @@ void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {
     options.keepsSettings = append_;
     options.canBeOverwritten = false;
     VariableUtilities::createVariableZAQObject(info, options);
+}
+
+// Of a flow, which the solver keeps as Fourier coefficients when it computes one passage of a blade row.
+void VariableCatalogue::createFlow(trovdi::DIVariableInfo info) const {
+    info.fourier = results_.isTBRCase();
+    if (info.fourier)
+        createStatistics(info);
+    create(info);
+}
+
+void VariableCatalogue::createStatistics(const trovdi::DIVariableInfo& info) const {
+    if (!results_.isTBRCase())
+        return;
+    for (const auto& [suffix, kind] : statistics) {
+        trovdi::DIVariableInfo copy = info;
+        copy.name = info.name + suffix;
+        if (results_.getVariableInfoMap().contains(copy.name))
+            continue;
+        copy.group += std::string("/Transient Statistics/") + kind;
+        copy.description = describeStatistic(kind, info.name);
+        copy.ranges = {};
+        copy.ranges.isValid = false;
+        create(copy);
+    }
 }
 
 // Their ranges are those of the meshes that are there; a mesh left in its file counts from the next load on.
@@ -146,12 +192,12 @@ void VariableCatalogue::createMassFlows() const {
     for (const std::string& name : inFile) {
         info.name = name;
         info.group = "Solution";
-        create(info);
+        createFlow(info);
         info.group = "Derived";
         for (const char* variant : {"Interpolated ", "Approximated "})
             if (name.ends_with(base)) {
                 info.name = name.substr(0, name.size() - base.size()) + variant + base;
-                create(info);
+                createFlow(info);
             }
     }
     if (!inFile.empty())
@@ -163,7 +209,7 @@ void VariableCatalogue::createMassFlows() const {
             if (hasVariables("", {"Velocity", "Density"}) ||
                 hasVariables(phase, {"Velocity", "Density", "Volume Fraction"})) {
                 info.name = phase + "." + nameOf(massFlow);
-                create(info);
+                createFlow(info);
             }
     if (!results_.isMultiphase("") && hasVariables("", {"Velocity", "Density"})) {
         info.name = nameOf(massFlow);
@@ -178,7 +224,7 @@ void VariableCatalogue::createHeatFluxes() const {
     info.dimensions[UnitDimensions::TIME] = -3;
     for (const std::string& name : results_.getFlowVariableNames(trovdi::DIFlowType::heat, nameOf(heatFlux))) {
         info.name = name;
-        create(info);
+        createFlow(info);
     }
 }
 
@@ -192,7 +238,7 @@ void VariableCatalogue::createForces() const {
     const std::vector<std::string> inFile = results_.getFlowVariableNames(trovdi::DIFlowType::momentum, nameOf(force));
     for (const std::string& name : inFile) {
         info.name = name;
-        create(info);
+        createFlow(info);
     }
     if (!inFile.empty())
         return;
@@ -205,11 +251,11 @@ void VariableCatalogue::createForces() const {
         for (const std::string& phase : phases)
             if (hasVariables(phase, {"Velocity", "Density", "Volume Fraction"}) && hasVariables("", {"Pressure"})) {
                 info.name = phase + "." + nameOf(force);
-                create(info);
+                createFlow(info);
             }
     if (isLacking || hasVariables("", {"Velocity", "Density", "Pressure"})) {
         info.name = nameOf(force);
-        create(info);
+        createFlow(info);
     }
 }
 

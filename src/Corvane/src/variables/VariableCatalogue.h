@@ -21,6 +21,8 @@ class VariableCatalogue {
     void createHeatFluxes() const;
     void createForces() const;
     void create(const trovdi::DIVariableInfo& info) const;
+    void createFlow(trovdi::DIVariableInfo info) const;
+    void createStatistics(const trovdi::DIVariableInfo& info) const; // "Pressure.Trnavg" and its kin
     bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
 
     const TROVDIImp& results_;

@@ -218,17 +218,43 @@ Variable* VariableUtilities::storeGenerated(const std::string& name, const std::
     return DataStorage::instance()->setVariable(std::move(values));
 }
 
+namespace {
+
+// Of derived variables all must go; the user's own go with the only one that they are made of.
+bool goesWith(const VariableZAQObject& variable, const std::set<const ZAQObject*>& gone) {
+    const std::set<ZAQObject*> sources = variable.getSchedulerParentObjects();
+    return !sources.empty() && (sources.size() == 1 || variable.isA("fundamental-variable")) &&
+           std::all_of(sources.begin(), sources.end(), [&](const ZAQObject* source) { return gone.contains(source); });
+}
+
+} // namespace
+
 Names VariableUtilities::getVariablesToUnload() {
     VariableDefStore::instance()->forgetSuffixes();
     std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
     for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
         remaining.insert(name);
+
     Names paths;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable")) {
-        const bool isComponent = object->getValue("Recipe") == "Vector Component";
-        if (object->getValue("Variable Group").find("Solution") != std::string::npos &&
-            !remaining.contains(isComponent ? object->getValue("Variable") : object->getName()))
+    std::set<const ZAQObject*> gone;
+    const auto take = [&](const ZAQObject* object) {
+        if (gone.insert(object).second)
             paths.push_back(object->getPath());
+    };
+    const std::vector<ZAQObject*> variables = ObjectDB::instance()->getAllObjectsByCategory("variable");
+    for (const ZAQObject* object : variables) {
+        const bool isComponent = object->getValue("Recipe") == "Vector Component";
+        if (object->isA("fundamental-variable") &&
+            object->getValue("Variable Group").find("Solution") != std::string::npos &&
+            !remaining.contains(isComponent ? object->getValue("Variable") : object->getName()))
+            take(object);
+    }
+    for (size_t before = 0; before != paths.size();) {
+        before = paths.size();
+        for (const ZAQObject* object : variables)
+            if (const auto* variable = dynamic_cast<const VariableZAQObject*>(object);
+                variable && !remaining.contains(variable->getName()) && goesWith(*variable, gone))
+                take(variable);
     }
     return paths;
 }

@@ -41,6 +41,14 @@ TROVDIImp& findWritableCase() {
     return *results;
 }
 
+void checkIsUnlocked(const TROVDIImp& results) {
+    if (!results.canWriteFile(results.getFileName()))
+        fail("writeToResults",
+             UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
+                     "using the file \nand then remove the lock file: \n%1.lck")
+                 .arg(results.getFileName()));
+}
+
 // x, y, z … at all vertices; what is undefined becomes 0, for the solver to go on with.
 std::vector<float> evaluateInDomain(const std::vector<std::string>& expressions, const std::string& domain) {
     Geometry* mesh = DataStorage::instance()->getGeometry(domain);
@@ -80,59 +88,34 @@ void VariableZAQObject::writeToResults() {
         fail(method, UserMsg("Cannot write variable %1. \nOnly loaded variables can be written back to the file.")
                          .arg(getName()));
     TROVDIImp& results = findWritableCase();
-    if (!results.canWriteFile(results.getFileName()))
-        fail(method, UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
-                             "using the file \nand then remove the lock file: \n%1.lck")
-                         .arg(results.getFileName()));
+    checkIsUnlocked(results);
     const std::vector<std::string> expressions = getExpressions();
-    const auto components = static_cast<int>(expressions.size());
     const std::string wrongUnits = describeWrongUnits(expressions, getValue("Base Units"));
-    const auto check = [&](int code) {
-        if (code != 0)
-            fail(method, UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
-    };
 
+    // The expression always stands on the solver's own values, in all domains.
+    const bool wasReplaced = restoreSolverValues(results);
+    std::map<std::string, std::vector<float>> values;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        if (results.hasVariable(getName(), domain))
+            try {
+                values[domain] = evaluateInDomain(expressions, domain);
+            } catch (const expressions::error& error) {
+                ErrorReporter::instance().reportError(error);
+            }
     bool isWritten = false;
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN")) {
-        if (!results.hasVariable(getName(), domain))
-            continue;
-        // The expression always stands on the solver's own values.
-        if (results.hasBackup(backupArea, getName(), domain)) {
-            forgetValues();
-            results.restoreBackup(backupArea, getName(), domain);
+    try {
+        for (const auto& [domain, list] : values) {
+            writeInDomain(results, domain, expressions, list);
+            isWritten = true;
         }
-        std::vector<float> values;
-        try {
-            values = evaluateInDomain(expressions, domain);
-        } catch (const expressions::error& error) {
-            ErrorReporter::instance().reportError(error);
-            continue;
-        }
-        std::vector<int> atBoundaries;
-        std::vector<float> hybridValues;
-        if (getBoolValue("Has Hybrid Values") && results.getHybridVertexIndices(domain, atBoundaries) == 0)
-            for (const int vertex : atBoundaries)
-                for (int i = 0; i < components; ++i)
-                    hybridValues.push_back(values.at(static_cast<size_t>(vertex * components + i)));
-
-        if (!results.hasBackup(backupArea, getName(), domain))
-            check(results.createBackup(backupArea, getName(), domain, expressions));
-        check(results.writeVariableData(getName(), domain, values, false, components, -1, ""));
-        if (!hybridValues.empty())
-            check(
-                results.writeHybridVariableData(getName(), domain, hybridValues, {}, false, components, -1, false, ""));
-        isWritten = true;
+    } catch (const Error&) {
+        followFile(results, isWritten);
+        throw;
     }
+    if (wasReplaced || isWritten)
+        followFile(results, isWritten);
     if (!isWritten)
         return;
-    forgetValues();
-    setReplaced(true);
-    updateUserVariableRange();
-    for (VariableZAQObject* component : getComponentObjects())
-        component->updateUserVariableRange();
-    writeVariableExpressions(results);
-    setPending();
-    update();
     if (!wrongUnits.empty())
         ErrorReporter::instance().reportError(
             {"VariableZAQObject", "calculate",
@@ -143,24 +126,60 @@ void VariableZAQObject::writeToResults() {
              errorType::warning});
 }
 
+void VariableZAQObject::writeInDomain(TROVDIImp& results, const std::string& domain,
+                                      const std::vector<std::string>& expressions,
+                                      const std::vector<float>& values) const {
+    const auto check = [](int code) {
+        if (code != 0)
+            fail("writeToResults",
+                 UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+    };
+    const auto components = static_cast<int>(expressions.size());
+    std::vector<int> atBoundaries;
+    std::vector<float> hybridValues;
+    if (getBoolValue("Has Hybrid Values") && results.getHybridVertexIndices(domain, atBoundaries) == 0)
+        for (const int vertex : atBoundaries)
+            for (int i = 0; i < components; ++i)
+                hybridValues.push_back(values.at(static_cast<size_t>(vertex * components + i)));
+    check(results.createBackup(backupArea, getName(), domain, expressions));
+    check(results.writeVariableData(getName(), domain, values, false, components, -1, ""));
+    if (!hybridValues.empty())
+        check(results.writeHybridVariableData(getName(), domain, hybridValues, {}, false, components, -1, false, ""));
+}
+
 void VariableZAQObject::restoreFromResults() {
     TROVDIImp& results = findWritableCase();
-    forgetValues();
+    checkIsUnlocked(results);
+    if (restoreSolverValues(results))
+        followFile(results, false);
+}
+
+// True when the file held backups.
+bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
     bool isRestored = false;
     for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
-        if (results.hasBackup(backupArea, getName(), domain))
-            isRestored |= results.restoreBackup(backupArea, getName(), domain);
-    if (isRestored) {
-        setReplaced(false);
-        if (const auto info = results.getVariableInfoMap().find(getName());
-            info != results.getVariableInfoMap().end()) {
-            updateSolutionVariableRange(info->second, false, -1);
-            for (VariableZAQObject* component : getComponentObjects())
-                component->updateSolutionVariableRange(info->second, false,
-                                                       component->getIntValue("Component Index") - 1);
+        if (results.hasBackup(backupArea, getName(), domain)) {
+            if (!results.restoreBackup(backupArea, getName(), domain))
+                fail("restoreFromResults",
+                     UserMsg("The solver's values of %1 cannot be restored. \nPlease ensure that the results file is "
+                             "writable.")
+                         .arg(getName()));
+            isRestored = true;
         }
-        writeVariableExpressions(results);
+    setPending(); // with all that was computed from the values
+    update();
+    return isRestored;
+}
+
+// The object tells what the file holds now.
+void VariableZAQObject::followFile(TROVDIImp& results, bool isReplaced) {
+    setReplaced(isReplaced);
+    if (const auto info = results.getVariableInfoMap().find(getName()); info != results.getVariableInfoMap().end()) {
+        updateSolutionVariableRange(info->second, false, -1);
+        for (VariableZAQObject* component : getComponentObjects())
+            component->updateSolutionVariableRange(info->second, false, component->getIntValue("Component Index") - 1);
     }
+    writeVariableExpressions(results);
     setPending();
     update();
 }

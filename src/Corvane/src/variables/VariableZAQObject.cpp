@@ -87,7 +87,7 @@ void VariableZAQObject::calculate(const std::string& event) {
     if (getBoolValue("Is Local Variable"))
         return;
     if (event == "bndValues")
-        applyBoundaryValues(true);
+        applyBoundaryValues();
     if (event != "top")
         return;
     for (const ZAQObject* expressions : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
@@ -95,17 +95,27 @@ void VariableZAQObject::calculate(const std::string& event) {
             warn(UserMsg("There is already an expression called '%1', which will be hidden now that you have created a "
                          "variable with the same name. You should probably delete one or the other to avoid confusion.")
                      .arg(getName()));
+    const bool isCopy = getValue("Recipe") == "Frozen Copy";
+    if (isCopy && !frozenSource_.empty() && frozenSource_ == getValue("Variable to Copy"))
+        return; // another timestep doesn't change it
     forgetValues();
     if (isA("user-variable"))
         recalculate();
 }
 
 // What objects and domains hold of this variable was computed before it changed.
-void VariableZAQObject::forgetValues() const {
+void VariableZAQObject::forgetValues() {
+    forgetOnObjects();
+    DataStorage::instance()->deleteVariable(getName(), false);
+    if (!frozenSource_.empty())
+        DataStorage::instance()->deleteCopies(getName());
+    frozenSource_.clear();
+}
+
+void VariableZAQObject::forgetOnObjects() const {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry"))
         if (auto* shown = dynamic_cast<GeometricZAQObject*>(object))
             shown->deleteVariable(getName());
-    DataStorage::instance()->deleteVariable(getName(), false);
 }
 
 // --- User variables
@@ -125,27 +135,34 @@ std::vector<std::string> VariableZAQObject::getExpressions() const {
 
 void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
+    bool hasRange = recipe == "Gradient" || recipe == "Vector Component";
     if (recipe == "Frozen Copy")
         copyFrozen();
     else if (recipe == "Gradient")
         describeGradient();
     else if (recipe == "Expression")
-        describeExpression();
+        hasRange = describeExpression() && getBoolValue("Calculate Global Range");
     updateLocation();
-    if (recipe == "Gradient" || recipe == "Vector Component" ||
-        (recipe == "Expression" && getBoolValue("Calculate Global Range")))
-        updateUserVariableRange();
+    if (hasRange)
+        try {
+            updateUserVariableRange();
+        } catch (const expressions::error&) {
+            if (recipe == "Expression")
+                throw;
+            setRange(UNDEFINED, UNDEFINED, false, false); // the variable that this one is made of has told why
+        }
     if (getType() == "USER VECTOR VARIABLE" || recipe == "Gradient")
         updateComponents();
 }
 
 void VariableZAQObject::copyFrozen() {
     const std::string source = getValue("Variable to Copy");
-    DataStorage::instance()->cloneVariable(source, getName());
-    applyBoundaryValues(false);
     const VariableZAQObject* original = VariableUtilities::findVariableObject(source);
     if (!original)
-        return;
+        throw refusal<data::notFound>(
+            UserMsg("Variable '%1' cannot be computed: there is no variable '%2' to copy.").arg(getName()).arg(source));
+    DataStorage::instance()->cloneVariable(source, getName());
+    frozenSource_ = source;
     for (const char* parameter : {"VarMin", "VarMax", "Has Hybrid Values", "HybridMin", "HybridMax", "Has Face Values",
                                   "FaceVarMin", "FaceVarMax", "Variable Dimensions", "User Units", "Base Units",
                                   "Boundary Only", "Quantity Type", "Related Object"})
@@ -180,7 +197,8 @@ void VariableZAQObject::describeGradient() {
     setQuantityTypeByBaseUnits();
 }
 
-void VariableZAQObject::describeExpression() {
+// False when the expression has a fault, which is reported.
+bool VariableZAQObject::describeExpression() {
     setValue("Has Hybrid Values", "Off");
     setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;
@@ -189,7 +207,7 @@ void VariableZAQObject::describeExpression() {
             dimensions.push_back(ExpressionEvaluator::getDimensions(expression, getName()));
     } catch (const expressions::error& error) { // it may become right when its variables are there
         ErrorReporter::instance().reportError(error);
-        return;
+        return false;
     }
     const UnitsConverter& converter = UnitsConverter::instance();
     if (dimensions.size() == 3 && !(dimensions[0] == dimensions[1] && dimensions[0] == dimensions[2]))
@@ -202,6 +220,7 @@ void VariableZAQObject::describeExpression() {
     setValue("Variable Dimensions", dimensions.front().commaString());
     setValue("Base Units", converter.getBaseUnitName(dimensions.front()));
     setQuantityTypeByBaseUnits();
+    return true;
 }
 
 void VariableZAQObject::setQuantityTypeByBaseUnits() {
@@ -251,24 +270,29 @@ void VariableZAQObject::updateComponents() {
 
 // --- Boundary values
 
-void VariableZAQObject::applyBoundaryValues(bool onObjectsToo) {
+// Variables without values of that kind keep the one they have.
+void VariableZAQObject::applyBoundaryValues() {
     VarType kind = Variable::getVarType(getValue("Boundary Values"));
     if (kind == VarType::Hybrid && !getBoolValue("Has Hybrid Values")) {
         warn(UserMsg("Hybrid values for variable '%1' do not exist. Conservative values will be used.").arg(getName()));
         kind = VarType::Conservative;
     }
     DataStorage& store = *DataStorage::instance();
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+    bool isChanged = false;
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
         if (Variable* variable = store.hasVariable(getName(), domain) ? store.getVariable(getName(), domain) : nullptr;
-            variable && variable->getGlobalType() != VarType::Expression)
+            variable && variable->getGlobalType() != kind &&
+            variable->getAllTypes(VarLocation::Vertex).contains(kind)) {
             variable->setGlobalType(kind);
-    if (!onObjectsToo)
-        return;
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("has-variable"))
-        if (auto* shown = dynamic_cast<GeometricZAQObject*>(object)) {
-            shown->deleteVariable(getName());
-            shown->deleteAllExpressions();
+            isChanged = true;
         }
+    if (!isChanged)
+        return; // values that are read later come with the right kind
+    forgetOnObjects();
+    const std::vector<SchedulerObject*> dependents = findScheduler("top")->getDependents(); // a copy: the links change
+    for (SchedulerObject* dependent : dependents)
+        dependent->setPending();
 }
 
 // --- Ranges
@@ -296,10 +320,6 @@ void VariableZAQObject::setRange(float min, float max, bool hybrid, bool widen) 
 }
 
 void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component) {
-    if (getBoolValue("Replaced with Expression")) {
-        updateUserVariableRange();
-        return;
-    }
     const trovdi::DIVarRanges& ranges = info.ranges;
     float min = UNDEFINED, max = UNDEFINED, hybridMin = UNDEFINED, hybridMax = UNDEFINED;
     if (component < 0) {

@@ -47,21 +47,27 @@ class VariableZAQObject : public GenericZAQObject {
 
   private:
     void forgetRange();
-    void forgetValues() const;
+    void forgetValues();
+    void forgetOnObjects() const;
     void recalculate();
     void copyFrozen();
     void describeGradient();
-    void describeExpression();
+    bool describeExpression();
     void updateLocation();
     void updateComponents();
-    void applyBoundaryValues(bool onObjectsToo);
+    void applyBoundaryValues();
     void setRange(float min, float max, bool hybrid, bool widen);
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
+    bool restoreSolverValues(TROVDIImp& results);
+    void writeInDomain(TROVDIImp& results, const std::string& domain, const std::vector<std::string>& expressions,
+                       const std::vector<float>& values) const;
+    void followFile(TROVDIImp& results, bool isReplaced);
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
 
     bool isRangeCompleted_ = false;
+    std::string frozenSource_; // what the values in the store are a frozen copy of
 };
 
 } // namespace yol

@@ -53,3 +53,29 @@ TEST_F(Calculator, ReplacesAVariableInTheFile) {
     EXPECT_TRUE(errors.empty()) << errors.front();
     EXPECT_THROW(run("> writevariable variable=X\n"), data::error);
 }
+
+TEST_F(Calculator, ReplacesBoundaryValuesToo) {
+    load("walls.res", resultswriter::writeDuct, "", 64);
+    const std::string domain = "/DATA READER/CASE:Case walls/DOMAIN:Duct";
+    const auto lengths = [&](VarType type) {
+        const Variable* velocity = store.getVariable("Velocity", domain);
+        return std::pair(velocity->getMin(type), velocity->getMax(type));
+    };
+    const auto reload = [&] { run("> close\n> load filename=" + folder + "walls.res\n"); };
+    using Range = std::pair<float, float>;
+    EXPECT_EQ(lengths(VarType::Hybrid), Range(0, 2));
+    run("VECTOR VARIABLE:Velocity\n  X Expression = 3 * Velocity u\n  Y Expression = Velocity v\n"
+        "  Z Expression = 8 [m s^-1]\nEND\n> writevariable variable=Velocity\n");
+    for (int i = 0; i < 2; ++i, reload()) {
+        EXPECT_EQ(lengths(VarType::Conservative), Range(10, 10));
+        EXPECT_EQ(lengths(VarType::Hybrid), Range(10, 10));
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity w", "VarMax"), "8.0000000000e+00 [m s^-1]");
+    }
+    run("> writevariable variable=Velocity, action=restore\n");
+    for (int i = 0; i < 2; ++i, reload()) {
+        EXPECT_EQ(lengths(VarType::Conservative), Range(2, 2));
+        EXPECT_EQ(lengths(VarType::Hybrid), Range(0, 2));
+        EXPECT_EQ(value("/SCALAR VARIABLE:Velocity w", "VarMax"), "0.0000000000e+00 [m s^-1]");
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}

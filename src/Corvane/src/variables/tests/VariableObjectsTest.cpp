@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 
 using namespace yol;
@@ -10,6 +11,9 @@ class VariableObjects : public EngineFixture {
     static constexpr const char* duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     static double number(const std::string& path, const std::string& parameter) {
         return Quantity(value(path, parameter)).getVal();
+    }
+    static double evaluate(const std::string& expression) {
+        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
 };
 
@@ -47,12 +51,51 @@ TEST_F(VariableObjects, OfTheUserFollowTheirExpression) {
     EXPECT_THROW(run("USER SCALAR VARIABLE:Water.Area\nEND\n"), data::error);
 }
 
+TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 2\nEND\n"
+        "USER VECTOR VARIABLE:Swirl\n  X Expression = Speed\n  Y Expression = 3 [s^-1] * X\n"
+        "  Z Expression = 0 [m s^-1]\nEND\n"
+        "USER SCALAR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Swirl Y\nEND\n"
+        "USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Swirl X\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal(Swirl Y)@Duct"), 6, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Swirl X)@Outlet"), 4, 1e-5);
+    EXPECT_NEAR(evaluate("volumeAve(Slope X)@Duct"), 3, 0.05);
+    run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 5\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Swirl X)@Outlet"), 10, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 4, 1e-5);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    run("> delete Before\nUSER SCALAR VARIABLE:Before\n  Expression = X\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 2, 1e-5);
+}
+
+// "Boundary Values" chooses between the values that the solver has at walls, also for values that are read later.
+TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    const auto choose = [](const std::string& object, const char* kind) {
+        run(object + "\n  Boundary Values = " + kind + "\nEND\n");
+    };
+    choose("VECTOR VARIABLE:Velocity", "Hybrid");
+    EXPECT_NEAR(evaluate("areaAve(Velocity)@Walls"), 0, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@Walls"), 2, 1e-5);
+    choose("VECTOR VARIABLE:Velocity", "Conservative");
+    choose("SCALAR VARIABLE:Velocity u", "Hybrid");
+    EXPECT_NEAR(evaluate("areaAve(Velocity)@Walls"), 2, 1e-5);
+    EXPECT_NEAR(evaluate("areaAve(Velocity u)@Walls"), 0, 1e-5);
+}
+
 TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     load("duct.res", resultswriter::writeDuct);
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
     EXPECT_TRUE(exists("/VECTOR VARIABLE:Total Mesh Displacement"));
+    run("USER SCALAR VARIABLE:Shift\n  Expression = Total Mesh Displacement Z\nEND\n"
+        "USER SCALAR VARIABLE:Mixed\n  Expression = Pressure * Total Mesh Displacement Z\nEND\n");
     run("> unload case=Case pump\n");
     EXPECT_FALSE(exists("/VECTOR VARIABLE:Total Mesh Displacement"));
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Total Mesh Displacement Z"));
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Shift"));
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Mixed"));
+    EXPECT_TRUE(exists("/VECTOR VARIABLE:Velocity.Curl"));
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure"));
     run("> unload case=Case duct\n");
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Pressure"));
