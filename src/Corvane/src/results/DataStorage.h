@@ -109,6 +109,7 @@ class DataStorage : public DataStorageBase {
 
     DataReader* reader_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
+    std::set<DIVarKey> customVariables_;                            // of the user's files
 };
 
 } // namespace yol

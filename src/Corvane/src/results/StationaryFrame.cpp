@@ -255,8 +255,8 @@ std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name,
     return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(*total, *source, *velocity, property);
 }
 
-std::vector<trovdi::DIVariableInfo> StationaryFrame::describeVariables(const TROVDIImp& results) {
-    std::vector<trovdi::DIVariableInfo> found;
+std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(const TROVDIImp& results) {
+    std::vector<Description> found;
     const auto& variables = results.getVariableInfoMap();
     if (!hasMovingDomain(results))
         return found;
@@ -267,7 +267,7 @@ std::vector<trovdi::DIVariableInfo> StationaryFrame::describeVariables(const TRO
         const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity, const char* description) {
             const std::string own = phase + std::string(quantity) + std::string(suffix);
             if (!variables.contains(own))
-                found.push_back(describe(source, own, description));
+                found.push_back({describe(source, own, description), name});
         };
         add(velocity, velocityName, "Velocity in the stationary frame");
         for (const Total& total : totals) {

@@ -100,8 +100,10 @@ void VariableCatalogue::createObjects(const std::set<std::string>& domains) cons
     createMassFlows();
     createHeatFluxes();
     createForces();
-    for (const trovdi::DIVariableInfo& info : StationaryFrame::describeVariables(results_))
+    for (const auto& [info, velocity] : StationaryFrame::describeVariables(results_)) {
         create(info);
+        VariableUtilities::findVariableObject(info.name)->setValue("Velocity Names", velocity);
+    }
 }
 
 void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {
