@@ -54,7 +54,8 @@ Model makeDuct(int64_t cells, ValuesAt place) {
     };
     Model model;
     model.zones = {mesh.makeZone("Duct", {"body"})};
-    model.zones[0].settings = {{"Reference Pressure", "101325 [Pa]"}};
+    if (!isAtElements) // results of this kind would count it as a part of the pressure
+        model.zones[0].settings = {{"Reference Pressure", "101325 [Pa]"}};
     model.boundaries = {{"Inlet", "Duct", "INLET", {"inlet"}},
                         {"Outlet", "Duct", "OUTLET", {"outlet"}},
                         {"Walls", "Duct", "WALL", {"walls"}}};

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
 #include <set>
@@ -93,7 +94,8 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsBase& base, bool tr
         const bool isComponent =
             !isVector && (field.name.ends_with('X') || field.name.ends_with('Y') || field.name.ends_with('Z'));
         const Known* known = findKnown(isComponent ? stem : standard);
-        const std::string name = translate && known && !isComponent ? known->name : standard;
+        const std::string name =
+            translate && known && !isComponent ? known->name : NameParseUtilities::makeLegalName(standard);
 
         Entry& entry = entries_[name];
         entry.fields = isVector ? std::vector{stem + "X", stem + "Y", stem + "Z"} : std::vector{field.name};

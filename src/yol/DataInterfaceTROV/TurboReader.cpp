@@ -7,6 +7,21 @@
 
 namespace yol {
 
+namespace {
+
+void describeDomain(const OpenCase& open, const OpenCase::DomainPlace& place, const ExpressionList& expressions,
+                    trovdi::DITurboComponentInfo& component) {
+    const Topology::Zone& zone = place.zone();
+    component.locationName = open.names().knownPath(zone.name, TROVDIImp::domainName);
+    component.axis = rotationAxis(open, place, expressions);
+    component.angularVelocity = expressions.quantity(zone.settings.text("Angular Velocity"));
+    component.solidMotionAngularVelocity = expressions.quantity(zone.settings.text("Solid Motion Angular Velocity"));
+    component.referencePressure = expressions.quantity(zone.settings.text("Reference Pressure"));
+    component.isRotating = zone.settings.flag("Rotating");
+}
+
+} // namespace
+
 std::map<std::string, trovdi::DITurboComponentInfo> readTurboComponents(const OpenCase& open,
                                                                         const ExpressionList& expressions) {
     const OpenCase::Mesh& mesh = open.currentMesh();
@@ -49,20 +64,15 @@ std::map<std::string, trovdi::DITurboComponentInfo> readTurboComponents(const Op
             const Topology::Zone& zone = mesh.topology.zones[z];
             if (zone.name != settings.text("Domain"))
                 continue;
-            const OpenCase::DomainPlace place{&mesh, int(z + 1)};
-            component.locationName = open.names().knownPath(zone.name, TROVDIImp::domainName);
-            component.axis = rotationAxis(open, place, expressions);
-            component.angularVelocity = expressions.quantity(zone.settings.text("Angular Velocity"));
-            component.solidMotionAngularVelocity =
-                expressions.quantity(zone.settings.text("Solid Motion Angular Velocity"));
-            component.referencePressure = expressions.quantity(zone.settings.text("Reference Pressure"));
-            component.isRotating = zone.settings.flag("Rotating");
+            describeDomain(open, {&mesh, int(z + 1)}, expressions, component);
             const std::vector<int> sets = file.integers("R/TURBO/KES", tag);
             component.elementSets.insert(sets.begin(), sets.end());
             for (size_t set = 1; sets.empty() && set <= zone.elementSetSizes.size(); ++set)
                 component.elementSets.insert(int(set));
         }
     }
+    for (size_t z = 0; names.empty() && z < mesh.topology.zones.size(); ++z) // no machine, but its domains may turn
+        describeDomain(open, {&mesh, int(z + 1)}, expressions, components[mesh.topology.zones[z].name]);
     for (auto& [name, component] : components) {
         const auto domainOf = [&](const std::string& neighbour) {
             const auto found = components.find(neighbour);

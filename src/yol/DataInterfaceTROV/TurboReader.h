@@ -6,7 +6,8 @@
 
 namespace yol {
 
-// The components of a turbomachine, by name.
+// The components of a turbomachine, by name. Without any, what the file says about the motion and the reference
+// pressure of each domain.
 std::map<std::string, trovdi::DITurboComponentInfo> readTurboComponents(const OpenCase&, const ExpressionList&);
 
 // By domain: how the variables of blade rows are made of their Fourier coefficients.

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
 
@@ -92,8 +93,9 @@ trovdi::DIVarRanges toRecord(const std::array<float, 24>& numbers, const FileUni
 }
 
 void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
+    std::vector<std::string> userNames = file.strings("R/VAR/USER", where);
+    std::transform(userNames.begin(), userNames.end(), userNames.begin(), NameParseUtilities::makeLegalName);
     const std::vector<std::string> solverNames = file.strings("R/VAR/NAME", where),
-                                   userNames = file.strings("R/VAR/USER", where),
                                    groups = file.strings("R/VAR/GROUP", where),
                                    quantities = file.strings("R/VAR/QUANTITY", where),
                                    texts = file.strings("R/VAR/TEXT", where);

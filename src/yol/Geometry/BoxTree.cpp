@@ -127,13 +127,10 @@ void BoxTree::makeBoxes(const TripletYOLVector& vertices) {
         for (size_t node = begin; node < end; ++node)
             for (size_t k = 0; k < 8; ++k) {
                 Box box;
-                const auto add = [&](const Item& item) {
-                    for (const int v : getSet(item.set).getVertices(item.element))
+                for (const uint32_t number : getLeaf(node * 8 + k))
+                    for (const int v : getNodes(number))
                         if (const Triplet& p = vertices[static_cast<size_t>(v)]; !p.hasInvalidComponent())
                             box.add(p);
-                    return false;
-                };
-                visitLeaf(node * 8 + k, add);
                 box.widen();
                 box.write(lowest[node], k);
             }

@@ -83,11 +83,22 @@ class BoxTree {
     }
     const ShapeSet& getSet(int set) const { return *sets_[static_cast<size_t>(set)]; }
     Shape getShape(const Item& item) const { return getSet(item.set)[item.element]; }
+    std::span<const int> getNodes(uint32_t number) const {
+        const Item item = getItem(number);
+        return getSet(item.set).getVertices(item.element);
+    }
 
     // Calls fn(item) for all shapes whose box is entered; enter(boxes) gives the bits of those to enter. Ends when fn
     // returns true.
     template <class Enter, class F>
     void visit(Enter enter, F fn) const {
+        visitLeaves(enter, [&](std::span<const uint32_t> numbers) {
+            return std::any_of(numbers.begin(), numbers.end(), [&](uint32_t number) { return fn(getItem(number)); });
+        });
+    }
+    // The same with the numbers of the few shapes that share a box.
+    template <class Enter, class F>
+    void visitLeaves(Enter enter, F fn) const {
         if (!empty())
             visitNode(levels_.size() - 1, 0, enter, fn);
     }
@@ -105,13 +116,9 @@ class BoxTree {
     void sortItems(const TripletYOLVector& vertices);
     void makeBoxes(const TripletYOLVector& vertices);
 
-    template <class F>
-    bool visitLeaf(size_t leaf, F& fn) const {
-        const size_t end = std::min(order_.size(), (leaf + 1) * leafSize);
-        for (size_t i = leaf * leafSize; i < end; ++i)
-            if (fn(getItem(order_[i])))
-                return true;
-        return false;
+    std::span<const uint32_t> getLeaf(size_t leaf) const {
+        const size_t begin = std::min(order_.size(), leaf * leafSize);
+        return {order_.data() + begin, std::min(order_.size() - begin, leafSize)};
     }
 
     template <class Enter, class F>
@@ -122,7 +129,7 @@ class BoxTree {
             const size_t child = node * 8 + static_cast<size_t>(__builtin_ctz(bits));
             if (child >= count)
                 return false;
-            if (level == 0 ? visitLeaf(child, fn) : visitNode(level - 1, child, enter, fn))
+            if (level == 0 ? fn(getLeaf(child)) : visitNode(level - 1, child, enter, fn))
                 return true;
         }
         return false;
@@ -145,11 +152,8 @@ class BoxTree {
             if (level > 0) {
                 visitNearestNode(level - 1, children[i].second, limit, distance, fn);
             } else {
-                auto each = [&](const Item& item) {
-                    limit = fn(item);
-                    return false;
-                };
-                visitLeaf(children[i].second, each);
+                for (const uint32_t number : getLeaf(children[i].second))
+                    limit = fn(getItem(number));
             }
     }
 

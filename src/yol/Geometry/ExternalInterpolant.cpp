@@ -36,7 +36,8 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
                                                                Outside outside, float tolerance) {
     struct Found {
         int domain = -1;
-        uint32_t first = 0; // in its block
+        uint32_t block = 0;
+        uint32_t first = 0; // in the block
         uint32_t count = 0;
     };
     const std::vector<uint32_t> order = orderInSpace(points);
@@ -49,9 +50,11 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
     std::atomic<bool> any{false};
 
     std::vector<double> reach; // how far outside each domain a point may lie
+    std::vector<bool> isUsable;
     for (const Geometry* domain : domains) {
         reach.push_back(0);
-        if (!domain || domain->getExtents().min.isUndefined())
+        isUsable.push_back(domain && !domain->getExtents().min.isUndefined());
+        if (!isUsable.back())
             continue;
         domain->prepareSearch();
         const Extents& extents = domain->getExtents();
@@ -62,33 +65,55 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
         Block& block = blocks[begin / grain];
         block.nodes.reserve(8 * (end - begin));
         block.weights.reserve(8 * (end - begin));
-        std::vector<GeometrySearchInfo> infos(domains.size()); // each remembers the last element
-        std::vector<float> weights;
+        std::vector<Found> entries(end - begin);
+        const auto take = [&](size_t entry, size_t domain, const shapeIndex& element,
+                              const std::vector<float>& weights) {
+            const size_t first = block.nodes.size();
+            for (size_t k = 0; k < weights.size(); ++k)
+                if (weights[k] != 0) {
+                    block.nodes.push_back(element.shape.getVertex(static_cast<int>(k)));
+                    block.weights.push_back(weights[k]);
+                }
+            entries[entry] = {static_cast<int>(domain), static_cast<uint32_t>(begin / grain),
+                              static_cast<uint32_t>(first), static_cast<uint32_t>(block.nodes.size() - first)};
+            any.store(true, std::memory_order_relaxed);
+        };
+
+        struct Rest { // points that lie in none of the domains so far
+            std::vector<Triplet> points;
+            std::vector<size_t> entries;
+        } rest;
         for (size_t i = begin; i < end; ++i) {
-            const Triplet& point = points[order[i]];
-            Found& entry = found[order[i]];
-            const auto take = [&](size_t domain, const shapeIndex& element) {
-                if (!element.isValid())
-                    return false;
-                entry = {static_cast<int>(domain), static_cast<uint32_t>(block.nodes.size()), 0};
-                for (size_t k = 0; k < weights.size(); ++k)
-                    if (weights[k] != 0) {
-                        block.nodes.push_back(element.shape.getVertex(static_cast<int>(k)));
-                        block.weights.push_back(weights[k]);
-                        ++entry.count;
-                    }
-                any.store(true, std::memory_order_relaxed);
-                return true;
-            };
-            size_t d = 0;
-            while (d < domains.size() && !(domains[d] && take(d, domains[d]->findElement(point, weights, infos[d]))))
-                ++d;
-            if (d < domains.size())
-                continue;
-            for (d = 0; d < domains.size(); ++d)
-                if (reach[d] > 0 && take(d, domains[d]->findNearestElement(point, reach[d], weights)))
-                    break;
+            rest.points.push_back(points[order[i]]);
+            rest.entries.push_back(i - begin);
         }
+        for (size_t d = 0; d < domains.size() && !rest.points.empty(); ++d) {
+            if (!isUsable[d])
+                continue;
+            domains[d]->findElements(rest.points,
+                                     [&](size_t i, const shapeIndex& element, const std::vector<float>& weights) {
+                                         take(rest.entries[i], d, element, weights);
+                                     });
+            size_t count = 0;
+            for (size_t i = 0; i < rest.points.size(); ++i)
+                if (entries[rest.entries[i]].domain < 0) {
+                    rest.points[count] = rest.points[i];
+                    rest.entries[count++] = rest.entries[i];
+                }
+            rest.points.resize(count);
+            rest.entries.resize(count);
+        }
+        std::vector<float> weights;
+        for (size_t i = 0; i < rest.points.size(); ++i)
+            for (size_t d = 0; d < domains.size(); ++d)
+                if (const shapeIndex nearest =
+                        reach[d] > 0 ? domains[d]->findNearestElement(rest.points[i], reach[d], weights) : shapeIndex();
+                    nearest.isValid()) {
+                    take(rest.entries[i], d, nearest, weights);
+                    break;
+                }
+        for (size_t i = begin; i < end; ++i)
+            found[order[i]] = entries[i - begin];
     };
     // The user may stop a long search between its parts.
     constexpr size_t pointsAtOnce = 512 * grain;
@@ -104,9 +129,6 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
     std::unique_ptr<ExternalInterpolant> result(new ExternalInterpolant);
     for (const Geometry* domain : domains)
         result->domains_.push_back(domain ? domain->getName() : std::string());
-    std::vector<uint32_t> blockOf(points.size());
-    for (size_t i = 0; i < order.size(); ++i)
-        blockOf[order[i]] = static_cast<uint32_t>(i / grain);
     result->offsets_.resize(points.size() + 1);
     for (size_t i = 0; i < points.size(); ++i)
         result->offsets_[i + 1] = result->offsets_[i] + found[i].count;
@@ -115,7 +137,7 @@ std::unique_ptr<ExternalInterpolant> ExternalInterpolant::make(const TripletYOLV
     result->entryDomains_.resize(points.size());
     parallelFor(points.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
-            const Block& block = blocks[blockOf[i]];
+            const Block& block = blocks[found[i].block];
             std::copy_n(block.nodes.begin() + found[i].first, found[i].count,
                         result->nodes_.begin() + result->offsets_[i]);
             std::copy_n(block.weights.begin() + found[i].first, found[i].count,

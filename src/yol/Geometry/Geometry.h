@@ -9,6 +9,7 @@
 #include "yol/Geometry/ShapeSet.h"
 #include "yol/Geometry/Variable.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -104,6 +105,10 @@ class Geometry {
 
     // The element that holds the point, with a weight for each of its nodes. In a layer beside a surface: the face.
     shapeIndex findElement(const Triplet& point, std::vector<float>& weights, const GeometrySearchInfo& info) const;
+    // The same for many points that lie near each other: calls take(point's number, element, weights) for those that
+    // lie in an element.
+    void findElements(std::span<const Triplet> points,
+                      const std::function<void(size_t, const shapeIndex&, const std::vector<float>&)>& take) const;
     std::vector<shapeIndex> findAllElementsNear(const Triplet& point) const; // nearest first
     // For a point outside: the element whose border is nearest, within a distance, and the weights there.
     shapeIndex findNearestElement(const Triplet& point, double distance, std::vector<float>& weights) const;

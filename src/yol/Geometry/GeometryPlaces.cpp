@@ -115,6 +115,22 @@ shapeIndex Geometry::findElement(const Triplet& point, std::vector<float>& weigh
     return findBesideSurface(point, weights, info);
 }
 
+void Geometry::findElements(
+    std::span<const Triplet> points,
+    const std::function<void(size_t, const shapeIndex&, const std::vector<float>&)>& take) const {
+    if (isDependentSupplementaryGeom()) {
+        std::vector<Triplet> there(points.size());
+        std::transform(points.begin(), points.end(), there.begin(),
+                       [this](const Triplet& point) { return transformer_.reverseVertex(point); });
+        return master_->findElements(there, take);
+    }
+    const BoxTree& tree = getElementTree();
+    findElementsAt(tree, points, vertices_.data(),
+                   [&](size_t point, const BoxTree::Item& element, const std::vector<float>& weights) {
+                       take(point, toIndex(tree, element), weights);
+                   });
+}
+
 // In the virtual layer, where the face that an element was made from gives the weights; without one, on the nearest
 // element.
 shapeIndex Geometry::findBesideSurface(const Triplet& point, std::vector<float>& weights,

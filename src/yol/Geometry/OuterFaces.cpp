@@ -3,6 +3,8 @@
 #include "ShapeTables.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <tbb/parallel_sort.h>
+
 #include <atomic>
 #include <mutex>
 
@@ -12,71 +14,79 @@ namespace {
 constexpr size_t grain = 1 << 13;
 constexpr int maxFaces = 64; // a polyhedron's face number needs more than six bits only in theory; it then stays apart
 
-// A face among all, as one number: element counted through all sets, and local face.
-uint64_t identify(size_t element, int face) {
-    return uint64_t(element) * maxFaces + static_cast<uint64_t>(face);
-}
-
+// A number without any pattern.
 uint64_t mix(int node) {
-    uint64_t x = static_cast<uint64_t>(node) + 0x9E3779B97F4A7C15u;
-    x = (x ^ (x >> 30)) * 0xBF58476D1CE4E5B9u;
-    x = (x ^ (x >> 27)) * 0x94D049BB133111EBu;
-    return x ^ (x >> 31);
+    uint64_t x = (static_cast<uint64_t>(node) + 0x9E3779B97F4A7C15u) * 0xBF58476D1CE4E5B9u;
+    x = (x ^ (x >> 32)) * 0x94D049BB133111EBu;
+    return x ^ (x >> 29);
 }
 
 // Faces with the same nodes in any order have the same lowest node and the same key. With 64 bits, no others have.
-template <class Local>
-int lowestNode(const int* nodes, const Local& face) {
-    int lowest = nodes[face[0]];
-    for (size_t i = 1; i < face.size(); ++i)
-        lowest = std::min(lowest, nodes[face[i]]);
-    return lowest;
-}
-
-template <class Local>
-uint64_t makeKey(const int* nodes, const Local& face) {
-    uint64_t key = 0;
-    for (size_t i = 0; i < face.size(); ++i)
-        key += mix(nodes[face[i]]);
-    return key;
-}
-
-// A face whose local nodes are constants, so that loops over them are unrolled.
-template <ShapeType type, size_t face>
-struct FixedFace {
-    static constexpr size_t size() { return shapeTable(type).faceSizes[face]; }
-    constexpr LocalNode operator[](size_t i) const { return shapeTable(type).faceNodes[face][i]; }
+struct FaceCode {
+    int lowest;
+    uint64_t key;
 };
 
-// Calls fn(element counted through all sets, local face, nodes of the element, the face's local nodes) for all faces of
-// a range of one set.
-template <ShapeType type, class F>
-void forFixedFaces(const int* nodes, size_t begin, size_t end, size_t first, F fn) {
-    constexpr int count = shapeTable(type).nodes;
-    for (size_t i = begin; i < end; ++i)
-        [&]<size_t... face>(std::index_sequence<face...>) {
-            (fn(first + i, int{face}, nodes + i * count, FixedFace<type, face>()), ...);
-        }
-    (std::make_index_sequence<shapeTable(type).faces>());
+template <class Local>
+FaceCode encode(const int* nodes, const uint64_t* mixed, const Local& face, size_t size) {
+    FaceCode code{nodes[face[0]], mixed[face[0]]};
+    for (size_t i = 1; i < size; ++i) {
+        code.lowest = std::min(code.lowest, nodes[face[i]]);
+        code.key += mixed[face[i]];
+    }
+    return code;
 }
 
+// All loops have constant ends, so that they are unrolled.
+template <ShapeType type, class F>
+void forFixedElements(const int* nodes, size_t begin, size_t end, F fn) {
+    static constexpr const ElementTable& table = shapeTable(type);
+    std::array<uint64_t, table.nodes> mixed;
+    std::array<FaceCode, table.faces> faces;
+    for (size_t i = begin; i < end; ++i) {
+        const int* const own = nodes + i * table.nodes;
+        for (size_t k = 0; k < mixed.size(); ++k)
+            mixed[k] = mix(own[k]);
+        [&]<size_t... face>(std::index_sequence<face...>) {
+            ((faces[face] = encode(own, mixed.data(), table.faceNodes[face], table.faceSizes[face])), ...);
+        }
+        (std::make_index_sequence<table.faces>());
+        fn(i, faces);
+    }
+}
+
+void encodePolyhedron(const Shape& element, std::vector<uint64_t>& mixed, std::vector<FaceCode>& faces) {
+    mixed.resize(static_cast<size_t>(element.getNumVertices()));
+    std::transform(element.getVertices(), element.getVertices() + mixed.size(), mixed.begin(), mix);
+    faces.clear();
+    for (int f = 0; f < std::min(element.getNumFaces(), maxFaces); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        faces.push_back(encode(element.getVertices(), mixed.data(), face, face.size()));
+    }
+}
+
+// Calls fn(element, codes of its faces) for a range of one set.
 template <class F>
-void forFaces(const ShapeSet& set, size_t begin, size_t end, size_t first, F fn) {
+void forElements(const ShapeSet& set, size_t begin, size_t end, F fn) {
     const int* const nodes = set.vertices();
     switch (set.getType()) {
     case ShapeType::Tetrahedron:
-        return forFixedFaces<ShapeType::Tetrahedron>(nodes, begin, end, first, fn);
+        return forFixedElements<ShapeType::Tetrahedron>(nodes, begin, end, fn);
     case ShapeType::Wedge:
-        return forFixedFaces<ShapeType::Wedge>(nodes, begin, end, first, fn);
+        return forFixedElements<ShapeType::Wedge>(nodes, begin, end, fn);
     case ShapeType::Hexahedron:
-        return forFixedFaces<ShapeType::Hexahedron>(nodes, begin, end, first, fn);
+        return forFixedElements<ShapeType::Hexahedron>(nodes, begin, end, fn);
     case ShapeType::Pyramid:
-        return forFixedFaces<ShapeType::Pyramid>(nodes, begin, end, first, fn);
-    case ShapeType::Polyhedron:
-        for (size_t i = begin; i < end; ++i)
-            for (int f = 0; f < std::min(set[i].getNumFaces(), maxFaces); ++f)
-                fn(first + i, f, set[i].getVertices(), set[i].getFace(f));
+        return forFixedElements<ShapeType::Pyramid>(nodes, begin, end, fn);
+    case ShapeType::Polyhedron: {
+        std::vector<uint64_t> mixed;
+        std::vector<FaceCode> faces;
+        for (size_t i = begin; i < end; ++i) {
+            encodePolyhedron(set[i], mixed, faces);
+            fn(i, faces);
+        }
         return;
+    }
     default:
         return;
     }
@@ -84,7 +94,7 @@ void forFaces(const ShapeSet& set, size_t begin, size_t end, size_t first, F fn)
 
 class Finder {
   public:
-    Finder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : sets_(sets), ends_(vertexCount) {
+    Finder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : sets_(sets), sums_(vertexCount) {
         size_t first = 0;
         for (const ShapeSet* set : sets) {
             firsts_.push_back(first);
@@ -92,70 +102,85 @@ class Finder {
         }
     }
 
-    // Faces are put into one bucket for each lowest node, where a twin is easily found. That is done for one part of
-    // the nodes after the other, which bounds the memory.
+    // The faces at each lowest node are summed up so that two equal ones cancel out. What remains are the few nodes
+    // with outer faces, and only their faces are compared with each other.
     std::vector<ElementFace> find() {
-        forAllFaces([&](size_t, int, const int* nodes, const auto& face) {
-            ends_[static_cast<size_t>(lowestNode(nodes, face))].fetch_add(1, std::memory_order_relaxed);
-        });
-        for (size_t begin = 0; begin < ends_.size();) {
-            size_t end = begin;
-            uint32_t count = 0;
-            while (end < ends_.size() && (end == begin || count + ends_[end] <= entriesAtOnce)) {
-                const uint32_t size = ends_[end];
-                ends_[end++] = count; // the place of the next face; grows to the end of the bucket
-                count += size;
-            }
-            findInRange(begin, end, count);
-            begin = end;
-        }
-        std::sort(outer_.begin(), outer_.end());
-        std::vector<ElementFace> faces;
-        faces.reserve(outer_.size());
-        for (const uint64_t id : outer_)
-            faces.push_back(locate(id));
+        sumFaces();
+        // Where nearly all nodes have some, one part of the nodes after the other bounds the memory.
+        const size_t parts = countOpenFaces() / facesAtOnce + 1;
+        for (size_t part = 0; part < parts; ++part)
+            findAtNodes(sums_.size() * part / parts, sums_.size() * (part + 1) / parts);
+        tbb::parallel_sort(outer_.begin(), outer_.end());
+        std::vector<ElementFace> faces(outer_.size());
+        std::transform(outer_.begin(), outer_.end(), faces.begin(), [this](uint64_t id) { return locate(id); });
         return faces;
     }
 
   private:
-    static constexpr uint32_t entriesAtOnce = 12'000'000;
+    static constexpr size_t facesAtOnce = 6'000'000;
     struct Entry {
-        uint64_t id;
         uint64_t key;
+        uint64_t id; // element counted through all sets, and local face
+        bool operator<(const Entry& o) const { return key < o.key; }
     };
 
-    template <class F>
-    void forAllFaces(F fn) const {
+    void sumFaces() {
+        const auto add = [this](int node, uint64_t keys) {
+            std::atomic_ref(sums_[static_cast<size_t>(node)]).fetch_xor(keys, std::memory_order_relaxed);
+        };
+        for (const ShapeSet* set : sets_)
+            parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
+                forElements(*set, begin, end, [&](size_t, const auto& faces) {
+                    // Most faces of an element have the same lowest node, which is then changed once.
+                    int lowest = std::numeric_limits<int>::max();
+                    for (const FaceCode& face : faces)
+                        lowest = std::min(lowest, face.lowest);
+                    uint64_t keys = 0;
+                    for (const FaceCode& face : faces)
+                        if (face.lowest == lowest)
+                            keys ^= face.key;
+                        else
+                            add(face.lowest, face.key);
+                    if (!faces.empty())
+                        add(lowest, keys);
+                });
+            });
+    }
+
+    // About how many faces belong to the remaining nodes.
+    size_t countOpenFaces() const {
+        std::atomic<size_t> open{0};
+        parallelFor(sums_.size(), 1 << 16, [&](size_t begin, size_t end) {
+            open += (end - begin) - static_cast<size_t>(std::count(sums_.begin() + begin, sums_.begin() + end, 0u));
+        });
+        size_t faces = 0;
+        for (const ShapeSet* set : sets_)
+            faces += 6 * set->size();
+        return sums_.empty() ? 0 : static_cast<size_t>(double(faces) * double(open) / double(sums_.size()));
+    }
+
+    void findAtNodes(size_t first, size_t last) {
+        std::vector<Entry> entries;
+        std::mutex mutex;
         for (size_t s = 0; s < sets_.size(); ++s)
-            parallelFor(sets_[s]->size(), grain,
-                        [&](size_t begin, size_t end) { forFaces(*sets_[s], begin, end, firsts_[s], fn); });
-    }
-
-    void findInRange(size_t begin, size_t end, uint32_t count) {
-        entries_.resize(std::max<size_t>(entries_.size(), count));
-        forAllFaces([&](size_t element, int number, const int* nodes, const auto& face) {
-            const auto lowest = static_cast<size_t>(lowestNode(nodes, face));
-            if (lowest >= begin && lowest < end)
-                entries_[ends_[lowest].fetch_add(1, std::memory_order_relaxed)] = {identify(element, number),
-                                                                                   makeKey(nodes, face)};
-        });
-        parallelFor(end - begin, 1 << 14, [&](size_t from, size_t to) {
-            std::vector<uint64_t> found;
-            for (size_t b = begin + from; b < begin + to; ++b) {
-                const uint32_t first = b == begin ? 0 : ends_[b - 1].load();
-                const std::span bucket(entries_.data() + first, ends_[b] - first);
-                for (const Entry& entry : bucket)
-                    if (!hasTwin(bucket, entry))
-                        found.push_back(entry.id);
-            }
-            const std::lock_guard lock(mutex_);
-            outer_.insert(outer_.end(), found.begin(), found.end());
-        });
-    }
-
-    static bool hasTwin(std::span<const Entry> bucket, const Entry& own) {
-        return std::any_of(bucket.begin(), bucket.end(),
-                           [&](const Entry& other) { return other.key == own.key && other.id != own.id; });
+            parallelFor(sets_[s]->size(), grain, [&](size_t begin, size_t end) {
+                std::vector<Entry> found;
+                forElements(*sets_[s], begin, end, [&](size_t element, const auto& faces) {
+                    for (size_t f = 0; f < faces.size(); ++f)
+                        if (const auto node = static_cast<size_t>(faces[f].lowest);
+                            sums_[node] != 0 && node >= first && node < last)
+                            found.push_back({faces[f].key, (firsts_[s] + element) * maxFaces + f});
+                });
+                const std::lock_guard lock(mutex);
+                entries.insert(entries.end(), found.begin(), found.end());
+            });
+        tbb::parallel_sort(entries.begin(), entries.end());
+        for (size_t i = 0, next = 0; i < entries.size(); i = next) {
+            for (next = i + 1; next < entries.size() && entries[next].key == entries[i].key;)
+                ++next;
+            if (next == i + 1)
+                outer_.push_back(entries[i].id);
+        }
     }
 
     ElementFace locate(uint64_t id) const {
@@ -166,11 +191,9 @@ class Finder {
     }
 
     const std::vector<const ShapeSet*>& sets_;
-    std::vector<size_t> firsts_;              // number of each set's first element among all
-    std::vector<std::atomic<uint32_t>> ends_; // by lowest node: how many faces, then where their bucket ends
-    SharedArray<Entry> entries_;
+    std::vector<size_t> firsts_; // number of each set's first element among all
+    SharedArray<uint64_t> sums_; // by lowest node
     std::vector<uint64_t> outer_;
-    std::mutex mutex_;
 };
 
 } // namespace

@@ -159,11 +159,7 @@ void removeExpressions(const Names& names) {
     set(reader, "Expression List", list);
 }
 
-void defineTimeExpressions(const std::string& caseName) {
-    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
-    if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
-        return;
-    const TROVDIImp& results = *DataReader::getDI("", caseName);
+static void defineTimeExpressions(const ZAQObject& caseObject, const TROVDIImp& results) {
     const int timestep = results.getCurrentTimestep();
     trovdi::DITransientInfo shown;
     shown.timestep = timestep;
@@ -182,9 +178,22 @@ void defineTimeExpressions(const std::string& caseName) {
     define("sstep", "Sequence Step");
     if (results.hasPhaseValue())
         define("Phase", StringUtilities::toString(results.getCurrentPhase()));
-    const std::string fromFile = caseObject->getValue("Expression List");
+    const std::string fromFile = caseObject.getValue("Expression List");
     if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
         define("omega", "Angular Velocity");
+}
+
+void activateCase(const std::string& caseName) {
+    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
+        return;
+    ZAQObject& reader = CaseObjects::getReader();
+    for (const char* parameter :
+         {"Current Results File", "Current Case Name", "Current File Type", "Current Results File Version",
+          "File Is Turbo", "Current Timevalue", "Timestep List"})
+        set(reader, parameter, caseObject->getValue(parameter));
+    set(reader, "Active Case Name", caseName);
+    defineTimeExpressions(*caseObject, *DataReader::getDI("", caseName));
 }
 
 // --- Domain groups
@@ -248,12 +257,13 @@ void updateWireframe(bool isNewCase) {
 void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
     std::set<std::string> turboDomains;
     for (const auto& [name, component] : results.getTurboComponentInfoMap())
-        turboDomains.insert(component.locationName);
+        if (!component.componentName.empty())
+            turboDomains.insert(component.locationName);
     for (const auto& [path, info] : results.getDomainInfoMap())
         if (ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path))
             set(*domain, "Is Turbo Config Domain", turboDomains.contains(path));
     ZAQObject* caseObject = CaseObjects::findCase(caseName);
-    if (!caseObject || results.getTurboComponentInfoMap().empty())
+    if (!caseObject || turboDomains.empty())
         return;
     const trovdi::DITurboComponentInfo& first = results.getTurboComponentInfoMap().begin()->second;
     set(*caseObject, "Machine Type", first.machineType);

@@ -23,8 +23,9 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
                                           const std::vector<std::string>& others);
 void removeExpressions(const Names& names);
-// "Time", "Current Time Step" and their kin for the timestep that a case shows. Nothing for a case that isn't open.
-void defineTimeExpressions(const std::string& caseName);
+// The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that isn't
+// open.
+void activateCase(const std::string& caseName);
 
 // "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.
 std::set<std::string> updateDomainGroups();

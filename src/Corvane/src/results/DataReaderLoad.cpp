@@ -481,15 +481,13 @@ void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
 // --- The end, good or bad
 
 void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
-    ZAQObject& readerObject = CaseObjects::getReader();
     ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     const auto& timesteps = results.getTransientInfoMap();
     const auto shown = timesteps.find(results.getCurrentTimestep());
     set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
     set(caseObject, "Current Timestep", request_.timestep);
-    for (ZAQObject* object : {&readerObject, &caseObject})
-        set(*object, "Current Timevalue",
-            shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
+    set(caseObject, "Current Timevalue",
+        shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
     CaseUpdates::writeTimesteps(caseObject, results);
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
     set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
@@ -500,13 +498,12 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
 void DataReader::CaseLoad::finish() {
     TROVDIImp& results = *getDI("", request_.caseName);
     writeTimestep(results);
-    CaseUpdates::defineTimeExpressions(request_.caseName);
+    CaseUpdates::activateCase(request_.caseName);
     ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
     ZAQObject& readerObject = CaseObjects::getReader();
     CaseUpdates::writeCaseList();
-    set(readerObject, "Active Case Name", request_.caseName);
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
     const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
     const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
@@ -597,7 +594,7 @@ void DataReader::CaseLoad::loadPrevious() {
         before_.giveBackCases(); // the loads have written the DATA READER
     else
         CaseUpdates::writeCaseList();
-    CaseUpdates::defineTimeExpressions(previousActiveCase_);
+    CaseUpdates::activateCase(previousActiveCase_);
 }
 
 // Not every error says which file it is about.

@@ -276,6 +276,7 @@ void DataReader::reload(const LoadRequest& request) {
                 CaseObjects::deleteObjects({getCasePath(each.caseName)});
             CaseUpdates::writeCaseList();
         }
+    CaseUpdates::activateCase(master);
     if (!isTimestepChangeInProgress())
         CaseUpdates::updateObjects();
 }

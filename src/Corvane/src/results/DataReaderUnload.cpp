@@ -91,10 +91,7 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     }
     ZAQObject& reader = CaseObjects::getReader();
     const ZAQObject& first = *remaining.front();
-    for (const char* parameter :
-         {"Current Results File", "Current Case Name", "Current Timevalue", "Current File Type", "Timestep List"})
-        set(reader, parameter, first.getValue(parameter));
-    set(reader, "Active Case Name", first.getName());
+    CaseUpdates::activateCase(first.getName());
     CaseUpdates::writeCaseList();
     const bool isMasterGone = std::none_of(remaining.begin(), remaining.end(), [&](const ZAQObject* object) {
         return object->getValue("Current Results File") == reader.getValue("Master Results File");
@@ -102,7 +99,6 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     if (isMasterGone)
         set(reader, "Master Results File", "");
     CaseUpdates::updateDeformation(getDI("", first.getName()));
-    CaseUpdates::defineTimeExpressions(first.getName());
     CaseUpdates::updateWireframe(false);
 }
 

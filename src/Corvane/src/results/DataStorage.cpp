@@ -81,17 +81,25 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
     const std::string master = getMasterPath(domain);
     if (master == domain || isExpression || isOwnInCopies(name))
         return DataStorageBase::getVariable(name, domain, isExpression);
-    if (const iterator stored = getVariableIter({name, domain}); !isLastVariable(stored))
-        return stored->second.get();
     Variable* source = getVariable(name, master);
-    const Geometry* copy = source && source->isVector() ? getGeometry(domain) : nullptr;
-    if (!copy)
+    if (!source || !source->isVector())
         return source;
-    std::unique_ptr<Variable> turned = source->clone();
-    static_cast<VectorVariable&>(*turned).editAll(
-        [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
-    turned->setDomain(domain);
-    return setVariable(std::move(turned));
+    const DIVarKey key{name, domain};
+    iterator stored = getVariableIter(key);
+    if (isLastVariable(stored) || turnedFrom_[key] != source->getRevision()) {
+        const Geometry* copy = getGeometry(domain);
+        if (!copy)
+            return nullptr;
+        std::unique_ptr<Variable> turned = source->clone();
+        static_cast<VectorVariable&>(*turned).editAll(
+            [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
+        turned->setDomain(domain);
+        setVariable(std::move(turned));
+        turnedFrom_[key] = source->getRevision();
+        stored = getVariableIter(key);
+    }
+    stored->second->setGlobalType(source->getGlobalType());
+    return stored->second.get();
 }
 
 bool DataStorage::isOwnInCopies(const std::string& variable) {

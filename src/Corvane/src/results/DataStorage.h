@@ -110,6 +110,7 @@ class DataStorage : public DataStorageBase {
     DataReader* reader_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
     std::set<DIVarKey> customVariables_;                            // of the user's files
+    std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };
 
 } // namespace yol

@@ -30,7 +30,12 @@ TEST(Search, FindsEveryPointOfTheBox) {
                     middle += TripletD(mesh.getVertices()[(*set)[i].getVertex(node)]);
                 points.emplace_back(middle / double((*set)[i].getFace(f).size()));
             }
-    for (const Triplet& p : points) {
+    std::vector<std::pair<Shape, std::vector<float>>> together(points.size());
+    mesh.findElements(points, [&](size_t i, const shapeIndex& found, const std::vector<float>& weights) {
+        together[i] = {found.shape, weights};
+    });
+    for (size_t i = 0; i < points.size(); ++i) {
+        const Triplet& p = points[i];
         std::vector<float> weights, again;
         const shapeIndex found = mesh.findElement(p, weights, {});
         ASSERT_TRUE(found.isValid()) << p;
@@ -38,6 +43,7 @@ TEST(Search, FindsEveryPointOfTheBox) {
         const shapeIndex same = mesh.findElement(p, again, remembering);
         EXPECT_TRUE(same.shape == found.shape) << p;
         EXPECT_EQ(again, weights);
+        EXPECT_TRUE(together[i] == std::pair(found.shape, weights)) << p;
     }
     std::vector<float> weights;
     EXPECT_FALSE(mesh.findElement({1.001f, 0.5f, 0.5f}, weights, {}).isValid());

@@ -267,6 +267,7 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
     EXPECT_EQ(steps(), "4 4");
     run("> load timestep=5\n");
     EXPECT_EQ(steps(), "5 5");
+    EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res") << "that of the master case";
     run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
     reader.changeTimestepByCase(6, "Case pump", false);
     EXPECT_EQ(steps(), "6 5");

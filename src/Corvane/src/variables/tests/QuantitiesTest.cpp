@@ -63,7 +63,8 @@ TEST_F(Quantities, OfTheDuctAreThoseOfItsFormulas) {
            {"force_z_Frame 1()@Inlet", -104, "N"},
            {"torque_y_Frame 1()@Outlet", 0, "N m"}, // the axis runs through the middle
            {"length()@On the Wall", 2, "m"},
-           {"forceNorm_y()@On the Wall", 220, "N m^-1"}});
+           {"forceNorm_y()@On the Wall", 220, "N m^-1"},
+           {"areaAve(Pressure + Reference Pressure)@Plane 1", 101435, "Pa"}});
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     check({{"massFlow()@Plane 1", -2, "kg s^-1"}, {"sum(Interpolated Mass Flow)@Plane 1", -2, "kg s^-1"}});
 }
