@@ -140,8 +140,8 @@ double area(const Zone& zone, std::span<const int32_t> corners) {
     double square = 0;
     for (int c = 0; c < 3; ++c) {
         const int d = (c + 1) % 3;
-        const double product = between(0, 2, c) * between(1, last == 2 ? 0 : 3, d) -
-                               between(0, 2, d) * between(1, last == 2 ? 0 : 3, c);
+        const double product =
+            between(0, 2, c) * between(1, last == 2 ? 0 : 3, d) - between(0, 2, d) * between(1, last == 2 ? 0 : 3, c);
         square += product * product;
     }
     return std::sqrt(square) / 2;

@@ -9,6 +9,7 @@
 //     ...                                   one line for each node, in order
 
 #include "Corvane/src/results/DataStorage.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Units/UnitsConverter.h"

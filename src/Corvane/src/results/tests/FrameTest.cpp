@@ -43,8 +43,8 @@ TEST_F(Frames, VelocityAndTotalPressureAreSeenFromTheStationaryFrame) {
         EXPECT_NEAR(scalar("Velocity in Stn Frame v", rotor)[5], 100 * points[5].x(), 1e-3);
 
         const double radius = std::hypot(points[5].x(), points[5].y());
-        EXPECT_NEAR(scalar("Total Pressure in Stn Frame", rotor)[5],
-                    1000 * radius + (1e4 * radius * radius + 100) / 2, 0.1);
+        EXPECT_NEAR(scalar("Total Pressure in Stn Frame", rotor)[5], 1000 * radius + (1e4 * radius * radius + 100) / 2,
+                    0.1);
         // The plane lies in the stator alone; the range is that of all domains.
         const auto [low, high] = globalRange("/PLANE:Plane 1", "Velocity in Stn Frame");
         EXPECT_NEAR(low, 10, 1e-3);
@@ -61,7 +61,8 @@ TEST_F(Frames, ElementsAndBoundaryFacesHaveValuesInTheStationaryFrame) {
     const Geometry* mesh = store.getGeometry(duct);
     const Formula formula = [](const Triplet& p) { return Triplet(2, -10 * p.z(), 10 * p.y()); };
     expect(velocity->getTripletValues(), mesh->getVertices(), formula);
-    expect(velocity->getElementValues(mesh->getElementSetNames().front()), mesh->getElementCenters(), formula);
+    expect(velocity->getTripletValues({VarType::Conservative, VarLocation::Element, "All"}), mesh->getElementCenters(),
+           formula);
     const TripletYOLVector& outlet =
         velocity->getFaceValues("/DATA READER/CASE:Case duct/BOUNDARY:Outlet:QUAD", VarType::Conservative);
     ASSERT_FALSE(outlet.empty());
