@@ -8,10 +8,12 @@
 #include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 
 namespace {
 
@@ -73,37 +75,46 @@ void countBytes(benchmark::State& state, size_t bytes) {
     state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * bytes));
 }
 
-double speedOfCat() {
-    const std::string command = "cat " + files().plain() + " > /dev/null";
-    const auto seconds = [&] {
-        const auto start = Clock::now();
-        if (std::system(command.c_str()) != 0)
-            std::abort();
-        return std::chrono::duration<double>(Clock::now() - start).count();
-    };
-    seconds();
-    return static_cast<double>(fs::file_size(files().plain())) / std::min(seconds(), seconds());
+double secondsOf(const std::function<void()>& work) {
+    const auto start = Clock::now();
+    work();
+    return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
+double median(std::vector<double> values) {
+    std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
+    return values[values.size() / 2];
+}
+
+// In turn with `cat`, so that whatever else the machine does slows both. After the first reading the values lie where
+// others lay that are gone, as when the engine goes from timestep to timestep; the first takes fresh memory from the
+// system, and that costs a virtual machine many times more than the reading.
 void readUncompressedVariable(benchmark::State& state) {
-    const double catSpeed = speedOfCat();
+    const std::string cat = "cat " + files().plain() + " > /dev/null";
     const trovfile::File file(files().plain());
+    const auto read = [&] { benchmark::DoNotOptimize(file.fieldValues(*file.find("V/3", "ZN1/VX", 1))); };
     const size_t bytes = valuesOfVariable * sizeof(float);
-    double best = 1e30; // of all rounds, as for cat
+    const double share = static_cast<double>(bytes) / static_cast<double>(fs::file_size(files().plain()));
+    const double first = secondsOf(read);
+    std::vector<double> catSeconds, readSeconds;
     for (auto unused : state) {
-        const auto start = Clock::now();
-        benchmark::DoNotOptimize(file.floats(*file.find("V/3", "ZN1/VX", 1)));
-        best = std::min(best, std::chrono::duration<double>(Clock::now() - start).count());
+        catSeconds.push_back(share * secondsOf([&] {
+                                 if (std::system(cat.c_str()) != 0)
+                                     std::abort();
+                             }));
+        readSeconds.push_back(secondsOf(read));
+        state.SetIterationTime(readSeconds.back());
     }
     countBytes(state, bytes);
-    state.counters["of cat's speed"] = static_cast<double>(bytes) / best / catSpeed;
+    state.counters["of cat's speed"] = median(catSeconds) / median(readSeconds);
+    state.counters["the first time"] = median(catSeconds) / first;
 }
 
 void readCompressedVariable(benchmark::State& state) {
     const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, state.range(0));
     const trovfile::File file(files().compressed());
     for (auto unused : state)
-        benchmark::DoNotOptimize(file.floats(*file.find("V/0", "ZN1/VX", 1)));
+        benchmark::DoNotOptimize(file.fieldValues(*file.find("V/0", "ZN1/VX", 1)));
     countBytes(state, valuesOfVariable * sizeof(float));
 }
 
@@ -137,7 +148,7 @@ void writeVariable(benchmark::State& state) {
     countBytes(state, valuesOfVariable * sizeof(float));
 }
 
-BENCHMARK(readUncompressedVariable)->Iterations(10)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(readUncompressedVariable)->Iterations(15)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(readCompressedVariable)
     ->ArgName("threads")
     ->Arg(1)

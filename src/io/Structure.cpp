@@ -194,6 +194,10 @@ int convert_data(const ErrorCallback& callback, int64_t records, std::string_vie
             return report(callback, IO_MEMORY_ERR, "convert_data: not enough %s input data", lowerNames[type]);
     }
 
+    if (stored.isSingle()) { // one array: check_memory has proved that its length fits
+        stored.items[0].count *= static_cast<int32_t>(records);
+        records = 1;
+    }
     for (int64_t record = 0; record < records; ++record) {
         int64_t sourceIndex[elementTypes];
         int64_t destinationIndex[elementTypes];

@@ -46,22 +46,29 @@ void swapData(const void* from, void* to, Int words, bool isDouble) {
         EXINIT(one, static_cast<const Int*>(from), static_cast<Int*>(to), words);
 }
 
-// The size of what a zlib stream holds, in words; -1 when it is damaged or holds more than a record can.
-Int inflatedWords(const std::vector<Int>& stream) {
+// The size of what a zlib stream holds, in words; -1 when it is damaged or holds more than a record can. What it holds
+// comes along, unless it is so much that only a caller who expects it should take the memory.
+Int inflatedWords(const std::vector<Int>& stream, std::vector<Int>& held) {
+    constexpr std::size_t most = std::size_t{1} << 24;
     z_stream state{};
     if (inflateInit(&state) != Z_OK)
         return -1;
     state.next_in = reinterpret_cast<Bytef*>(const_cast<Int*>(stream.data()));
     state.avail_in = static_cast<uInt>(std::min<std::size_t>(stream.size() * 4, UINT32_MAX));
-    std::array<Bytef, 32768> window;
+    std::array<Int, 8192> window;
+    held.clear();
     int status = Z_OK;
     while (status == Z_OK && state.total_out / 4 <= INT32_MAX) {
-        state.next_out = window.data();
-        state.avail_out = window.size();
+        state.next_out = reinterpret_cast<Bytef*>(window.data());
+        state.avail_out = sizeof window;
         status = inflate(&state, Z_NO_FLUSH);
+        if (state.total_out / 4 <= most)
+            held.insert(held.end(), window.begin(), window.end() - state.avail_out / 4);
     }
     const auto words = state.total_out / 4;
     inflateEnd(&state);
+    if (status != Z_STREAM_END || held.size() != words)
+        held.clear();
     return status == Z_STREAM_END && words <= INT32_MAX ? static_cast<Int>(words) : -1;
 }
 
@@ -197,6 +204,7 @@ void FileSlot::release() {
     descriptor = -1;
     path.clear();
     buffers.clear();
+    inflated.clear();
     externalUnit = 0;
     base = 0;
     baseSwitch = 0;
@@ -331,6 +339,7 @@ Int FileSlot::copyOut(Long position, Long words, void* destination, Int* work) {
 }
 
 Int FileSlot::copyIn(Long position, Long words, const void* source, Int* work) {
+    inflated.clear();
     const auto* from = static_cast<const char*>(source);
     while (words > 0) {
         const Int buffer = locate(position, true, work);
@@ -469,12 +478,23 @@ Int FileSlot::readData(const Frame& frame, Int room, Int* buffer, Int* work) {
     return words * widening;
 }
 
+// Whoever asks for the length of a record reads it next, so that what was inflated to learn it is kept until then.
 Int FileSlot::inflateData(const Frame& frame, Int room, Int* buffer, Int* work) {
+    const std::vector<Int> kept = std::exchange(inflated, {});
+    if (buffer && !kept.empty() && inflatedFrom == frame.data) {
+        const auto words = static_cast<Int>(kept.size());
+        if (words > room)
+            return 0;
+        std::copy(kept.begin(), kept.end(), buffer);
+        return words;
+    }
     std::vector<Int> stream(frame.words);
     if (copyOut(frame.data, frame.words, stream.data(), work) != 0)
         return 0;
-    if (!buffer)
-        return inflatedWords(stream);
+    if (!buffer) {
+        inflatedFrom = frame.data;
+        return inflatedWords(stream, inflated);
+    }
     uLongf size = static_cast<uLongf>(room) * 4;
     const auto status =
         uncompress(reinterpret_cast<Bytef*>(buffer), &size, reinterpret_cast<Bytef*>(stream.data()), stream.size() * 4);

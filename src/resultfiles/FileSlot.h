@@ -75,7 +75,9 @@ struct FileSlot {
     struct Frame;
     int descriptor = -1;
     std::string path;
-    Long end = 0; // no word of the file stands here or behind
+    Long end = 0;              // no word of the file stands here or behind
+    std::vector<Int> inflated; // the compressed record whose length was asked for last,
+    Long inflatedFrom = 0;     // and where its data stand
 
     Int openFile(const std::string& name);
     bool recognise(Int* work);

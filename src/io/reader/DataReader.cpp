@@ -1,6 +1,7 @@
 #include "io/reader/DataReader.h"
 
 #include "io/reader/HeaderReader.h"
+#include "yol/Utilities/FieldValues.h"
 #include "yol/Utilities/largeList.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -40,7 +41,7 @@ int64_t sizeOf(Element element) {
 }
 
 void addPlain(std::vector<Unit>& units, Unit whole, int64_t elementSize) {
-    constexpr int64_t partBytes = 4 << 20;
+    constexpr int64_t partBytes = 2 << 20; // a large page, so that no two threads are first to touch one
     const int64_t part = partBytes / elementSize;
     for (int64_t done = 0; done < whole.elements; done += part) {
         const int64_t elements = std::min(part, whole.elements - done);
@@ -204,10 +205,19 @@ std::vector<char> readLines(const Stream& stream, const Header& header) {
     return characters;
 }
 
+template <class List>
+List makeList(size_t elements) {
+    if constexpr (std::is_same_v<List, yol::FieldValues>)
+        return List(elements); // the threads that read into it are the first to touch its pages
+    else
+        return yol::largeList<typename List::value_type>(elements);
+}
+
 } // namespace
 
-template <class T>
-std::vector<T> readData(const Stream& stream, const Header& header, size_t first, size_t elements) {
+template <class List>
+List readData(const Stream& stream, const Header& header, size_t first, size_t elements) {
+    using T = typename List::value_type;
     const bool isFloating = header.element == Element::real || header.element == Element::real64;
     if (!isStoredAs<T>(header.element) && !(std::is_floating_point_v<T> && isFloating))
         throw Error(Error::notConvertible, "Data set " + header.what + " at " + header.where + " of " + stream.path() +
@@ -222,13 +232,13 @@ std::vector<T> readData(const Stream& stream, const Header& header, size_t first
             all = readLines(stream, header);
         else
             all = readNumbers<T>(stream, header);
-        return elements == all.size() ? all : std::vector<T>(all.begin() + first, all.begin() + first + elements);
+        return List(all.begin() + first, all.begin() + first + elements);
     }
 
     std::vector<Unit> units = locateUnits(stream, header);
     const auto begin = int64_t(first), end = int64_t(first + elements);
     std::erase_if(units, [&](const Unit& u) { return u.firstElement >= end || u.firstElement + u.elements <= begin; });
-    std::vector<T> data = yol::largeList<T>(elements);
+    List data = makeList<List>(elements);
     yol::parallelFor(units.size(), 1, [&](size_t from, size_t to) {
         for (const Unit& unit : std::span(units).subspan(from, to - from)) {
             const int64_t skipped = std::max<int64_t>(0, begin - unit.firstElement);
@@ -246,6 +256,7 @@ std::vector<T> readData(const Stream& stream, const Header& header, size_t first
     return data;
 }
 
+template yol::FieldValues readData(const Stream&, const Header&, size_t, size_t);
 template std::vector<char> readData(const Stream&, const Header&, size_t, size_t);
 template std::vector<int> readData(const Stream&, const Header&, size_t, size_t);
 template std::vector<float> readData(const Stream&, const Header&, size_t, size_t);

@@ -40,19 +40,19 @@ std::string_view Header::attribute(std::string_view key) const {
 struct File::Contents {
     explicit Contents(const std::string& path) : stream(path), index(stream) {}
 
-    template <class T>
-    std::vector<T> read(const Header& header, size_t first, size_t count) {
+    template <class List>
+    List read(const Header& header, size_t first, size_t count) {
         prepare();
         try {
-            return readData<T>(stream, header, first, count);
+            return readData<List>(stream, header, first, count);
         } catch (const std::bad_alloc&) {
             throw Error(Error::outOfMemory, "Not enough memory to read " + header.what + " of " + stream.path() + ".");
         }
     }
 
-    template <class T>
-    std::vector<T> read(const Header& header) {
-        return read<T>(header, 0, header.size());
+    template <class List>
+    List read(const Header& header) {
+        return read<List>(header, 0, header.size());
     }
 
     void prepare() {
@@ -118,19 +118,22 @@ Header File::header(const DataSet& set) const {
 }
 
 std::vector<int> File::integers(const Header& header) const {
-    return contents_->read<int>(header);
+    return contents_->read<std::vector<int>>(header);
 }
 std::vector<int> File::integers(const Header& header, size_t first, size_t count) const {
-    return contents_->read<int>(header, first, count);
+    return contents_->read<std::vector<int>>(header, first, count);
 }
 std::vector<float> File::floats(const Header& header) const {
-    return contents_->read<float>(header);
+    return contents_->read<std::vector<float>>(header);
+}
+yol::FieldValues File::fieldValues(const Header& header) const {
+    return contents_->read<yol::FieldValues>(header);
 }
 std::vector<double> File::doubles(const Header& header) const {
-    return contents_->read<double>(header);
+    return contents_->read<std::vector<double>>(header);
 }
 std::vector<char> File::characters(const Header& header) const {
-    return contents_->read<char>(header);
+    return contents_->read<std::vector<char>>(header);
 }
 
 std::vector<std::string> File::strings(const Header& header) const {

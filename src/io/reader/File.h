@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/FieldValues.h"
+
 #include <climits>
 #include <cstdint>
 #include <memory>
@@ -65,7 +67,7 @@ struct Header {
 //
 //     trovfile::File file("duct.res");
 //     if (const trovfile::DataSet* set = file.find("V/PRESSURE", "ZN1/VX", 100))
-//         std::vector<float> pressure = file.floats(*set);
+//         yol::FieldValues pressure = file.fieldValues(*set);
 //
 // Opening reads the index alone, in one piece; a missing or outdated index is made anew in memory by a walk over the
 // data sets. A read takes one data set, in parallel, straight into the result, and checks all it relies on: no file can
@@ -99,7 +101,8 @@ class File {
 
     // The data as one list, record after record.
     std::vector<int> integers(const Header&) const;
-    std::vector<float> floats(const Header&) const; // of single or double precision
+    std::vector<float> floats(const Header&) const;    // of single or double precision
+    yol::FieldValues fieldValues(const Header&) const; // the same, faster for many values
     std::vector<double> doubles(const Header&) const;
     std::vector<char> characters(const Header&) const;
     // Texts ended by zero bytes in character data, or fixed-width strings without trailing blanks.
@@ -110,6 +113,7 @@ class File {
 
     std::vector<int> integers(const DataSet& set) const { return integers(header(set)); }
     std::vector<float> floats(const DataSet& set) const { return floats(header(set)); }
+    yol::FieldValues fieldValues(const DataSet& set) const { return fieldValues(header(set)); }
     std::vector<double> doubles(const DataSet& set) const { return doubles(header(set)); }
     std::vector<char> characters(const DataSet& set) const { return characters(header(set)); }
     std::vector<std::string> strings(const DataSet& set) const { return strings(header(set)); }

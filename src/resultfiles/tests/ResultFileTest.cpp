@@ -142,12 +142,14 @@ TEST_F(ResultFile, CompressedRecordsNeverExceedTheBuffer) {
         Int words = room, kind = 0;
         BINRD8(1, at, words, buffer.data(), kind, work.data());
         EXPECT_EQ(buffer.back(), 77);
+        EXPECT_TRUE(words <= 0 || room <= 0 || buffer.front() == 0);
         EXPECT_EQ(at > position, words > 0);
         return words;
     };
     EXPECT_EQ(read(0), 100000) << "the length that the buffer must have";
     EXPECT_EQ(read(100000), 100000);
     EXPECT_EQ(read(99999), 0);
+    EXPECT_EQ(read(0), 100000);
     record[10] ^= 0x5a5a5a;
     ASSERT_EQ(BINOUT(1, position, stored + 3, record.data(), work.data()), 0);
     EXPECT_EQ(read(100000), 0) << "damaged";

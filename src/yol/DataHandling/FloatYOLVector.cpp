@@ -100,6 +100,11 @@ void FloatYOLVectorConcrete::adopt(std::vector<float>&& values) {
     sync();
 }
 
+void FloatYOLVectorConcrete::adopt(FieldValues&& values) {
+    values_.adopt(std::move(values));
+    sync();
+}
+
 void FloatYOLVectorConcrete::share(const FloatYOLVectorConcrete& whole, size_t offset, size_t size) {
     values_.share(whole.values_, offset, size);
     sync();

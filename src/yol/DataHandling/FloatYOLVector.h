@@ -52,6 +52,7 @@ class FloatYOLVectorConcrete : public FloatYOLVector {
     FloatYOLVectorConcrete(size_t size, float value);
     FloatYOLVectorConcrete(std::initializer_list<float> values) : FloatYOLVectorConcrete(std::vector<float>(values)) {}
     FloatYOLVectorConcrete(std::vector<float>&& values) { adopt(std::move(values)); }
+    FloatYOLVectorConcrete(FieldValues&& values) { adopt(std::move(values)); }
     explicit FloatYOLVectorConcrete(const FloatYOLVector& o);
     FloatYOLVectorConcrete(const FloatYOLVectorConcrete& o) : FloatYOLVector(o), values_(o.values_) { sync(); }
     FloatYOLVectorConcrete(FloatYOLVectorConcrete&& o) noexcept { swap(o); }
@@ -66,6 +67,7 @@ class FloatYOLVectorConcrete : public FloatYOLVector {
     void reserve(size_t capacity);
     void swap(FloatYOLVectorConcrete& o) noexcept;
     void adopt(std::vector<float>&& values); // takes over the memory
+    void adopt(FieldValues&& values);
     // Becomes a part of another list: both show the same values until one of them changes its size.
     void share(const FloatYOLVectorConcrete& whole, size_t offset, size_t size);
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/FieldValues.h"
+
 #include <algorithm>
 #include <cstring>
 #include <memory>
@@ -70,12 +72,13 @@ class SharedArray {
             std::memcpy(static_cast<void*>(data()), values, count * sizeof(T));
     }
     // Takes over the memory of a vector of T, or of the numbers that T consists of, without a copy.
-    template <class U>
-    void adopt(std::vector<U>&& values) {
+    template <class U, class Allocator>
+    void adopt(std::vector<U, Allocator>&& values) {
         static_assert(sizeof(T) % sizeof(U) == 0);
-        auto owner = std::make_shared<std::vector<U>>(std::move(values));
+        auto owner = std::make_shared<std::vector<U, Allocator>>(std::move(values));
         size_ = capacity_ = owner->size() * sizeof(U) / sizeof(T);
-        useLargePages(owner->data(), owner->size() * sizeof(U));
+        if constexpr (std::is_same_v<Allocator, std::allocator<U>>)
+            useLargePages(owner->data(), owner->size() * sizeof(U));
         data_ = std::shared_ptr<T>(owner, reinterpret_cast<T*>(owner->data()));
     }
     // Becomes a part of another array: both share the memory until one of them needs more.

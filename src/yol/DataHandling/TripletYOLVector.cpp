@@ -39,6 +39,11 @@ void TripletYOLVector::redefine(std::vector<float>&& coordinates) {
     values_.adopt(std::move(coordinates));
 }
 
+void TripletYOLVector::redefine(FieldValues&& coordinates) {
+    requireWholeTriplets(coordinates.size());
+    values_.adopt(std::move(coordinates));
+}
+
 float TripletYOLVector::getMin() const {
     return summariseLengths(*this).min;
 }

@@ -37,6 +37,7 @@ class TripletYOLVector {
     // data::invalid.
     void redefine(const std::vector<float>& coordinates);
     void redefine(std::vector<float>&& coordinates);
+    void redefine(FieldValues&& coordinates);
 
     // Smallest and largest length, and by component, over the defined triplets; UNDEFINED when there are none.
     float getMin() const;

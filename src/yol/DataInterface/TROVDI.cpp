@@ -446,8 +446,10 @@ std::vector<std::string> TROVDI::getPhases(int kind, const std::string& domain, 
 }
 
 bool TROVDI::isMultiphase(const std::string& domain, const std::string& caseName) const {
-    const TROVDIImp* imp = getImp(domain, caseName);
-    return imp && imp->isMultiphase(domain);
+    const std::vector<TROVDIImp*> cases =
+        domain.empty() ? cases_->meant(caseName) : std::vector{getImp(domain, caseName)};
+    return std::any_of(cases.begin(), cases.end(),
+                       [&](const TROVDIImp* imp) { return imp && imp->isMultiphase(domain); });
 }
 
 bool TROVDI::isCaseAxi(const std::string& caseName) const {

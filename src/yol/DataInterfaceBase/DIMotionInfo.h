@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/Utilities/FieldValues.h"
 
 #include <vector>
 
@@ -43,7 +44,7 @@ struct DIRotationAxis {
 
 // Integrated flow through boundary faces, positive into the domain.
 struct DIFlowData {
-    std::vector<float> values;
+    yol::FieldValues values;
     int valuesPerFace = 0; // one for each face vertex; three times as many for vectors
     bool isVector = false;
     bool isOfMixture = false; // of which the phase asked for has its share by volume

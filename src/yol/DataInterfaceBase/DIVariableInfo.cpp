@@ -5,7 +5,7 @@
 
 namespace trovdi {
 
-DIVarRanges DIVarRanges::of(const std::vector<float>& values, int components) {
+DIVarRanges DIVarRanges::of(std::span<const float> values, int components) {
     DIVarRanges ranges;
     const auto widen = [](float& min, float& max, float value) {
         min = min == undefined ? value : std::min(min, value);

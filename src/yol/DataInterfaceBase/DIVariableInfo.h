@@ -1,8 +1,10 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/Utilities/FieldValues.h"
 
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -39,7 +41,7 @@ struct DIVarRanges {
     float elementFaceComponentMax[3] = {undefined, undefined, undefined};
 
     // Those of a list of values; of lengths for vectors.
-    static DIVarRanges of(const std::vector<float>& values, int components);
+    static DIVarRanges of(std::span<const float> values, int components);
     void merge(const DIVarRanges&); // widens every range to hold the other's too
 };
 
@@ -67,14 +69,14 @@ struct DIVariableInfo {
 
 // Values of one variable in one domain; vectors as x y z after each other.
 struct DIFieldData {
-    std::vector<float> values;
+    yol::FieldValues values;
     int components = 1;
     bool undefined = false; // the domain has no such values: `values` then holds a single undefined one
 };
 
 // The values that the solver sets on boundary vertices, in place of the conservative ones.
 struct DIHybridData {
-    std::vector<float> values;
+    yol::FieldValues values;
     int components = 1;
     std::vector<int> vertices; // from 0
     bool nothing = false;      // the variable has no hybrid values

@@ -21,7 +21,7 @@ float FileUnits::Conversion::operator()(float value) const {
     return value == trovdi::undefined ? value : float(value * scale + offset);
 }
 
-void FileUnits::Conversion::apply(std::vector<float>& values) const {
+void FileUnits::Conversion::apply(std::span<float> values) const {
     if (isNeeded())
         convertArray(values.data(), values.size(), scale, offset);
 }

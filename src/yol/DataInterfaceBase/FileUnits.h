@@ -4,6 +4,7 @@
 #include "yol/Units/UnitDimensions.h"
 
 #include <array>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,7 @@ class FileUnits {
 
         bool isNeeded() const { return scale != 1 || offset != 0; }
         float operator()(float value) const;
-        void apply(std::vector<float>& values) const;
+        void apply(std::span<float> values) const;
         Conversion inverse() const { return {1 / scale, -offset / scale}; }
     };
     // Of values with these dimensions.

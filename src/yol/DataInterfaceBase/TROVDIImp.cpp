@@ -178,13 +178,13 @@ int TROVDIImp::readVertexVariable(const std::string&, const std::string&, trovdi
     return notFound;
 }
 
-int TROVDIImp::readFaceVariable(const std::string&, const std::string&, std::map<std::string, std::vector<float>>&,
-                                int&, int) {
+int TROVDIImp::readFaceVariable(const std::string&, const std::string&, std::map<std::string, FieldValues>&, int&,
+                                int) {
     return notFound;
 }
 
-int TROVDIImp::readElementVariable(const std::string&, const std::string&, std::map<std::string, std::vector<float>>&,
-                                   int&, int) {
+int TROVDIImp::readElementVariable(const std::string&, const std::string&, std::map<std::string, FieldValues>&, int&,
+                                   int) {
     return notFound;
 }
 
@@ -238,7 +238,7 @@ std::map<std::string, std::set<std::string>> TROVDIImp::getFlowPhaseNames(const 
 }
 
 int TROVDIImp::readEdgeFlow(trovdi::DIFlowType, const std::string&, const std::string&, const std::vector<float>&,
-                            std::vector<float>&) {
+                            FieldValues&) {
     return notFound;
 }
 

@@ -60,6 +60,7 @@ class TROVDIImp {
 
     virtual std::string getCaseName() const { return {}; }
     virtual std::string getFileName() const { return {}; }
+    virtual bool hasFileChanged() const { return false; }     // since it was opened: what is known of it is of no use
     virtual int getFileVersion() const { return 0; }          // major * 10000 + minor * 100 + point
     virtual std::string getReleaseText() const { return {}; } // of the program that wrote the file
     virtual trovdi::DIInterfaceType getInterfaceType() const { return trovdi::DIInterfaceType::unknown; }
@@ -138,10 +139,10 @@ class TROVDIImp {
                                    int timestep, trovdi::DIVarRanges*);
     // Keys: full face-set names (faceSetName(boundary, "TRI")).
     virtual int readFaceVariable(const std::string& name, const std::string& domain,
-                                 std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+                                 std::map<std::string, FieldValues>& values, int& components, int timestep);
     // Keys: trovdi::getDIElementSetName.
     virtual int readElementVariable(const std::string& name, const std::string& domain,
-                                    std::map<std::string, std::vector<float>>& values, int& components, int timestep);
+                                    std::map<std::string, FieldValues>& values, int& components, int timestep);
     virtual int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&,
                                    int timestep, trovdi::DIVarRanges*);
 
@@ -174,7 +175,7 @@ class TROVDIImp {
     // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume
     // fractions (one a vertex) it is the phase's share, taken at the upwind vertex.
     virtual int readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
-                             const std::vector<float>& volumeFraction, std::vector<float>& perEdge);
+                             const std::vector<float>& volumeFraction, FieldValues& perEdge);
     // 18: no data for this face set. No phase: the mixture. coefficient: -1 ordinary data, 1 … 2N+2 Fourier parts.
     virtual int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                                  const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);

@@ -280,7 +280,7 @@ int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
     return !entry ? 0 : entry->isAtCells ? elementBit : vertexBit;
 }
 
-std::vector<float> TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, int zoneNumber, int timestep) const {
+FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, int zoneNumber, int timestep) const {
     const CgnsBase::Zone& zone = base_.zones[size_t(zoneNumber) - 1];
     // The solution of the timestep; values that don't change may stand in one that belongs to no timestep.
     const auto belongs = [&](const CgnsBase::Solution& solution) {
@@ -296,7 +296,7 @@ std::vector<float> TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, 
             std::find(solution.fields.begin(), solution.fields.end(), entry.fields[0]) == solution.fields.end())
             continue;
         file_.checkSize(count * int64_t(components));
-        std::vector<float> values(size_t(count) * components), component(components > 1 ? size_t(count) : 0);
+        FieldValues values(size_t(count) * components), component(components > 1 ? size_t(count) : 0);
         for (size_t c = 0; c < components; ++c) {
             const cgsize_t first[3] = {1, 1, 1};
             float* to = components > 1 ? component.data() : values.data();
@@ -332,19 +332,18 @@ int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string
 }
 
 int TROVDIImpCgns::readElementVariable(const std::string& name, const std::string& domain,
-                                       std::map<std::string, std::vector<float>>& values, int& components,
-                                       int timestep) {
+                                       std::map<std::string, FieldValues>& values, int& components, int timestep) {
     return guard([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
         const int zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
-        const std::vector<float> cells = readValues(*entry, zone, timestep);
+        const FieldValues cells = readValues(*entry, zone, timestep);
         const size_t size = entry->fields.size();
-        std::map<std::string, std::vector<float>> read;
+        std::map<std::string, FieldValues> read;
         int number = 0;
         for (const CgnsElementSet& set : elementSets_[size_t(zone) - 1]) {
-            std::vector<float>& elements = read[trovdi::getDIElementSetName(++number)];
+            FieldValues& elements = read[trovdi::getDIElementSetName(++number)];
             for (int e = 0; e < set.count && !cells.empty(); ++e) {
                 const size_t cell = set.cells.empty() ? size_t(set.firstCell + e) : size_t(set.cells[size_t(e)]);
                 if ((cell + 1) * size > cells.size())

@@ -46,7 +46,7 @@ class TROVDIImpCgns : public TROVDIImp {
     int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&, int timestep,
                            trovdi::DIVarRanges*) override;
     int readElementVariable(const std::string& name, const std::string& domain,
-                            std::map<std::string, std::vector<float>>& values, int& components, int timestep) override;
+                            std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
@@ -63,7 +63,7 @@ class TROVDIImpCgns : public TROVDIImp {
     size_t stepIndex(int timestep) const;        // position among the file's steps
     std::vector<float> readVertices(int zone, int timestep) const;
     // The values of a variable in a zone, vectors interleaved; none when the zone lacks it.
-    std::vector<float> readValues(const CgnsVariables::Entry&, int zone, int timestep) const;
+    FieldValues readValues(const CgnsVariables::Entry&, int zone, int timestep) const;
 
     std::string caseName_;
     CgnsFile file_;

@@ -1,19 +1,18 @@
 #include "yol/DataInterfaceTROV/FieldReader.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
-#include "yol/Utilities/largeList.h"
 
 namespace yol {
 
-std::vector<float> readValues(const OpenCase::Field& field, size_t count, int components,
-                              const FileUnits::Conversion& conversion) {
-    std::vector<float> values = field.file->file().floats(*field.set);
+FieldValues readValues(const OpenCase::Field& field, size_t count, int components,
+                       const FileUnits::Conversion& conversion) {
+    FieldValues values = field.file->file().fieldValues(*field.set);
     conversion.apply(values);
     const size_t wanted = count * size_t(components);
     if (values.size() == size_t(components) && wanted != values.size()) {
         // A single record stands for the same value everywhere.
-        const std::vector<float> record = values;
-        values = largeList<float>(wanted);
+        const FieldValues record = values;
+        values = FieldValues(wanted);
         for (size_t i = 0; i < wanted; ++i)
             values[i] = record[i % record.size()];
     }
@@ -24,13 +23,13 @@ std::vector<float> readValues(const OpenCase::Field& field, size_t count, int co
     return values;
 }
 
-std::vector<float> readField(const OpenCase& open, const VariableCatalogue::Entry& variable, const std::string& where,
-                             size_t count, int timestep, trovdi::DIVarRanges* ranges) {
+FieldValues readField(const OpenCase& open, const VariableCatalogue::Entry& variable, const std::string& where,
+                      size_t count, int timestep, trovdi::DIVarRanges* ranges) {
     const OpenCase::Field field = open.field(variable.field(), where, timestep);
     if (!field.set)
         return {};
     const FileUnits::Conversion conversion = open.units().toBase(variable.dimensions);
-    std::vector<float> values = readValues(field, count, variable.components, conversion);
+    FieldValues values = readValues(field, count, variable.components, conversion);
     if (ranges) {
         std::array<float, 24> stored = unknownRanges();
         widenBy(stored, field.file->file().header(*field.set), 1);

@@ -71,14 +71,12 @@ FlowReader::Source FlowReader::find(trovdi::DIFlowType type, const OpenCase::Dom
     return isShare || isSolid ? Source{open_.field(what + ending, where, -1), isMultiphase} : Source();
 }
 
-std::vector<float> FlowReader::edgeFlow(trovdi::DIFlowType type, const OpenCase::DomainPlace& place,
-                                        const std::string& phase, const trovdi::EdgeMap& edges,
-                                        const std::vector<float>& fractions) const {
+FieldValues FlowReader::edgeFlow(trovdi::DIFlowType type, const OpenCase::DomainPlace& place, const std::string& phase,
+                                 const trovdi::EdgeMap& edges, const std::vector<float>& fractions) const {
     const Source source = find(type, place, phase, zoneTag(place.number, "ED"), "");
     if (!source.field.set)
         throw trovdi::DIFailure(trovdi::errorCode::notFound, "There are no flows through edges in the file.");
-    std::vector<float> flow =
-        readValues(source.field, edges.size(), 1, open_.units().toBase(dimensionsOf(storedAs(type))));
+    FieldValues flow = readValues(source.field, edges.size(), 1, open_.units().toBase(dimensionsOf(storedAs(type))));
     if (source.isMixture && fractions.size() == size_t(place.zone().vertices))
         for (const auto& [edge, number] : edges) {
             float& value = flow[size_t(number) - 1];

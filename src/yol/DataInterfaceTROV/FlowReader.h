@@ -17,8 +17,8 @@ class FlowReader {
 
     // One value an edge, positive from the lower to the higher vertex. `fractions`: the phase's volume fraction at each
     // vertex, for flows that the file has for the mixture alone. Throws "not found" when the file has none.
-    std::vector<float> edgeFlow(trovdi::DIFlowType, const OpenCase::DomainPlace&, const std::string& phase,
-                                const trovdi::EdgeMap&, const std::vector<float>& fractions) const;
+    FieldValues edgeFlow(trovdi::DIFlowType, const OpenCase::DomainPlace&, const std::string& phase,
+                         const trovdi::EdgeMap&, const std::vector<float>& fractions) const;
 
     // False when there are none for this face set. coefficient: -1, or the number of a Fourier part.
     bool boundaryFlow(trovdi::DIFlowType, const OpenCase::DomainPlace&, const std::string& phase,

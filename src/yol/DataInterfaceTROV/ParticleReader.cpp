@@ -116,9 +116,10 @@ std::vector<float> ParticleReader::trackValues(const OpenCase::DomainPlace& plac
         for (const auto& [userName, info] : source->second.variables.infos())
             if ("V/" + info.solverName == what)
                 conversion = open_.units().toBase(UnitDimensions(info.dimensions));
-    std::vector<float> values =
+    const FieldValues read =
         readValues(field, nodes.file->file().header(*nodes.set).size() / 3, components, conversion);
-    values.insert(values.begin(), 0.f);
+    std::vector<float> values = {0}; // nodes count from 1
+    values.insert(values.end(), read.begin(), read.end());
     return values;
 }
 
@@ -163,7 +164,8 @@ std::vector<float> ParticleReader::cloudValues(const std::string& cloud, const s
     if (!entry)
         throw trovdi::DIFailure(trovdi::errorCode::notFound, cloud + " has no variable " + variable + ".");
     components = entry->components;
-    return readField(open_, *entry, source.tag, cloudPositions(cloud).size() / 3, -1);
+    const FieldValues values = readField(open_, *entry, source.tag, cloudPositions(cloud).size() / 3, -1);
+    return {values.begin(), values.end()};
 }
 
 } // namespace yol

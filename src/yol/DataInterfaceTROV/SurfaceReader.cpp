@@ -94,7 +94,8 @@ std::vector<float> SurfaceReader::values(const VariableCatalogue::Entry& variabl
     const std::string where = tag(surface);
     const OpenCase::Field vertices = open_.latest("R/SURF/CRD", where, timestep);
     const size_t count = vertices.set ? size_t(vertices.file->file().header(*vertices.set).size()) / 3 : 0;
-    return readField(open_, variable, where, count, timestep);
+    const FieldValues values = readField(open_, variable, where, count, timestep);
+    return {values.begin(), values.end()};
 }
 
 } // namespace yol

@@ -14,7 +14,8 @@
 #include "yol/DataInterfaceTROV/SurfaceReader.h"
 #include "yol/DataInterfaceTROV/TurboReader.h"
 #include "yol/DataInterfaceTROV/VariableWriter.h"
-#include "yol/Exception/ErrorLogFile.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -62,7 +63,7 @@ TROVDIImp5::TROVDIImp5(DIOpenOptions options)
 TROVDIImp5::~TROVDIImp5() = default;
 
 // What a case holds beside its mesh and fields. Each part is read at its first use; one that is damaged counts as
-// missing, so that the rest of the results can be used, and the log tells.
+// missing, so that the rest of the results can be used, and the user is told.
 struct TROVDIImp5::Parts {
     template <class T>
     struct Part {
@@ -71,8 +72,8 @@ struct TROVDIImp5::Parts {
 
         template <class Make>
         const T* get(const TROVDIImp5& imp, Make make) {
-            if (!std::exchange(wasRead, true) && imp.guard([&] { value = std::make_unique<T>(make()); }) != 0)
-                ErrorLogFile::logEntry(imp.getFileName() + ": " + imp.lastFailure_.message);
+            if (!std::exchange(wasRead, true))
+                imp.guardOptional([&] { value = std::make_unique<T>(make()); });
             return value.get();
         }
     };
@@ -127,6 +128,16 @@ int TROVDIImp5::guard(const std::function<void()>& work) const {
         lastFailure_ = {failure.code, failure.what()};
         return failure.code;
     }
+}
+
+void TROVDIImp5::guardOptional(const std::function<void()>& work) const {
+    if (guard(work) != 0 && warnings_.insert(lastFailure_.message).second)
+        ErrorReporter::instance().reportError(
+            {"TROVDIImp5", "guardOptional",
+             UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
+                 .arg(getFileName())
+                 .arg(lastFailure_.message),
+             errorType::warning});
 }
 
 trovdi::DIError TROVDIImp5::getErrorMessage(int code) const {
@@ -190,6 +201,10 @@ bool TROVDIImp5::setCurrentTimestep(int timestep) {
 
 std::string TROVDIImp5::getCurrentMeshFile() const {
     return open_->currentMesh().path;
+}
+
+bool TROVDIImp5::hasFileChanged() const {
+    return open_->mainFile().file().hasChanged();
 }
 
 bool TROVDIImp5::mustRereadMesh() const {
@@ -378,7 +393,7 @@ void TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary, std::vecto
         geometry->second.faceSets.empty())
         return;
     const auto& [domain, faceSets] = geometry->second.faceSets.front();
-    guard([&] {
+    guardOptional([&] {
         for (const int faceSet : faceSets)
             names.push_back(
                 faceSetName(boundary, faceTypeName(faceVertexCount(*open_, open_->domain(domain, -1), faceSet))));
@@ -386,19 +401,19 @@ void TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary, std::vecto
 }
 
 int TROVDIImp5::readFaceVariable(const std::string& name, const std::string& domain,
-                                 std::map<std::string, std::vector<float>>& values, int& components, int timestep) {
+                                 std::map<std::string, FieldValues>& values, int& components, int timestep) {
     return guard([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!variable || !place.number || !(variable->locations & faceBit))
             throw DIFailure(notFound, "There are no face values of " + name + " in the file.");
-        std::map<std::string, std::vector<float>> read;
+        std::map<std::string, FieldValues> read;
         for (const auto& [boundary, geometry] : regions_->boundaryGeometries)
             for (const auto& [boundaryDomain, faceSets] : geometry.faceSets) {
                 if (boundaryDomain != domain)
                     continue;
                 for (const int faceSet : faceSets) {
-                    std::vector<float> face =
+                    FieldValues face =
                         readField(*open_, *variable, zoneTag(place.number, "FS" + std::to_string(faceSet)),
                                   size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
                     if (!face.empty())
@@ -412,17 +427,16 @@ int TROVDIImp5::readFaceVariable(const std::string& name, const std::string& dom
 }
 
 int TROVDIImp5::readElementVariable(const std::string& name, const std::string& domain,
-                                    std::map<std::string, std::vector<float>>& values, int& components, int timestep) {
+                                    std::map<std::string, FieldValues>& values, int& components, int timestep) {
     return guard([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!variable || !place.number || !(variable->locations & elementBit))
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
-        std::map<std::string, std::vector<float>> read;
+        std::map<std::string, FieldValues> read;
         for (size_t set = 1; set <= place.zone().elementSetSizes.size(); ++set) {
-            std::vector<float> elements =
-                readField(*open_, *variable, zoneTag(place.number, "ES" + std::to_string(set)),
-                          size_t(place.zone().elementSetSizes[set - 1]), timestep);
+            FieldValues elements = readField(*open_, *variable, zoneTag(place.number, "ES" + std::to_string(set)),
+                                             size_t(place.zone().elementSetSizes[set - 1]), timestep);
             if (!elements.empty())
                 read[trovdi::getDIElementSetName(int(set))] = std::move(elements);
         }
@@ -448,7 +462,7 @@ bool TROVDIImp5::getBoundaryTypePriorities(const std::string&, std::map<std::str
 
 std::vector<int> TROVDIImp5::getSharedVertexTable() {
     std::vector<int> table;
-    guard([&] { table = readSharedVertices(*open_); });
+    guardOptional([&] { table = readSharedVertices(*open_); });
     return table;
 }
 
@@ -503,12 +517,12 @@ int TROVDIImp5::readHybridVariable(const std::string& name, const std::string& d
 
 std::vector<std::string> TROVDIImp5::getFlowVariableNames(trovdi::DIFlowType type, const std::string& baseName) const {
     std::vector<std::string> names;
-    guard([&] { names = FlowReader(*open_).names(type, baseName); });
+    guardOptional([&] { names = FlowReader(*open_).names(type, baseName); });
     return names;
 }
 
 int TROVDIImp5::readEdgeFlow(trovdi::DIFlowType type, const std::string& domain, const std::string& phase,
-                             const std::vector<float>& volumeFraction, std::vector<float>& perEdge) {
+                             const std::vector<float>& volumeFraction, FieldValues& perEdge) {
     return guard([&] {
         const trovdi::EdgeMap* edges = getEdgeMap(domain);
         if (!edges)
@@ -565,7 +579,7 @@ bool TROVDIImp5::hasStateRotationAngle(const std::string& domain) const {
 float TROVDIImp5::getStateRotationAngle(const std::string& domain) const {
     const OpenCase::DomainPlace place = open_->domain(domain, -1);
     float angle = 0;
-    guard([&] { angle = place.number ? angleAt(*open_, place, -1) : 0; });
+    guardOptional([&] { angle = place.number ? angleAt(*open_, place, -1) : 0; });
     return angle;
 }
 

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 
 namespace yol {
 
@@ -33,6 +34,7 @@ class TROVDIImp5 : public TROVDIImp {
     bool hasMultiConfigurations() const override;
     std::string getCurrentMeshFile() const override;
     bool mustRereadMesh() const override;
+    bool hasFileChanged() const override;
     bool configurationChangedSince(int timestep) const override;
     bool domainsHaveOwnTimesteps() const override { return hasMultiConfigurations(); }
     void endDataStep() override;
@@ -61,10 +63,10 @@ class TROVDIImp5 : public TROVDIImp {
     int getVariableLocationFlags(const std::string& name) const override;
     int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&, int timestep,
                            trovdi::DIVarRanges*) override;
-    int readFaceVariable(const std::string& name, const std::string& domain,
-                         std::map<std::string, std::vector<float>>& values, int& components, int timestep) override;
+    int readFaceVariable(const std::string& name, const std::string& domain, std::map<std::string, FieldValues>& values,
+                         int& components, int timestep) override;
     int readElementVariable(const std::string& name, const std::string& domain,
-                            std::map<std::string, std::vector<float>>& values, int& components, int timestep) override;
+                            std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&, int timestep,
                            trovdi::DIVarRanges*) override;
     std::vector<std::string> getFlowVariableNames(trovdi::DIFlowType, const std::string& baseName) const override;
@@ -77,7 +79,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
     int readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
-                     const std::vector<float>& volumeFraction, std::vector<float>& perEdge) override;
+                     const std::vector<float>& volumeFraction, FieldValues& perEdge) override;
     int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                          const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&) override;
     int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const override;
@@ -147,6 +149,8 @@ class TROVDIImp5 : public TROVDIImp {
 
     // Does the work, and gives the code of its failure or 0.
     int guard(const std::function<void()>& work) const;
+    // For operations that give no code: what is damaged counts as missing, and the user is warned once.
+    void guardOptional(const std::function<void()>& work) const;
     void describeMesh(); // after the mesh that the case shows has changed
 
     std::string caseName_;
@@ -154,9 +158,10 @@ class TROVDIImp5 : public TROVDIImp {
     bool withMeshRegions_ = true;
     bool withTracks_ = true;
     std::unique_ptr<RegionRecords> regions_;
-    std::unique_ptr<Parts> parts_;        // read when someone asks for them
-    size_t regionsMesh_ = 0;              // the mesh that these describe
-    mutable trovdi::DIError lastFailure_; // for getErrorMessage
+    std::unique_ptr<Parts> parts_;           // read when someone asks for them
+    size_t regionsMesh_ = 0;                 // the mesh that these describe
+    mutable trovdi::DIError lastFailure_;    // for getErrorMessage
+    mutable std::set<std::string> warnings_; // given
 };
 
 // Recognises and opens the files above.

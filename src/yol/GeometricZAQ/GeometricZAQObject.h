@@ -39,6 +39,7 @@ class GeometricZAQObject : public GenericZAQObject {
     std::vector<std::string> getAvailableDomainList() const;
     bool isAvailable() const { return available_; }
     bool isAvailable(const std::string& domain) const;
+    virtual int getNumCopies() const { return 0; } // of a domain's mesh (see SupplementaryGeometryUtilities)
     static void setDomainNameListParser(DomainNameListParserIF* parser);
     static DomainNameListParserIF* getDomainNameListParser();
 

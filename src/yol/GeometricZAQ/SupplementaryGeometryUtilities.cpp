@@ -10,10 +10,6 @@ namespace {
 
 constexpr char instanceMark = '='; // no name holds it
 
-int countCopies(const ZAQObject& domain) {
-    return domain.hasParam("Number of Data Instances") ? domain.getIntValue("Number of Data Instances") - 1 : 0;
-}
-
 } // namespace
 
 std::string SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(const std::string& masterPath, int instance) {
@@ -56,8 +52,8 @@ GeometricZAQObject* SupplementaryGeometryUtilities::getDomainGeometricObjectFrom
 std::vector<std::string> SupplementaryGeometryUtilities::getAllDomainGeometryPaths(const std::string& domain,
                                                                                    bool mastersOnly) {
     std::vector<std::string> paths{domain};
-    const ZAQObject* object = mastersOnly ? nullptr : getDomainObjectFromPath(domain);
-    for (int copy = 1; object && copy <= countCopies(*object); ++copy)
+    const GeometricZAQObject* object = mastersOnly ? nullptr : getDomainGeometricObjectFromPath(domain);
+    for (int copy = 1; object && copy <= object->getNumCopies(); ++copy)
         paths.push_back(makeSupplementaryGeometryPath(domain, copy));
     return paths;
 }

@@ -1,5 +1,6 @@
 // Where the variables of a geometry come from.
 
+#include "ExpressionScope.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
@@ -273,6 +274,7 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
     if (Variable* stored = findVariable(name, location))
         return stored;
 
+    const ExpressionScope scope(domain_);
     std::optional<ExpressionProgram> program;
     try {
         program = ExpressionEvaluator::compile(texts, name);

@@ -42,8 +42,12 @@ class RaggedArray {
         if (length == old)
             return;
         const auto oldEnd = static_cast<size_t>(offsets_[i + 1]), tail = values_.size() - oldEnd;
-        if (length > old)
-            values_.resize(values_.size() + (length - old));
+        if (length > old) {
+            const size_t wanted = values_.size() + (length - old);
+            if (wanted > reserved_)
+                values_.reserve(reserved_ = 2 * wanted);
+            values_.resize(wanted);
+        }
         T* const end = values_.data() + oldEnd;
         std::memmove(static_cast<void*>(end + length - old), end, tail * sizeof(T));
         if (length < old)
@@ -64,6 +68,7 @@ class RaggedArray {
     SharedArray<T> values_;
     size_t size_ = 0;
     size_t made_ = 0; // lists from here on are empty, their offsets unset
+    size_t reserved_ = 0;
 };
 
 } // namespace yol

@@ -12,6 +12,7 @@ namespace yol {
 namespace {
 
 constexpr const char* accumulatedTimestep = "ACCUMULATED TIMESTEP";
+constexpr const char *dataSetName = "R/MON/DATA", *everywhere = "EVERY";
 
 // Timesteps that a damaged file makes up must not cost memory.
 constexpr int widestGap = 1'000'000;
@@ -67,15 +68,40 @@ void MonDatabase::define(const std::vector<std::string>& names, const std::vecto
     data_.resize(names.size());
 }
 
+void MonDatabase::forget() {
+    MonDatabase empty(fileName_, showMessages_);
+    empty.sourceType_ = sourceType_;
+    *this = empty;
+}
+
+// Solvers add data sets, or write one again behind all others.
+bool MonDatabase::isOfSameRun(const trovfile::File& file) const {
+    const trovfile::DataSet* set = nullptr;
+    for (const auto& [when, location] : setsRead_) {
+        set = file.find(dataSetName, everywhere, when);
+        if (!set || set->location < location)
+            return false;
+    }
+    if (!set || set->location != setsRead_.rbegin()->second)
+        return true;
+    const std::vector<float> values = file.floats(*set);
+    for (size_t v = 0; v < std::min(values.size(), data_.size()); ++v)
+        if (values[v] != data_[v].getValue(set->when, -1))
+            return false;
+    return true;
+}
+
 void MonDatabase::readResults() {
     const trovfile::File file(fileName_);
+    if (!isOfSameRun(file))
+        forget();
     const auto strings = [&](const char* what) {
-        const trovfile::DataSet* set = file.latest(what, "EVERY");
+        const trovfile::DataSet* set = file.latest(what, everywhere);
         return set ? file.strings(*set) : std::vector<std::string>();
     };
     if (variables_.empty())
         define(strings("R/MON/NAME"), strings("R/MON/LABEL"), strings("R/MON/TIMEVAR"));
-    for (const trovfile::DataSet& set : file.sets("R/MON/DATA", "EVERY")) {
+    for (const trovfile::DataSet& set : file.sets(dataSetName, everywhere)) {
         if (setsRead_.count(set.when) && setsRead_[set.when] == set.location)
             continue;
         const std::vector<float> values = file.floats(set);
@@ -86,12 +112,26 @@ void MonDatabase::readResults() {
     }
 }
 
+bool MonDatabase::isOfSameRun(std::istream& file) const {
+    if (textRead_ == 0)
+        return true;
+    std::string line;
+    file.seekg(std::streamoff(textRead_ - lastLine_.size() - 1));
+    return std::getline(file, line) && !file.eof() && line == lastLine_;
+}
+
 void MonDatabase::readText() {
     std::ifstream file(fileName_, std::ios::binary);
+    if (!file)
+        return;
+    if (!isOfSameRun(file))
+        forget();
+    file.clear();
     file.seekg(std::streamoff(textRead_));
     for (std::string line; std::getline(file, line) && !file.eof();) { // at the end: still being written
         textRead_ += line.size() + 1;
         readLine(line);
+        lastLine_ = line;
     }
 }
 

@@ -4,10 +4,15 @@
 
 #include <cfloat>
 #include <cstdint>
+#include <iosfwd>
 #include <map>
 #include <memory>
 #include <string>
 #include <vector>
+
+namespace trovfile {
+class File;
+}
 
 namespace yol {
 
@@ -42,7 +47,8 @@ class MonDatabase {
     ~MonDatabase();
 
     bool updateFrom(int sourceType, const std::string& fileName, bool reserved); // false when it can't be read
-    // Reads the values; later calls only what was added since.
+    // Reads the values; later calls only what was added since. When another run has begun the file anew, all that was
+    // read or handed out before is gone.
     bool updateData();
 
     const std::vector<MonVariable>& getVariableList() const { return variables_; } // in the file's order
@@ -55,8 +61,11 @@ class MonDatabase {
   private:
     void define(const std::vector<std::string>& names, const std::vector<std::string>& labels,
                 const std::vector<std::string>& timeVariables);
+    void forget();
     void readResults();
+    bool isOfSameRun(const trovfile::File&) const;
     void readText();
+    bool isOfSameRun(std::istream&) const;
     void readLine(const std::string& line);
 
     std::string fileName_;
@@ -68,7 +77,8 @@ class MonDatabase {
     std::map<std::string, std::string> labels_, timeVariables_;
 
     std::map<int, int64_t> setsRead_;                     // results file: first timestep and place of each data set
-    uint64_t textRead_ = 0;                               // monitor file: bytes
+    uint64_t textRead_ = 0;                               // monitor file: bytes, which end with
+    std::string lastLine_;                                // this line
     std::vector<std::string> names_, textLabels_, times_; // monitor file: its first lines
     int nextTimestep_ = 1;
 };

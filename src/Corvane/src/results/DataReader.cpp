@@ -152,7 +152,7 @@ class VariableFiller {
     VariableFiller(std::string domain, Variable& variable, bool isTurned)
         : domain_(std::move(domain)), variable_(variable), isTurned_(isTurned) {}
 
-    void fill(std::vector<float>&& values, VarLocation location, const std::string& set) {
+    void fill(FieldValues&& values, VarLocation location, const std::string& set) {
         const Variable::Description where{VarType::Conservative, location, set};
         if (auto* vector = dynamic_cast<VectorVariable*>(&variable_)) {
             TripletYOLVector triplets;
@@ -164,7 +164,7 @@ class VariableFiller {
             scalar->setFloatValues(FloatYOLVectorConcrete(std::move(values)), where);
     }
 
-    void fillSets(std::map<std::string, std::vector<float>>& sets, VarLocation location) {
+    void fillSets(std::map<std::string, FieldValues>& sets, VarLocation location) {
         for (auto& [set, values] : sets)
             if (!values.empty() && !(values.size() == 1 && values.front() == UNDEFINED))
                 fill(std::move(values), location, set);
@@ -194,7 +194,7 @@ std::unique_ptr<Variable> DataReader::loadVariable(const std::string& name, cons
     const int timestep = results->getCurrentTimestep();
     int components = info->second.type;
     trovdi::DIFieldData vertexValues;
-    std::map<std::string, std::vector<float>> faceValues, elementValues;
+    std::map<std::string, FieldValues> faceValues, elementValues;
     const auto check = [&](int code) {
         if (code == 0)
             return;

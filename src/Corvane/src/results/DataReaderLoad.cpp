@@ -202,10 +202,12 @@ bool DataReader::CaseLoad::needsEverything() const {
         return true;
     if (!reader_.appendMode_ && TROVDI::instance()->getFileCount() > 1)
         return true; // the others go
+    const TROVDIImp& results = *getDI("", request_.caseName);
+    if (results.hasFileChanged())
+        return true;
     const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
     const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
-    return chooseDomains(*getDI("", request_.caseName), request_.caseName, wanted) !=
-           reader_.getLoadedDomains(request_.caseName);
+    return chooseDomains(results, request_.caseName, wanted) != reader_.getLoadedDomains(request_.caseName);
 }
 
 std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {

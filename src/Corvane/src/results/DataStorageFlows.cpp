@@ -236,7 +236,8 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
     auto flow = std::make_unique<FloatYOLVectorConcrete>(edges->size());
     const bool isMultiphase = results->isMultiphase(domain);
     const auto add = [&](const std::string& name, bool isShare) {
-        std::vector<float> fractions, perEdge;
+        std::vector<float> fractions;
+        FieldValues perEdge;
         if (isShare) {
             if (const auto* fraction =
                     dynamic_cast<ScalarVariable*>(getFundamentalVariable(findVolumeFraction(name), domain))) {

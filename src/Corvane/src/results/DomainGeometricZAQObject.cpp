@@ -51,7 +51,7 @@ void DomainGeometricZAQObject::calculate(const std::string& event) {
 // Whatever says how the copies lie concerns all that is made from their meshes.
 void DomainGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
     ResGeometricZAQObject::paramChanged(parameter);
-    if (parameter.getFacets().event == "instance" && getIntValue("Number of Data Instances") > 1)
+    if (parameter.getFacets().event == "instance" && getValue("Number of Data Instances") != "1")
         findScheduler("geometry")->setPending();
 }
 

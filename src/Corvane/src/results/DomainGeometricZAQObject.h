@@ -35,6 +35,7 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
 
     bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
     const std::vector<GeomTransformer>& getCopies() const { return copies_; } // how they lie to the domain
+    int getNumCopies() const override { return static_cast<int>(copies_.size()); }
 
   private:
     void updateDataInstancing();

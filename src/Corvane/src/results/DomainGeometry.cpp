@@ -14,10 +14,10 @@ namespace {
 class LocalNodes {
   public:
     int number(int vertex) {
-        const auto found = std::find(vertices.begin(), vertices.end(), vertex);
-        if (found == vertices.end())
+        const auto position = std::find(vertices.begin(), vertices.end(), vertex) - vertices.begin();
+        if (position == static_cast<long>(vertices.size()))
             vertices.push_back(vertex);
-        return static_cast<int>(found - vertices.begin());
+        return static_cast<int>(position);
     }
     std::vector<int> vertices;
 };

@@ -88,7 +88,8 @@ std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& 
     if (!(shift.length() > 0) && count > places + tolerance)
         throw data::invalid(
             "DomainInstances", "makeTransformers",
-            UserMsg("Domain '%1' has no place for %2 data instances: there are only %3 around its axis.")
+            UserMsg("Domain '%1' has no place for %2 data instances: the angle between them leaves room for "
+                    "%3 around its axis.")
                 .arg(domain.getName())
                 .arg(count)
                 .arg(static_cast<int>(places + tolerance)));

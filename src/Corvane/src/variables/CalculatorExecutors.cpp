@@ -37,18 +37,19 @@ ZAQObject& findSingleton(const std::string& type) {
     return *core.getAllObjectsByType(type).front();
 }
 
-// Six digits in preferred units.
-std::pair<std::string, std::string> toTexts(Quantity value) {
+// Six digits in preferred units. `kind`: units that tell a torque from an energy.
+std::pair<std::string, std::string> toTexts(Quantity value, const std::string& kind = "") {
     if (!value.isValid())
         return {"undef", ""};
-    const std::string units = EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(value.getUnits());
+    const std::string units =
+        EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(kind.empty() ? value.getUnits() : kind);
     if (!units.empty())
         value.convertTo(units);
     return {StringUtilities::toString(value.getVal(), "%.6g"), value.getUnits()};
 }
 
-void writeResult(ZAQObject& object, const Quantity& value) {
-    const auto [number, units] = toTexts(value);
+void writeResult(ZAQObject& object, const Quantity& value, const std::string& kind = "") {
+    const auto [number, units] = toTexts(value, kind);
     object.setValue("Result", number);
     object.setValue("Result Units", units);
 }
@@ -75,10 +76,12 @@ void CalculateExecutor::invoke(const Names& tokens) {
         axis.clear();
     const std::string function = calculator.getValue("Function"), location = calculator.getValue("Location");
     const std::string expression = calculator.getValue("Expression");
-    writeResult(calculator, FunctionCalculator::instance()->evaluate(function, location, expression, axis,
-                                                                     calculator.getValue("Fluid")));
     const LocatorFunction* known = findLocatorFunction(function);
     const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
+    writeResult(
+        calculator,
+        FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid")),
+        known && !hasArgument ? known->units : "");
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));

@@ -36,40 +36,67 @@ struct VolumeRange {
 template <class Sum, class F>
 FloatYOLVectorConcrete toValues(const std::vector<Sum>& sums, F value) {
     FloatYOLVectorConcrete values(sums.size());
-    for (size_t i = 0; i < sums.size(); ++i)
-        values[i] = value(sums[i]);
+    parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            values[i] = value(sums[i]);
+    });
     return values;
 }
 
-// Of each corner of a face, from the two edges that meet there.
-float cornerAngle(const Triplet& a, const Triplet& b) {
-    return std::acos(std::clamp(a.dot(b) / (a.length() * b.length()), -1.f, 1.f));
+// The two edges that meet at a corner of a face: squares of their lengths, and their dot product.
+struct Corner {
+    float a, b, dot;
+};
+
+// What is compared needs no root; the second function makes the value of the extreme.
+float signedSquareOfCosine(const Corner& corner) {
+    return corner.dot / corner.a * (std::abs(corner.dot) / corner.b);
 }
-float edgeRatio(const Triplet& a, const Triplet& b) {
-    const float la = a.length(), lb = b.length();
-    return std::max(la, lb) / std::min(la, lb);
+float toAngle(float square) {
+    return std::acos(std::clamp(std::copysign(std::sqrt(std::abs(square)), square), -1.f, 1.f));
 }
-float longerEdge(const Triplet& a, const Triplet& b) {
-    return std::max(a.length(), b.length());
+float squareOfRatio(const Corner& corner) {
+    return std::max(corner.a, corner.b) / std::min(corner.a, corner.b);
+}
+float squareOfLonger(const Corner& corner) {
+    return std::max(corner.a, corner.b);
 }
 
-template <class Extreme, class F>
-FloatYOLVectorConcrete overCorners(const Geometry& mesh, F measure) {
+// The extreme at each vertex over the corners of all faces that meet there.
+template <class Extreme, class F, class G>
+FloatYOLVectorConcrete overCorners(const Geometry& mesh, F measure, G toValue) {
     const TripletYOLVector& vertices = mesh.getVertices();
+    const auto isLength = [](float square) { return square > 0 && square < UNDEFINED; };
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<Extreme>& sums) {
+        const int* const nodes = element.getVertices();
+        const auto nodeCount = static_cast<size_t>(element.getNumVertices());
+        Extreme few[8];
+        std::vector<Extreme> many(nodeCount > std::size(few) ? nodeCount : 0);
+        Extreme* const extremes = many.empty() ? few : many.data();
         for (int f = 0; f < element.getNumFaces(); ++f) {
             const std::span<const LocalNode> face = element.getFace(f);
-            const auto at = [&](size_t i) {
-                return vertices[static_cast<size_t>(element.getVertex(face[i % face.size()]))];
-            };
+            const auto at = [&](size_t i) { return vertices[static_cast<size_t>(nodes[face[i]])]; };
+            Triplet corner = at(0), before = at(face.size() - 1) - corner;
+            float beforeSquare = before.dot(before);
             for (size_t i = 0; i < face.size(); ++i) {
-                const Triplet corner = at(i), next = at(i + 1) - corner, last = at(i + face.size() - 1) - corner;
-                if (!corner.isUndefined() && next.length() > 0 && last.length() > 0)
-                    sums[element.getVertex(face[i])].take(measure(next, last));
+                const Triplet next = at(i + 1 < face.size() ? i + 1 : 0), after = next - corner;
+                const float afterSquare = after.dot(after);
+                if (isLength(beforeSquare) && isLength(afterSquare))
+                    extremes[face[i]].take(measure({beforeSquare, afterSquare, before.dot(after)}));
+                corner = next;
+                before = -after;
+                beforeSquare = afterSquare;
             }
         }
+        for (size_t i = 0; i < nodeCount; ++i)
+            sums[nodes[i]] = extremes[i];
     };
-    return toValues(sumAtVertices<Extreme>(mesh, add), [](const Extreme& sum) { return sum.value; });
+    return toValues(sumAtVertices<Extreme>(mesh, add),
+                    [&](const Extreme& sum) { return sum.value == UNDEFINED ? UNDEFINED : toValue(sum.value); });
+}
+
+float root(float square) {
+    return std::sqrt(square);
 }
 
 FloatYOLVectorConcrete countElements(const Geometry& mesh) {
@@ -100,12 +127,12 @@ struct Measure {
 };
 
 constexpr Measure measures[] = {
-    {10, [](const Geometry& mesh) { return overCorners<Largest>(mesh, cornerAngle); }},
-    {11, [](const Geometry& mesh) { return overCorners<Smallest>(mesh, cornerAngle); }},
+    {10, [](const Geometry& mesh) { return overCorners<Smallest>(mesh, signedSquareOfCosine, toAngle); }},
+    {11, [](const Geometry& mesh) { return overCorners<Largest>(mesh, signedSquareOfCosine, toAngle); }},
     {12, countElements},
-    {13, [](const Geometry& mesh) { return overCorners<Largest>(mesh, edgeRatio); }},
+    {13, [](const Geometry& mesh) { return overCorners<Largest>(mesh, squareOfRatio, root); }},
     {14, compareVolumes},
-    {15, [](const Geometry& mesh) { return overCorners<Largest>(mesh, longerEdge); }},
+    {15, [](const Geometry& mesh) { return overCorners<Largest>(mesh, squareOfLonger, root); }},
 };
 
 const Measure* findMeasure(const std::string& name) {

@@ -13,10 +13,6 @@ class PostDomainVariableProvider : public DomainVariableProviderIF {
 
     Variable* getVariable(const std::string& name, const std::string& domain) override;
 
-    // With several cases open, functions inside a user variable's expression ("areaAve(Pressure)@inlet") mean the case
-    // for which it is evaluated.
-    static void selectCaseForExpression(const std::string& name, const std::string& domain);
-
   private:
     static std::vector<std::unique_ptr<VariableGenerator>> s_variableGenerators; // in the order in which they are asked
 };

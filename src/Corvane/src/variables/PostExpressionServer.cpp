@@ -7,6 +7,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/ExpressionScope.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -16,10 +17,13 @@ namespace yol {
 
 namespace {
 
-// Several with commas between them, or "".
+// The case that names of expressions belong to: that of the domain on which one is being evaluated, else that of the
+// calculator. Several with commas between them, or "".
 std::string getCalculatorCaseName() {
-    if (const std::vector<ZAQObject*> cases = CaseObjects::getCases(); cases.size() == 1)
-        return cases.front()->getName();
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    for (const ZAQObject* object : cases)
+        if (cases.size() == 1 || ExpressionScope::getDomain().starts_with(object->getPath() + "/"))
+            return object->getName();
     const std::vector<ZAQObject*> calculators = ObjectDB::instance()->getAllObjectsByType("CALCULATOR");
     return calculators.empty() ? "" : calculators.front()->getValue("Case Name");
 }
@@ -38,9 +42,13 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     if (!isCaseExpression(name))
         return ExpressionServer::getExpression(name);
     const std::string caseName = getCalculatorCaseName();
-    const std::string definition = getCaseExpression(name, caseName);
-    if (!definition.empty())
-        return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
+    std::vector<std::string> candidates = StringUtilities::stringToVector(caseName, ',');
+    if (candidates.empty())
+        for (const ZAQObject* object : CaseObjects::getCases())
+            candidates.push_back(object->getName());
+    for (const std::string& candidate : candidates)
+        if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
+            return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     ErrorReporter::instance().reportError(
         {"PostExpressionServer", "getExpression",
          SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});

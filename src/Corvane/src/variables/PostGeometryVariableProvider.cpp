@@ -4,7 +4,6 @@
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
-#include "Corvane/src/variables/PostDomainVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -82,7 +81,6 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
         if (wanted.baseName == "Heat Flux")
             return getHeatFlux(*geometry, wanted);
     }
-    PostDomainVariableProvider::selectCaseForExpression(name, geometry->getDomain());
     return nullptr;
 }
 

@@ -119,6 +119,18 @@ void VariableCatalogue::createFlow(trovdi::DIVariableInfo info) const {
     if (info.fourier)
         createStatistics(info);
     create(info);
+    followSources(info.name);
+}
+
+// Surfaces without a flow in the file have one that is worked out from other variables, and changes with them.
+void VariableCatalogue::followSources(const std::string& flow) const {
+    const std::string fluid = flow.substr(0, flow.rfind('.') + 1);
+    std::set<std::string> sources;
+    for (const char* quantity : {"Velocity", "Density", "Volume Fraction", "Pressure"})
+        for (const std::string& name : {fluid + quantity, std::string(quantity)})
+            if (results_.getVariableInfoMap().contains(name))
+                sources.insert(name);
+    VariableUtilities::findVariableObject(flow)->setValue("Variable", StringUtilities::setToString(sources, ','));
 }
 
 void VariableCatalogue::createStatistics(const trovdi::DIVariableInfo& info) const {
@@ -216,6 +228,7 @@ void VariableCatalogue::createMassFlows() const {
     if (!results_.isMultiphase("") && hasVariables("", {"Velocity", "Density"})) {
         info.name = nameOf(massFlow);
         create(info);
+        followSources(info.name);
     }
 }
 

@@ -22,6 +22,7 @@ class VariableCatalogue {
     void createForces() const;
     void create(const trovdi::DIVariableInfo& info) const;
     void createFlow(trovdi::DIVariableInfo info) const;
+    void followSources(const std::string& flow) const;
     void createStatistics(const trovdi::DIVariableInfo& info) const; // "Pressure.Trnavg" and its kin
     bool hasVariables(const std::string& phase, const std::vector<std::string>& names) const;
 

@@ -3,20 +3,19 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
-#include <bit>
-
 namespace yol {
 
 // What a few elements add to vertices, sorted roughly by vertex, so that it can be added up in parallel whatever the
-// numbering of the mesh is.
+// numbering of the mesh is: neighbouring blocks of vertices belong to different ranges.
 template <class Sum>
 class VertexSums {
   public:
     static constexpr size_t rangeCount = 64;
 
-    explicit VertexSums(size_t vertexCount) : shift_(std::bit_width(vertexCount / rangeCount)) {}
     // A new sum, to be written to before the next one is asked for.
-    Sum& operator[](int vertex) { return ranges_[static_cast<size_t>(vertex) >> shift_].emplace_back(vertex).sum; }
+    Sum& operator[](int vertex) {
+        return ranges_[static_cast<size_t>(vertex) / blockSize % rangeCount].emplace_back(vertex).sum;
+    }
     void addTo(std::vector<Sum>& whole, size_t range) {
         for (const Entry& entry : ranges_[range])
             whole[static_cast<size_t>(entry.vertex)] += entry.sum;
@@ -29,7 +28,7 @@ class VertexSums {
         int vertex;
         Sum sum{};
     };
-    int shift_;
+    static constexpr size_t blockSize = 512;
     std::vector<Entry> ranges_[rangeCount];
 };
 
@@ -40,7 +39,7 @@ std::vector<Sum> sumAtVertices(const Geometry& mesh, F add) {
     constexpr size_t grain = 1 << 12, elementsAtOnce = 64 * grain;
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     std::vector<Sum> whole(mesh.getVertices().size());
-    std::vector<VertexSums<Sum>> parts(elementsAtOnce / grain, VertexSums<Sum>(whole.size()));
+    std::vector<VertexSums<Sum>> parts(elementsAtOnce / grain);
     for (size_t s = 0; s < sets.size(); ++s)
         for (size_t first = 0; first < sets[s]->size(); first += elementsAtOnce) {
             parallelFor(std::min(elementsAtOnce, sets[s]->size() - first), grain, [&](size_t begin, size_t end) {

@@ -65,7 +65,7 @@ TEST_F(Duct, GivesItsVariables) {
     trovdi::DIFieldData data;
     trovdi::DIVarRanges ranges;
     ASSERT_EQ(duct->readVertexVariable("Pressure", domain, data, -1, &ranges), 0);
-    EXPECT_EQ(data.values, (std::vector<float>{100, 110, 120, 100, 110, 120, 100, 110, 120, 100, 110, 120}));
+    EXPECT_EQ(data.values, (FieldValues{100, 110, 120, 100, 110, 120, 100, 110, 120, 100, 110, 120}));
     EXPECT_EQ(ranges.max, 120);
 
     ASSERT_EQ(duct->readVertexVariable("Velocity", domain, data, -1, &ranges), 0); // one record for all vertices
@@ -170,7 +170,7 @@ TEST_F(LargerDuct, BalancesItsFlows) {
     EXPECT_NEAR(flowInto("Outlet", trovdi::DIFlowType::momentum), -124, 1e-3);
 
     // What enters a vertex inside the duct leaves it.
-    std::vector<float> flow;
+    FieldValues flow;
     ASSERT_EQ(duct->readEdgeFlow(trovdi::DIFlowType::mass, domain, "", {}, flow), 0);
     const trovdi::EdgeMap& edges = *duct->getEdgeMap(domain);
     ASSERT_EQ(flow.size(), edges.size());
@@ -206,7 +206,7 @@ TEST_F(LargerDuct, TakesNewValuesAndGivesTheOldOnesBack) {
     duct = di.getImp("", "D");
     EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 7);
     ASSERT_EQ(duct->readVertexVariable("Pressure", domain, after, -1, nullptr), 0);
-    EXPECT_EQ(after.values, std::vector<float>(vertices, 7));
+    EXPECT_EQ(after.values, FieldValues(vertices, 7));
     std::vector<std::string> expressions;
     EXPECT_TRUE(duct->getBackupExpressions(prefix, "Pressure", domain, expressions));
     EXPECT_EQ(expressions, std::vector<std::string>{"7 [Pa]"});
@@ -232,12 +232,12 @@ TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
 
     trovdi::DIDomainGeometry mesh;
     ASSERT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
-    std::map<std::string, std::vector<float>> values;
+    std::map<std::string, FieldValues> values;
     int components = 0;
     ASSERT_EQ(duct->readElementVariable("Pressure", domain, values, components, -1), 0);
     ASSERT_EQ(values.size(), mesh.elementSets.size());
     for (const trovdi::DIElementSet& set : mesh.elementSets) {
-        const std::vector<float>& elements = values.at(trovdi::getDIElementSetName(set.number));
+        const FieldValues& elements = values.at(trovdi::getDIElementSetName(set.number));
         ASSERT_EQ(elements.size(), size_t(set.count));
         for (int e = 0; e < set.count; ++e) {
             float least = 2, most = 0;

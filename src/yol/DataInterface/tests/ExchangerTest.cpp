@@ -1,5 +1,7 @@
+#include "io/DataSetWriter.h"
 #include "io/samples/Cases.h"
 #include "SampleFixture.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Units/UnitsConverter.h"
 
@@ -42,6 +44,27 @@ TEST_F(Exchanger, ConvertsItsUnits) {
     EXPECT_FLOAT_EQ(length(tube.coordinates), 100);
     EXPECT_FLOAT_EQ(imp->getVariableInfoMap().at("Pressure").ranges.max, 0.1f); // kg mm^-1 s^-2
     UnitsConverter::instance().setBaseUnitFor(UnitDimensions::LENGTH, "m");
+}
+
+// What is damaged beside the mesh is left out, and the user is told once.
+TEST_F(Exchanger, WarnsOfDamagedParts) {
+    struct Messages : ErrorSinkIF {
+        void reportError(const ErrorMsg& message) override { texts.push_back(message.getMessage()); }
+        std::vector<std::string> texts;
+    } messages;
+    {
+        solverfile::DataSetWriter file(folder + "exchanger.res");
+        for (const char* interface : {"ZIF1", "ZIF2"})
+            file.write({"G/KZFCZFC", interface}, std::vector<int>(12, 99), 12);
+        file.close();
+    }
+    ASSERT_EQ(open("exchanger.res", "E"), 0);
+    ErrorReporter::instance().setSink(&messages);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(di.getImp("", "E")->getSharedVertexTable().empty());
+    ErrorReporter::instance().setSink(nullptr);
+    ASSERT_EQ(messages.texts.size(), 1u);
+    EXPECT_NE(messages.texts[0].find("G/KZFCZFC"), std::string::npos) << messages.texts[0];
 }
 
 TEST_F(Exchanger, KnowsItsPhasesAndRegions) {

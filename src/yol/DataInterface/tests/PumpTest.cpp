@@ -57,7 +57,7 @@ TEST_P(Pump, TakesMissingVariablesFromTheNearestFullStepWhenAsked) {
     trovdi::DIFieldData data;
     ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, data, 3, nullptr), 0);
     EXPECT_TRUE(data.undefined);
-    EXPECT_EQ(data.values, std::vector{trovdi::undefined});
+    EXPECT_EQ(data.values, FieldValues{trovdi::undefined});
 
     di.setLoadVarsFromNearestFullTimestepFlag(true);
     trovdi::DIFieldData nearest;

@@ -131,18 +131,19 @@ TEST_F(Cgns, GivesItsFieldsAtEachTimestep) {
             ASSERT_EQ(duct->getDomainGeometry(domain, mesh, step), 0);
             ASSERT_EQ(duct->readVertexVariable("Pressure", domain, data, step, nullptr), 0);
             ASSERT_EQ(duct->readVertexVariable("Velocity", domain, velocity, step, nullptr), 0);
-            EXPECT_EQ(velocity.values, mesh.coordinates);
+            EXPECT_TRUE(std::equal(velocity.values.begin(), velocity.values.end(), mesh.coordinates.begin(),
+                                   mesh.coordinates.end()));
             for (size_t v = 0; v < data.values.size(); ++v)
                 EXPECT_FLOAT_EQ(data.values[v], float(CgnsDuct::pressure({mesh.coordinates[v * 3], 0, 0}, info.time)));
         }
 
     // Cell values come by element set, whatever the order of the sections.
     EXPECT_EQ(duct->getVariableLocationFlags("Cell Number"), 8);
-    std::map<std::string, std::vector<float>> cells;
+    std::map<std::string, FieldValues> cells;
     int components = 0;
     ASSERT_EQ(duct->readElementVariable("Cell Number", "/Cells", cells, components, -1), 0);
-    EXPECT_EQ(cells.at(trovdi::getDIElementSetName(2)), (std::vector<float>{2, 3}));
-    EXPECT_EQ(cells.at(trovdi::getDIElementSetName(3)), (std::vector<float>{4, 5, 6, 7, 8, 9}));
+    EXPECT_EQ(cells.at(trovdi::getDIElementSetName(2)), (FieldValues{2, 3}));
+    EXPECT_EQ(cells.at(trovdi::getDIElementSetName(3)), (FieldValues{4, 5, 6, 7, 8, 9}));
 }
 
 } // namespace

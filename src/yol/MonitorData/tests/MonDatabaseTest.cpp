@@ -1,5 +1,6 @@
 #include "yol/MonitorData/MonDatabase.h"
 
+#include "io/DataSetWriter.h"
 #include "io/samples/Cases.h"
 
 #include <cstdlib>
@@ -67,6 +68,33 @@ TEST_F(MonitorFiles, GrowWhileTheSolverRuns) {
     EXPECT_EQ(run.getMonVariable("RESIDUAL,RMS,P-Mass,Duct")->getPreferredLabel(), "Mass residual");
     EXPECT_EQ(run.getAssociatedTimeTransformedVariable("RESIDUAL,RMS,P-Mass,Duct"), "TRANSFORMED TIME,,,Rotor");
     EXPECT_EQ(run.getAssociatedTimeTransformedVariable("ACCUMULATED TIMESTEP"), "TIME");
+
+    // The next run has already written more than the one before.
+    std::ofstream(path) << "NAME\tACCUMULATED TIMESTEP\tFORCE,NORMAL,X-DIR,Blade\n" + std::string(500, '\n') + "1\t8\n";
+    ASSERT_TRUE(run.updateData());
+    EXPECT_EQ(run.getVariable("RESIDUAL,RMS,P-Mass,Duct"), nullptr);
+    ASSERT_TRUE(run.getVariable("FORCE,NORMAL,X-DIR,Blade"));
+    EXPECT_EQ(run.getVariable("FORCE,NORMAL,X-DIR,Blade")->getLastTimestep(), 1);
+}
+
+TEST_F(MonitorFiles, BeginAnewWithTheResultsOfAnotherRun) {
+    const std::string path = folder + "run.res";
+    const auto writeRun = [&](const std::vector<float>& times) {
+        std::filesystem::remove(path);
+        solverfile::DataSetWriter file(path);
+        file.writeStrings({"R/MON/NAME"}, {"TIME"});
+        file.write({"R/MON/DATA", "EVERY", 1}, times);
+        file.close();
+    };
+    MonDatabase run(path, false);
+    run.updateFrom(MonDatabase::resultsFile, path, true);
+    writeRun({1, 2, 3});
+    ASSERT_TRUE(run.updateData());
+    EXPECT_EQ(run.getVariable("TIME")->getLastTimestep(), 3);
+    writeRun({0.5f, 1});
+    ASSERT_TRUE(run.updateData());
+    EXPECT_EQ(run.getVariable("TIME")->getLastTimestep(), 2);
+    EXPECT_EQ(run.getVariable("TIME")->getValue(1, -1), 0.5f);
 }
 
 TEST(MonVariable, ExplainsItselfByItsName) {

@@ -1,5 +1,7 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 
 using namespace yol;
 
@@ -35,5 +37,32 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
                 EXPECT_FLOAT_EQ(pressure[i], float(CgnsDuct::pressure({mesh->getVertices()[i].x(), 0, 0}, time)));
         }
         time = time == 1 ? 0 : 0.5;
+    }
+}
+
+// Polyhedra, periodic sides and values in the cells: all that the functions need.
+TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
+    load("cubes.cgns", [](const std::string& path, int64_t) {
+        writeCgnsPolyhedra(path);
+        return std::string();
+    });
+    run("PLANE:Middle\n  Option = YZ Plane\n  X = 1.25 [m]\nEND\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    struct Case {
+        const char *function, *location;
+        float value;
+    };
+    for (const Case& c : {Case{"volume", "Cubes", 8},
+                          {"area", "Inlet", 4},
+                          {"area", "Cubes Low", 4},
+                          {"area", "Middle", 4},
+                          {"massFlow", "Inlet", 24},
+                          {"massFlow", "Outlet", -24},
+                          {"massFlow", "Middle", -24},
+                          {"volumeAve", "Cubes", 110},
+                          {"areaAve", "Cubes High", 110}}) {
+        SCOPED_TRACE(std::string(c.function) + " of " + c.location);
+        EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
+                    c.value, 1e-4);
     }
 }

@@ -181,6 +181,14 @@ TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "7");
 }
 
+TEST_F(Load, TakesAFileAnewThatASolverHasWrittenAgain) {
+    load("run.res", resultswriter::writeDuct);
+    std::filesystem::remove(folder + "run.res");
+    load("run.res", resultswriter::writeDuct, "", 500);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_GT(scalar("Pressure", "/DATA READER/CASE:Case run/DOMAIN:Duct").size(), 100u);
+}
+
 TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
     const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
     load("duct.res", resultswriter::writeDuct);

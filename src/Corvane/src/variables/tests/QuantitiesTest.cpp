@@ -201,3 +201,41 @@ TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {
     EXPECT_NEAR(sum("Mass Flow.Trnavg"), -10 * area, 0.05);
     EXPECT_NEAR(sum("Mass Flow.Trnsdv"), area / std::sqrt(2), 0.005);
 }
+
+// Cubes of equal size, of which some are cut into tetrahedra around their middle and others into prisms.
+TEST_F(Quantities, TellHowGoodAMeshIs) {
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    check({{"maxVal(Maximum Face Angle)@Duct", std::acos(-1.0 / 3), "radian"},
+           {"minVal(Minimum Face Angle)@Duct", std::acos(std::sqrt(2.0 / 3)), "radian"},
+           {"maxVal(Edge Length Ratio)@Duct", std::sqrt(8.0 / 3), ""},
+           {"minVal(Edge Length Ratio)@Duct", 1, ""},
+           {"maxVal(Element Volume Ratio)@Duct", 12, ""},
+           {"minVal(Connectivity Number)@Duct", 1, ""},
+           {"sum(Volume)@Duct", 2, "m^3"},
+           {"sum(Area)@Walls", 8, "m^2"},
+           {"minVal(Normal X)@Inlet", -1, ""}});
+}
+
+// A solid rotation about z with 3 rad/s, stretched along z. Everything computed from the velocity follows its new
+// values.
+TEST_F(Quantities, OfAVortexAreThoseOfItsFormulas) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Duct Middle\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
+    check({{"maxVal(Velocity.Curl Z)@Duct", 0, "s^-1"}, {"sum(Approximated Mass Flow)@Duct Middle", -2, "kg s^-1"}});
+    run("VECTOR VARIABLE:Velocity\n  X Expression = -3 [s^-1] * (Y - 0.5 [m])\n"
+        "  Y Expression = 3 [s^-1] * (X - 1 [m])\n  Z Expression = 0.5 [s^-1] * Z\nEND\n"
+        "> writevariable variable=Velocity\n");
+    check({{"minVal(Velocity.Curl Z)@Duct", 6, "s^-1"},
+           {"maxVal(Velocity.Divergence)@Duct", 0.5, "s^-1"},
+           {"maxVal(Velocity.Invariant Q)@Duct", 9, "s^-2"},
+           {"maxVal(Velocity.Lambda 2)@Duct", -9, "s^-2"},
+           {"maxVal(Velocity.Swirling Strength)@Duct", 3, "s^-1"},
+           {"minVal(Velocity.Real Eigenvalue)@Duct", 0.5, "s^-1"},
+           {"minVal(Velocity.Swirling Normal Z)@Duct", 3, "s^-1"},
+           {"minVal(Velocity.Swirling Vector Z)@Duct", 3, "s^-1"},
+           {"minVal(Velocity.Stretched Swirling Strength)@Duct", 3, "s^-1"},
+           {"minVal(Velocity.Normal Eigen Helicity)@Duct", 6, "s^-1"},
+           {"minVal(Velocity.Real Eigen Helicity)@Duct", 6, "s^-1"},
+           {"maxVal(Velocity.Helicity)@Duct", 3, "m s^-2"},
+           {"sum(Approximated Mass Flow)@Duct Middle", 0, "kg s^-1"}});
+}

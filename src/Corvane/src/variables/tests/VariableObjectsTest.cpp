@@ -84,6 +84,19 @@ TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
     EXPECT_NEAR(evaluate("areaAve(Velocity u)@Walls"), 0, 1e-5);
 }
 
+// A location inside an expression is that of the case for which it is evaluated.
+TEST_F(VariableObjects, OfTheUserBelongToEachCase) {
+    load("other.res", resultswriter::writeDuct);
+    run("SCALAR VARIABLE:Pressure\n  Expression = 3 * Pressure\nEND\n> writevariable variable=Pressure\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("USER SCALAR VARIABLE:Head\n  Expression = Pressure - areaAve(Pressure)@Inlet\n"
+        "  Calculate Global Range = On\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal(Head)@CASE:Case duct.Outlet"), 20, 1e-3);
+    EXPECT_NEAR(evaluate("maxVal(Head)@CASE:Case other.Outlet"), 60, 1e-3);
+    EXPECT_EQ(value("/CALCULATOR:CALCULATOR", "Case Name"), "no object");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     load("duct.res", resultswriter::writeDuct);
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+namespace yol {
+
+// Tells for which domain an expression is being evaluated, so that names which each case defines for itself are looked
+// up in the right one. Scopes nest; outside of all, the domain is empty.
+class ExpressionScope {
+  public:
+    explicit ExpressionScope(const std::string& domain);
+    ~ExpressionScope();
+    ExpressionScope(const ExpressionScope&) = delete;
+    ExpressionScope& operator=(const ExpressionScope&) = delete;
+
+    static const std::string& getDomain();
+
+  private:
+    std::string before_;
+};
+
+} // namespace yol
