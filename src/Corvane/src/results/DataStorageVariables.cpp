@@ -7,6 +7,7 @@
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/results/StationaryFrame.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ScatterToFace.h"
 #include "Corvane/src/variables/ScatterToNode.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -210,8 +211,14 @@ std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, con
 // Domains of a case may share nodes, so all of them get their values together.
 void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
     TROVDIImp& results = *DataReader::getDI(domain, "");
-    ScatterToNode scatter(results);
-    scatter.add(*getDomainGeometry(domain), variable);
+    ScatterToNode toNodes(results);
+    ScatterToFace toFaces(results);
+    const auto add = [&](const std::string& path, Variable& values) {
+        const DomainGeometry& mesh = *getDomainGeometry(path);
+        toNodes.add(mesh, values);
+        toFaces.add(mesh, values);
+    };
+    add(domain, variable);
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const std::string& name = variable.getName();
         if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
@@ -220,9 +227,13 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         bool undefined = false;
         std::unique_ptr<Variable> other = loadVariable(name, path, undefined, ranges);
         if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-            scatter.add(*getDomainGeometry(path), *setVariable(std::move(other)));
+            add(path, *setVariable(std::move(other)));
     }
-    scatter.scatter();
+    const DIVarRanges ranges = toNodes.scatter();
+    toFaces.scatter();
+    if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
+        reader_->isAppendMode())
+        recolourDependents(variable.getName(), domain);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.

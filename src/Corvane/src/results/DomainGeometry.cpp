@@ -82,6 +82,7 @@ std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& 
         std::unique_ptr<ShapeSet> shapes;
         if (type == ShapeType::Polyhedron) {
             shapes = makePolyhedra(set, record.name);
+            shapes->setSetNumber(set.number - 1);
             shapes->check(vertexCount, record.name);
         } else {
             shapes = std::make_unique<ShapeSet>(type, 0);

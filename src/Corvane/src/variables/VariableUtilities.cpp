@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
@@ -154,9 +155,11 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
 } // namespace
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
-    if (info.name.empty())
-        throw internal::error("VariableUtilities", "createVariableZAQObject", SystemMsg("A variable has no user name."),
-                              errorType::internal);
+    if (info.name.empty()) { // the others are of use without it
+        ErrorReporter::instance().reportError({"VariableUtilities", "createVariableZAQObject",
+                                               SystemMsg("A variable has no user name."), errorType::internal});
+        return;
+    }
     DescribedObject whole(info.name, info.type == 1, options.keepsSettings);
     whole.describe(info, options);
     if (!whole.keepsSettings())

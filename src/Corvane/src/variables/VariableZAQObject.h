@@ -55,6 +55,8 @@ class VariableZAQObject : public GenericZAQObject {
     bool describeExpression();
     void updateLocation();
     void updateComponents();
+    void deleteComponents() const;
+    void forgetRange();
     void applyBoundaryValues();
     void setRange(float min, float max, bool hybrid, bool widen);
     std::vector<std::string> getExpressionParameters() const;
