@@ -396,11 +396,6 @@ void VariableZAQObject::forgetCompletedRange() {
         forgetRange();
 }
 
-void VariableZAQObject::forgetRange() {
-    for (const char* parameter : {"VarMin", "VarMax", "HybridMin", "HybridMax"})
-        setValue(parameter, "");
-}
-
 // --- Questions
 
 std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {

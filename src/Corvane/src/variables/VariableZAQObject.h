@@ -46,7 +46,6 @@ class VariableZAQObject : public GenericZAQObject {
     void updateBackupStatus(const TROVDIImp& results); // whether the file holds a replaced one
 
   private:
-    void forgetRange();
     void forgetValues();
     void forgetOnObjects() const;
     void recalculate();
