@@ -19,6 +19,7 @@ namespace {
 
 constexpr int32_t lastIteration = 100;
 constexpr float speed = 2;
+constexpr double heatFlux = 50;
 constexpr UniformFlow flow{1, {speed, 0, 0}};
 
 double pressure(const Position& p) {
@@ -131,6 +132,22 @@ Position centre(const Zone& zone, std::span<const int32_t> vertices) {
     return sum;
 }
 
+// Of a triangle or a plane quadrilateral: half the product of its diagonals, or of two sides.
+double area(const Zone& zone, std::span<const int32_t> corners) {
+    const auto between = [&](size_t from, size_t to, int c) {
+        return zone.vertices[corners[to] - 1][c] - zone.vertices[corners[from] - 1][c];
+    };
+    const size_t last = corners.size() - 1;
+    double square = 0;
+    for (int c = 0; c < 3; ++c) {
+        const int d = (c + 1) % 3;
+        const double product =
+            between(0, 2, c) * between(1, last == 2 ? 0 : 3, d) - between(0, 2, d) * between(1, last == 2 ? 0 : 3, c);
+        square += product * product;
+    }
+    return std::sqrt(square) / 2;
+}
+
 } // namespace
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
@@ -203,15 +220,32 @@ void writeAtMiddles(ResultsWriter& results, size_t number, Position (*velocity)(
 } // namespace
 
 std::string writeElementDuct(const std::string& fileName, int64_t cells) {
-    ResultsWriter results(fileName, makeDuct(cells, ValuesAt::elements));
+    Model model = makeDuct(cells, ValuesAt::elements);
+    model.zones[0].settings.insert(
+        model.zones[0].settings.end(),
+        {{"Rotating", "true"}, {"Rotation Axis", "0 0 0 1 0 0"}, {"Angular Velocity", "10 [radian s^-1]"}});
+    ResultsWriter results(fileName, std::move(model));
     results.setSetting("Results Kind", "5");
+    const Variable radiation{
+        {.name = "Radiation Heat Flux", .quantity = "Heat Flux", .dimensions = {1, 0, -3}}, true, false, true};
     results.addTimestep({lastIteration, 0, lastIteration});
     writeAtMiddles(results, 0, [](const Position&) { return Position{speed, 0, 0}; }, {});
+    const Zone& zone = results.model().zones[0];
+    const ElementFinder finder(zone);
+    for (size_t i = 0; i < zone.surfaces.size(); ++i) {
+        std::vector<float> heat;
+        for (const Surface::Face& face : zone.surfaces[i].faces)
+            heat.push_back(static_cast<float>(heatFlux * area(zone, finder.faceVertices(face))));
+        results.writeValues(radiation, 0, "FS" + std::to_string(i + 1), lastIteration, heat);
+    }
     writeMassFlows(results, 0, lastIteration, flow);
     writeMomentumFlows(results, 0, lastIteration, flow, pressure);
     results.close();
     return "The duct of 2 m x 1 m x 1 m with values in elements and on faces instead of vertices.\n"
-           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n";
+           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n"
+           "The duct turns at 10 rad/s about the x axis: its velocity in the stationary frame, which must be worked "
+           "out, is (2, -10 z, 10 y).\n"
+           "Radiation Heat Flux = 50 W/m^2 on all boundaries; the file holds the heat of each face.\n";
 }
 
 std::string writeHalfDuct(const std::string& fileName, int64_t cells) {

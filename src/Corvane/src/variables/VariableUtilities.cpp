@@ -110,9 +110,11 @@ class DescribedObject {
   private:
     void writeSettings(const trovdi::DIVariableInfo& info) {
         const UnitDimensions dimensions(info.dimensions);
-        object_->setValue("Variable Group", info.group);
-        if (info.group.find("Fourier Coefficients") != std::string::npos ||
-            info.group.find("Transient Statistics") != std::string::npos)
+        const bool isPlainGroup = info.group.find('/') == std::string::npos;
+        const std::string group = info.group + (isPlainGroup ? VariableDefStoreBase::getGroupPath(info.name) : "");
+        object_->setValue("Variable Group", group);
+        if (group.find("Fourier Coefficients") != std::string::npos ||
+            group.find("Transient Statistics") != std::string::npos)
             object_->setValue("Instancing Recipe", info.type == 1 ? "Shared" : "Transformed");
         object_->setValue("Variable Dimensions", dimensions.commaString());
         object_->setValue("Base Units", UnitsConverter::instance().getBaseUnitName(dimensions));
@@ -214,14 +216,9 @@ void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string,
 
 Variable* VariableUtilities::storeGenerated(const std::string& name, const std::string& domain,
                                             std::unique_ptr<Variable> values) {
-    DataStorage& store = *DataStorage::instance();
     values->setName(name);
     values->setDomain(domain);
-    const bool isVector = values->isVector();
-    store.setVariable(std::move(values));
-    if (findVariableObject(name))
-        store.updateVariableRanges(name, VarType::Current, isVector, leave, true);
-    return store.getVariable(name, domain);
+    return DataStorage::instance()->setVariable(std::move(values));
 }
 
 namespace {

@@ -370,6 +370,32 @@ void VariableZAQObject::updateUserVariableRange() {
     setRange(min, max, true, false);
 }
 
+void VariableZAQObject::completeRange() {
+    if (isA("user-variable") || !getValue("VarMin").empty())
+        return;
+    DataStorage& store = *DataStorage::instance();
+    const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
+    const Variable* known = nullptr;
+    for (const std::string& domain :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domains.begin(), domains.end()}, false))
+        if (const Variable* variable = store.getVariable(getName(), domain))
+            known = variable;
+    if (!known)
+        return; // flows and the like have no values in domains
+    const bool isVector = known->isVector();
+    store.updateVariableRanges(getName(), VarType::Conservative, isVector, VariableUtilities::leave, true);
+    if (getBoolValue("Has Hybrid Values"))
+        store.updateVariableRanges(getName(), VarType::Hybrid, isVector, VariableUtilities::leave, true);
+    isRangeCompleted_ = true;
+    for (VariableZAQObject* component : getComponentObjects())
+        component->isRangeCompleted_ = true;
+}
+
+void VariableZAQObject::forgetCompletedRange() {
+    if (std::exchange(isRangeCompleted_, false))
+        forgetRange();
+}
+
 // --- Questions
 
 std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {
