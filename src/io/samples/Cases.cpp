@@ -1,11 +1,14 @@
 #include "io/samples/Cases.h"
 
+#include "io/samples/HalfDuct.h"
+
 namespace resultswriter {
 
 std::span<const SampleCase> sampleCases() {
     static constexpr SampleCase cases[] = {
         {"duct", "steady flow through a duct of two cubes; with more cells, elements of every shape", 2, writeDuct},
         {"duct-elements", "the duct with values in elements and on faces", 1000, writeElementDuct},
+        {"half-duct", "the same in two domains, with an interface and a plane of symmetry", 1000, writeHalfDuct},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},

@@ -2,6 +2,7 @@
 #include "io/samples/Cases.h"
 #include "io/samples/ElementFaces.h"
 #include "io/samples/Flows.h"
+#include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Exception/Exceptions.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int32_t lastIteration = 100;
 constexpr float speed = 2;
+constexpr double heatFlux = 50;
 constexpr UniformFlow flow{1, {speed, 0, 0}};
 
 double pressure(const Position& p) {
@@ -130,6 +132,22 @@ Position centre(const Zone& zone, std::span<const int32_t> vertices) {
     return sum;
 }
 
+// Of a triangle or a plane quadrilateral: half the product of its diagonals, or of two sides.
+double area(const Zone& zone, std::span<const int32_t> corners) {
+    const auto between = [&](size_t from, size_t to, int c) {
+        return zone.vertices[corners[to] - 1][c] - zone.vertices[corners[from] - 1][c];
+    };
+    const size_t last = corners.size() - 1;
+    double square = 0;
+    for (int c = 0; c < 3; ++c) {
+        const int d = (c + 1) % 3;
+        const double product =
+            between(0, 2, c) * between(1, last == 2 ? 0 : 3, d) - between(0, 2, d) * between(1, last == 2 ? 0 : 3, c);
+        square += product * product;
+    }
+    return std::sqrt(square) / 2;
+}
+
 } // namespace
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
@@ -164,36 +182,111 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
     return answers;
 }
 
-std::string writeElementDuct(const std::string& fileName, int64_t cells) {
-    ResultsWriter results(fileName, makeDuct(cells, ValuesAt::elements));
-    results.setSetting("Results Kind", "5");
-    results.addTimestep({lastIteration, 0, lastIteration});
-    const Zone& zone = results.model().zones[0];
+namespace {
+
+// Values in the middle of each element and of each face, but for those of some surfaces.
+void writeAtMiddles(ResultsWriter& results, size_t number, Position (*velocity)(const Position&),
+                    const std::set<std::string>& without) {
+    const Zone& zone = results.model().zones[number];
     const ElementFinder finder(zone);
-    const auto write = [&](const std::string& place, const std::vector<float>& pressures) {
-        results.writeValues(variables::pressure, 0, place, lastIteration, pressures);
-        results.writeValues(variables::velocity, 0, place, lastIteration, std::vector<float>{speed, 0, 0});
-        results.writeValues(variables::density, 0, place, lastIteration, std::vector<float>{1});
+    std::vector<float> pressures, velocities;
+    const auto add = [&](std::span<const int32_t> vertices) {
+        const Position middle = centre(zone, vertices);
+        pressures.push_back(static_cast<float>(pressure(middle)));
+        for (const double component : velocity(middle))
+            velocities.push_back(static_cast<float>(component));
     };
-    std::vector<float> pressures;
+    const auto write = [&](const std::string& place) {
+        results.writeValues(variables::pressure, number, place, lastIteration, pressures);
+        results.writeValues(variables::velocity, number, place, lastIteration, velocities);
+        results.writeValues(variables::density, number, place, lastIteration, std::vector<float>{1});
+        pressures.clear();
+        velocities.clear();
+    };
     int32_t element = 0;
     for (size_t set = 0; set < zone.elementSets.size(); ++set) {
-        pressures.clear();
         for (int32_t i = 0; i < zone.elementSets[set].size(); ++i)
-            pressures.push_back(static_cast<float>(pressure(centre(zone, finder.element(++element).vertices))));
-        write("ES" + std::to_string(set + 1), pressures);
+            add(finder.element(++element).vertices);
+        write("ES" + std::to_string(set + 1));
     }
+    for (size_t i = 0; i < zone.surfaces.size(); ++i)
+        if (!without.contains(zone.surfaces[i].name)) {
+            for (const Surface::Face& face : zone.surfaces[i].faces)
+                add(finder.faceVertices(face));
+            write("FS" + std::to_string(i + 1));
+        }
+}
+
+} // namespace
+
+std::string writeElementDuct(const std::string& fileName, int64_t cells) {
+    Model model = makeDuct(cells, ValuesAt::elements);
+    model.zones[0].settings.insert(
+        model.zones[0].settings.end(),
+        {{"Rotating", "true"}, {"Rotation Axis", "0 0 0 1 0 0"}, {"Angular Velocity", "10 [radian s^-1]"}});
+    ResultsWriter results(fileName, std::move(model));
+    results.setSetting("Results Kind", "5");
+    const Variable radiation{
+        {.name = "Radiation Heat Flux", .quantity = "Heat Flux", .dimensions = {1, 0, -3}}, true, false, true};
+    results.addTimestep({lastIteration, 0, lastIteration});
+    writeAtMiddles(results, 0, [](const Position&) { return Position{speed, 0, 0}; }, {});
+    const Zone& zone = results.model().zones[0];
+    const ElementFinder finder(zone);
     for (size_t i = 0; i < zone.surfaces.size(); ++i) {
-        pressures.clear();
+        std::vector<float> heat;
         for (const Surface::Face& face : zone.surfaces[i].faces)
-            pressures.push_back(static_cast<float>(pressure(centre(zone, finder.faceVertices(face)))));
-        write("FS" + std::to_string(i + 1), pressures);
+            heat.push_back(static_cast<float>(heatFlux * area(zone, finder.faceVertices(face))));
+        results.writeValues(radiation, 0, "FS" + std::to_string(i + 1), lastIteration, heat);
     }
     writeMassFlows(results, 0, lastIteration, flow);
     writeMomentumFlows(results, 0, lastIteration, flow, pressure);
     results.close();
     return "The duct of 2 m x 1 m x 1 m with values in elements and on faces instead of vertices.\n"
-           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n";
+           "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n"
+           "The duct turns at 10 rad/s about the x axis: its velocity in the stationary frame, which must be worked "
+           "out, is (2, -10 z, 10 y).\n"
+           "Radiation Heat Flux = 50 W/m^2 on all boundaries; the file holds the heat of each face.\n";
+}
+
+std::string writeHalfDuct(const std::string& fileName, int64_t cells) {
+    Model model;
+    for (const bool isFront : {true, false}) {
+        BlockMesh mesh;
+        mesh.cells = cellsAlong({1, 1, 1}, cells / 2);
+        mesh.position = [isFront](double i, double j, double k) { return Position{isFront ? i : 1 + i, j, k}; };
+        const std::string prefix = isFront ? "front " : "back ";
+        mesh.surface = [prefix](BlockMesh::Side side, int, int, int) {
+            return prefix + (side == BlockMesh::iLow    ? "begin"
+                             : side == BlockMesh::iHigh ? "end"
+                             : side == BlockMesh::jLow  ? "middle"
+                                                        : "walls");
+        };
+        model.zones.push_back(mesh.makeZone(isFront ? "Front" : "Back", {prefix + "body"}));
+    }
+    model.boundaries = {{"Inlet", "Front", "INLET", {"front begin"}},
+                        {"Front End", "Front", "INTERFACE", {"front end"}},
+                        {"Front Middle", "Front", "SYMMETRY", {"front middle"}},
+                        {"Front Walls", "Front", "WALL", {"front walls"}},
+                        {"Back Begin", "Back", "INTERFACE", {"back begin"}},
+                        {"Outlet", "Back", "OUTLET", {"back end"}},
+                        {"Back Middle", "Back", "SYMMETRY", {"back middle"}},
+                        {"Back Walls", "Back", "WALL", {"back walls"}}};
+    model.interfaces = {{"Front to Back", "Front End", "Back Begin"}};
+    model.interfaces[0].isMatched = true;
+    ResultsWriter results(fileName, std::move(model));
+    results.setSetting("Results Kind", "5");
+    results.addTimestep({lastIteration, 0, lastIteration});
+    for (size_t zone = 0; zone < 2; ++zone)
+        writeAtMiddles(results, zone,
+                       [](const Position& p) {
+                           return Position{speed, p[1], 0};
+                       },
+                       {"front end", "front middle", "back begin", "back middle"});
+    results.close();
+    return "Half a duct of two domains, each 1 m long, with values in elements and on faces.\n"
+           "The solver wrote none on the interface between them at x = 1 m and on the plane of symmetry at y = 0.\n"
+           "Pressure = 100 + 10 x Pa, so 110 Pa on both sides of the interface.\n"
+           "Velocity = (2, y, 0) m/s, so (2, 0, 0) on the plane of symmetry.\n";
 }
 
 } // namespace resultswriter

@@ -237,6 +237,8 @@ void ResultsWriter::writeCatalogue() {
     file_.write({"R/VAR/DIMS"}, dimensions, dimensionCount);
     file_.write({"R/VAR/RANGE"}, ranges, rangeCount);
     file_.write({"R/VAR/ZONES"}, zones, static_cast<int>(model_.zones.size()));
+    file_.write({"R/VAR/TOTAL"},
+                column(entries_, [](const Entry& entry) { return int32_t{entry.variable.isFaceTotal}; }));
     file_.writeStrings({"R/VAR/GROUP"}, column(entries_, [](const Entry& entry) { return entry.variable.group; }));
     file_.writeStrings({"R/VAR/QUANTITY"},
                        column(entries_, [](const Entry& entry) { return entry.variable.quantity; }));

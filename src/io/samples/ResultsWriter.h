@@ -11,7 +11,8 @@ namespace resultswriter {
 // A variable of the solution, as the catalogue lists it.
 struct Variable : FieldDescription {
     bool isBoundaryOnly = false;
-    bool isRebuilt = false; // from Fourier coefficients: it has no field of its own
+    bool isRebuilt = false;   // from Fourier coefficients: it has no field of its own
+    bool isFaceTotal = false; // a value on a boundary face stands for the whole face, not for a unit of its area
     std::string group = "Solution";
     std::string description = {};
 };

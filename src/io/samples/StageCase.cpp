@@ -225,14 +225,15 @@ float pressureOfRadius(const Position& p) {
     return static_cast<float>(1000 * std::hypot(p[0], p[1]));
 }
 
-void writeAnnulusFields(ResultsWriter& results, int32_t step) {
+void writeAnnulusFields(ResultsWriter& results, int32_t step, bool withStationaryVelocity) {
     for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
         const double omega = results.model().zones[zone].name == "Rotor" ? speedOfRotor : 0;
         results.write(variables::pressure, zone, step, pressureOfRadius);
         results.writeConstant(variables::velocity, zone, step, {0, 0, 10});
-        results.write(variables::stationaryVelocity, zone, step, [&](const Position& p) {
-            return Position{-omega * p[1], omega * p[0], 10};
-        });
+        if (withStationaryVelocity)
+            results.write(variables::stationaryVelocity, zone, step, [&](const Position& p) {
+                return Position{-omega * p[1], omega * p[0], 10};
+            });
         results.writeConstant(variables::density, zone, step, {1});
     }
 }
@@ -266,7 +267,7 @@ std::string writeAnnulus(const std::string& fileName, int64_t cells) {
     ResultsWriter results(fileName, makeModel(stage, cells));
     results.setSetting("Turbo", "true");
     results.addTimestep({100, 0, 100});
-    writeAnnulusFields(results, 100);
+    writeAnnulusFields(results, 100, true);
     writeTurboComponents(results, stage);
     results.close();
     return annulusAnswers;
@@ -282,7 +283,7 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells) {
     std::vector<double> angles;
     for (int step = 0; step <= steps; ++step) {
         results.addTimestep({step, step * timeStep, step});
-        writeAnnulusFields(results, step);
+        writeAnnulusFields(results, step, false);
         angles.push_back(speedOfRotor * step * timeStep);
     }
     constexpr double none = 3.4028235e38;
@@ -293,7 +294,8 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells) {
     writeTurboComponents(results, stage);
     results.close();
     return annulusAnswers + std::string("Transient, steps 0 to 10 of 0.01 s: at each step the vertices of the rotor "
-                                        "have turned by one more radian, those of the stator stay.\n");
+                                        "have turned by one more radian, those of the stator stay.\n"
+                                        "The file holds no velocity in the stationary frame: it must be worked out.\n");
 }
 
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells) {

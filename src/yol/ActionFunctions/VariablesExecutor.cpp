@@ -17,7 +17,8 @@ void VariablesExecutor::invoke(const Names& tokens) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ZAQBuilder text;
     for (const ZAQObject* variable : core.getObjectsByCategory("variable"))
-        if (variable->getValue("Boundary Values") != kind) {
+        if (variable->getValue("Boundary Values") != kind &&
+            (kind != "Hybrid" || variable->getBoolValue("Has Hybrid Values"))) {
             text.pushRoot(variable->getPath());
             text.addParam("Boundary Values", kind);
             text.popAll();

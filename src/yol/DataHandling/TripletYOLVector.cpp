@@ -1,5 +1,6 @@
 #include "TripletYOLVector.h"
 
+#include "VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -16,13 +17,17 @@ void requireWholeTriplets(size_t count) {
 
 } // namespace
 
-ValueSummary summariseLengths(const TripletYOLVector& list) {
-    FloatYOLVectorConcrete lengths(list.size());
-    parallelFor(list.size(), grain, [&](size_t begin, size_t end) {
+FloatYOLVectorConcrete getLengths(const TripletYOLVector& vectors) {
+    FloatYOLVectorConcrete lengths(vectors.size());
+    parallelFor(vectors.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            lengths[i] = list[i].length();
+            lengths[i] = vectors[i].length();
     });
-    return summarise(lengths);
+    return lengths;
+}
+
+ValueSummary summariseLengths(const TripletYOLVector& list) {
+    return summarise(getLengths(list));
 }
 
 TripletYOLVector::TripletYOLVector(size_t size, const Triplet& value) : values_(size) {

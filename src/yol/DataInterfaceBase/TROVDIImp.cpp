@@ -199,10 +199,6 @@ std::vector<std::string> TROVDIImp::getFlowVariableNames(trovdi::DIFlowType, con
     return {};
 }
 
-const std::set<std::string>& TROVDIImp::getStationaryFrameVariables(const std::string&) const {
-    return nothing<std::set<std::string>>();
-}
-
 bool TROVDIImp::getBoundaryTypePriorities(const std::string&, std::map<std::string, int>&) const {
     return false;
 }
@@ -251,7 +247,7 @@ int TROVDIImp::readBoundaryFlow(trovdi::DIFlowType, const std::string&, const st
     return trovdi::errorCode::noFlowData;
 }
 
-int TROVDIImp::getFrameMotion(const std::string&, trovdi::DIFrameMotion&) {
+int TROVDIImp::getFrameMotion(const std::string&, trovdi::DIFrameMotion&) const {
     return notFound;
 }
 

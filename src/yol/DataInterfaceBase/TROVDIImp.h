@@ -150,7 +150,7 @@ class TROVDIImp {
     static const std::vector<std::string>& getSystemVarNameList();
     // Names made of `baseName` for the flows that the file holds; empty when it has none of this type.
     virtual std::vector<std::string> getFlowVariableNames(trovdi::DIFlowType, const std::string& baseName) const;
-    virtual const std::set<std::string>& getStationaryFrameVariables(const std::string& domain) const;
+    // True when a value on a boundary face stands for the whole face.
     virtual bool needsValuesPerUnitArea(const std::string& /*variable*/) const { return false; }
 
     // For element- and face-based results, whose values the engine scatters to vertices.
@@ -180,10 +180,7 @@ class TROVDIImp {
     virtual int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                                  const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);
 
-    virtual int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&);
-    virtual bool isSwirlOnly() const { return false; }
-    virtual bool isPlanar() const { return false; }
-    virtual bool isRotationOff() const { return false; }
+    virtual int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const;
     virtual bool isAxisymmetric() const { return false; }
     virtual int getRotationAxis(const std::string& domain, trovdi::DIRotationAxis&);
 

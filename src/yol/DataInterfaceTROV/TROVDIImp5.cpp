@@ -445,6 +445,11 @@ int TROVDIImp5::readElementVariable(const std::string& name, const std::string& 
     });
 }
 
+bool TROVDIImp5::needsValuesPerUnitArea(const std::string& name) const {
+    const VariableCatalogue::Entry* variable = open_->variable(name);
+    return variable && variable->isFaceTotal;
+}
+
 bool TROVDIImp5::variableScatteringNeeded(const std::string&) const {
     return getInterfaceType() == trovdi::DIInterfaceType::drelin;
 }
@@ -537,7 +542,7 @@ int TROVDIImp5::readBoundaryFlow(trovdi::DIFlowType type, const std::string& pha
 
 // --- Motion
 
-int TROVDIImp5::getFrameMotion(const std::string& domain, trovdi::DIFrameMotion& motion) {
+int TROVDIImp5::getFrameMotion(const std::string& domain, trovdi::DIFrameMotion& motion) const {
     return guard([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         const ExpressionList* expressions = parts_->expressions();

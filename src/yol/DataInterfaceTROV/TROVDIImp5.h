@@ -70,6 +70,7 @@ class TROVDIImp5 : public TROVDIImp {
     int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&, int timestep,
                            trovdi::DIVarRanges*) override;
     std::vector<std::string> getFlowVariableNames(trovdi::DIFlowType, const std::string& baseName) const override;
+    bool needsValuesPerUnitArea(const std::string& variable) const override;
     bool variableScatteringNeeded(const std::string& domain) const override;
     bool getBoundaryTypePriorities(const std::string& variable, std::map<std::string, int>& priorities) const override;
     std::vector<int> getSharedVertexTable() override;
@@ -81,7 +82,7 @@ class TROVDIImp5 : public TROVDIImp {
                      const std::vector<float>& volumeFraction, FieldValues& perEdge) override;
     int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                          const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&) override;
-    int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) override;
+    int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const override;
     int getRotationAxis(const std::string& domain, trovdi::DIRotationAxis&) override;
     int getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo&) override;
     bool hasStateRotationAngle(const std::string& domain) const override;

@@ -99,7 +99,8 @@ void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
                                    groups = file.strings("R/VAR/GROUP", where),
                                    quantities = file.strings("R/VAR/QUANTITY", where),
                                    texts = file.strings("R/VAR/TEXT", where);
-    const std::vector<int> attributes = file.integers("R/VAR/ATTR", where), zones = file.integers("R/VAR/ZONES", where);
+    const std::vector<int> attributes = file.integers("R/VAR/ATTR", where), zones = file.integers("R/VAR/ZONES", where),
+                           totals = file.integers("R/VAR/TOTAL", where);
     const std::vector<float> dimensions = file.floats("R/VAR/DIMS", where), ranges = file.floats("R/VAR/RANGE", where);
     const size_t count = solverNames.size();
     if (userNames.size() != count || attributes.size() != count * 6 || dimensions.size() != count * 10 ||
@@ -115,10 +116,11 @@ void VariableCatalogue::add(const ResultsFile& file, const std::string& where) {
         entry.locations = attribute[1];
         entry.isRebuilt = attribute[5] != 0;
         entry.dimensions = UnitDimensions(&dimensions[i * 10]);
+        entry.isFaceTotal = i < totals.size() && totals[i] != 0;
         entry.ranges = unknownRanges();
-        if (!ranges.empty())
+        if (!ranges.empty() && !entry.isFaceTotal)
             std::copy_n(&ranges[i * 24], 24, entry.ranges.begin());
-        else
+        else if (!entry.isFaceTotal) // the file can't tell the ranges per unit area
             addStoredRanges(file, where, entry);
         if (!zones.empty()) {
             entry.zones.emplace();

@@ -16,8 +16,9 @@ class VariableCatalogue {
     struct Entry {
         std::string solverName;
         int components = 1;
-        int locations = 1;      // bits: 1 vertex, 4 face, 8 element
-        bool isRebuilt = false; // from Fourier coefficients: the file has no values
+        int locations = 1;        // bits: 1 vertex, 4 face, 8 element
+        bool isRebuilt = false;   // from Fourier coefficients: the file has no values
+        bool isFaceTotal = false; // its values on boundary faces stand for whole faces, not for a unit of their area
         UnitDimensions dimensions;
         std::array<float, 24> ranges;       // in file units, the numbers of DIVarRanges in their order
         std::optional<std::set<int>> zones; // that have the variable, from 1; not said: those with a field

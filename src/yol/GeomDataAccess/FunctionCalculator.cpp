@@ -238,7 +238,8 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
         return WeightedPoints::isAreaVector(name) ||
-               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount);
+               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
+                isDefined(variable->getMin(VarType::Current, VarLocation::Face)));
     });
     return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
 }

@@ -1,5 +1,6 @@
 #include "yol/GeomDataAccess/Locations.h"
 
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
@@ -104,11 +105,7 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
         throw data::notFound("Locations", "getVertexValues", UserMsg("Cannot find variable '%1'.").arg(name));
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
         return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
-    const TripletYOLVector& vectors = dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type});
-    FloatYOLVectorConcrete lengths(vectors.size());
-    for (size_t i = 0; i < vectors.size(); ++i)
-        lengths[i] = vectors[i].length();
-    return lengths;
+    return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}));
 }
 
 FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geometry& geometry) {

@@ -302,8 +302,8 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     const bool isHybrid = type == VarType::Hybrid;
     const char* const min = isHybrid ? "HybridMin" : "VarMin";
     const char* const max = isHybrid ? "HybridMax" : "VarMax";
-    if (object->getValue(min).empty())
-        getVariable(variable); // some ranges are known only when the values are there
+    if (object->getValue(min).empty() && Geometry::getGeometryInfo())
+        Geometry::getGeometryInfo()->completeRange(object->getName());
     if (object->getValue(min).empty() || object->getValue(max).empty())
         return getLocalRange(variable, type, location); // flows and the like have no values beyond the object
     return {object->getFloatValue(min), object->getFloatValue(max)};

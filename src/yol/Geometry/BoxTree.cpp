@@ -66,7 +66,7 @@ BoxTree::BoxTree(const std::vector<const ShapeSet*>& sets, const TripletYOLVecto
 // Shapes are put into buckets by the first bits of their code, then each bucket is sorted by the whole code. No list of
 // all codes is needed.
 void BoxTree::sortItems(const TripletYOLVector& vertices) {
-    constexpr int bucketBits = 15;
+    constexpr int bucketBits = 15, startBits = 18;
     constexpr size_t buckets = size_t{1} << bucketBits, grain = 1 << 17;
     const SpatialCode code(vertices);
     SharedArray<uint16_t> bucketOf(order_.size());
@@ -83,10 +83,18 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
         const Run& run = runs[r];
         const ShapeSet& set = getSet(run.set);
         counts[r].resize(buckets);
-        for (size_t i = run.begin; i < run.end; ++i) {
-            const uint64_t bucket = code(set.getVertices(i), vertices.data()) >> (63 - bucketBits);
-            bucketOf[firsts_[static_cast<size_t>(run.set)] + i] = static_cast<uint16_t>(bucket);
-            ++counts[r][bucket];
+        uint16_t* const own = &bucketOf[firsts_[static_cast<size_t>(run.set)]];
+        std::vector<uint64_t> parts;
+        for (size_t begin = run.begin; begin < run.end; begin += 1024) {
+            const size_t end = std::min(begin + 1024, run.end);
+            parts.clear();
+            for (size_t i = begin; i < end; ++i)
+                parts.push_back(code.getParts(set.getVertices(i), vertices.data()));
+            for (size_t i = begin; i < end; ++i) {
+                const uint64_t place = SpatialCode::toCurve(parts[i - begin], startBits);
+                own[i] = static_cast<uint16_t>(place >> (startBits - bucketBits));
+                ++counts[r][own[i]];
+            }
         }
     });
     std::vector<uint32_t> starts(buckets + 1);
@@ -110,8 +118,11 @@ void BoxTree::sortItems(const TripletYOLVector& vertices) {
             entries.clear();
             for (uint32_t i = starts[b]; i < starts[b + 1]; ++i) {
                 const Item item = getItem(order_[i]);
-                entries.emplace_back(code(getSet(item.set).getVertices(item.element), vertices.data()), item.number);
+                entries.emplace_back(code.getParts(getSet(item.set).getVertices(item.element), vertices.data()),
+                                     item.number);
             }
+            for (Entry& entry : entries)
+                entry.first = SpatialCode::toCurve(entry.first);
             tbb::parallel_sort(entries.begin(), entries.end()); // serial for few
             for (uint32_t i = starts[b]; i < starts[b + 1]; ++i)
                 order_[i] = entries[i - starts[b]].second;

@@ -176,8 +176,16 @@ size_t Geometry::getNumElements() const {
     return count;
 }
 
+// Called for each face of a boundary: names of sets are made once.
 Shape Geometry::getElement(int set, int element) const {
-    const ShapeSet* found = getElementSet(getElementSetName(set));
+    static const std::vector<std::string> names = [] {
+        std::vector<std::string> first(100);
+        for (size_t i = 0; i < first.size(); ++i)
+            first[i] = getElementSetName(static_cast<int>(i));
+        return first;
+    }();
+    const bool isKnown = set >= 0 && static_cast<size_t>(set) < names.size();
+    const ShapeSet* found = getElementSet(isKnown ? names[static_cast<size_t>(set)] : getElementSetName(set));
     return found && element >= 0 && static_cast<size_t>(element) < found->size()
                ? (*found)[static_cast<size_t>(element)]
                : Shape();

@@ -37,6 +37,8 @@ class GeometryInfoInterface {
     virtual bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
                                  std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
                                  std::string& units) const = 0;
+    // Some ranges are known only when all values are there: makes them, and writes the range to the variable's object.
+    virtual void completeRange(const std::string& /*variable*/) const {}
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
     virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
     virtual bool getVariableBaseUnits(const std::string& name, std::string& units) const = 0;

@@ -1,6 +1,7 @@
 #include "GeometryIntersector.h"
 
 #include "CutFaces.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <limits>
@@ -225,12 +226,7 @@ class ValuesAtNodes {
     ValuesAtNodes(const Variable& variable, VarType type, double limit) : limit_(limit) {
         const FloatYOLVector* list = nullptr;
         if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
-            const TripletYOLVector& values = vector->getTripletValues({type});
-            lengths_.resize(values.size());
-            parallelFor(values.size(), 1 << 15, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i)
-                    lengths_[i] = values[i].length();
-            });
+            lengths_ = getLengths(vector->getTripletValues({type}));
             list = &lengths_;
         } else {
             list = &static_cast<const ScalarVariable&>(variable).getFloatValues({type});

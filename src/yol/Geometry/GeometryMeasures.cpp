@@ -5,6 +5,7 @@
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
 #include "ShapeTables.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -69,15 +70,6 @@ TripletYOLVector normalised(const TripletYOLVector& vectors) {
                 unit[i].normalize();
     });
     return unit;
-}
-
-FloatYOLVectorConcrete lengths(const TripletYOLVector& vectors) {
-    FloatYOLVectorConcrete result(vectors.size());
-    parallelFor(vectors.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            result[i] = vectors[i].length();
-    });
-    return result;
 }
 
 FloatYOLVectorConcrete rounded(const std::vector<double>& sums) {
@@ -145,7 +137,7 @@ const TripletYOLVector& Geometry::getFaceNormals() const {
 }
 
 const FloatYOLVector& Geometry::getFaceAreas() const {
-    return kept(cache().faceAreas, [&] { return lengths(getFaceAreaVectors()); });
+    return kept(cache().faceAreas, [&] { return getLengths(getFaceAreaVectors()); });
 }
 
 // Area vector and area of each vertex: those of its shares of the faces.

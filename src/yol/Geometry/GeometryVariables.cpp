@@ -255,9 +255,14 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 
 // ------------------------------------------------------------------------------------------------------- Expressions
 
+// At the points for which the variable is being made.
 Variable* Geometry::evaluateExpression(const std::string& name) {
     if (!s_geometryInfo)
         return nullptr;
+    const auto isWanted = [&](VarLocation place) { return beingMade_.contains({name, place}); };
+    const VarLocation location = isWanted(VarLocation::Vertex) ? VarLocation::Vertex
+                                 : isWanted(VarLocation::Face) ? VarLocation::Face
+                                                               : VarLocation::Element;
     std::vector<std::string> texts;
     int components = 1;
     bool isExpression = false, second = false;
@@ -269,10 +274,6 @@ Variable* Geometry::evaluateExpression(const std::string& name) {
             return nullptr;
         texts = {name};
     }
-
-    const VarLocation location = PointsOfGeometry::findLocation(*this, texts);
-    if (Variable* stored = findVariable(name, location))
-        return stored;
 
     const ExpressionScope scope(domain_);
     std::optional<ExpressionProgram> program;

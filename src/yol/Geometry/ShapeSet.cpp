@@ -125,6 +125,16 @@ void WritableShape::setFace(int face, std::span<const int> localNodes) {
     if (face < 0 || list.empty() || face >= list[0])
         throw internal::error("Shape", "setFace", "The polyhedron has no such face.");
     const size_t count = list[0];
+    if (const size_t used = list[static_cast<size_t>(face) + 1]; // by the faces before, when they come in order
+        list.size() == 1 + count + used && (face == 0 ? used == 0 : used == list[static_cast<size_t>(face)]) &&
+        used + localNodes.size() <= std::numeric_limits<LocalNode>::max()) {
+        faces.setLength(getIndex(), list.size() + localNodes.size(), 0);
+        list = faces[getIndex()];
+        std::copy(localNodes.begin(), localNodes.end(), list.begin() + static_cast<long>(1 + count + used));
+        std::fill(list.begin() + face + 1, list.begin() + static_cast<long>(1 + count),
+                  static_cast<LocalNode>(used + localNodes.size()));
+        return;
+    }
     std::vector<LocalNode> changed(list.begin(), list.end());
     const size_t begin = face == 0 ? 0 : changed[static_cast<size_t>(face)],
                  end = changed[static_cast<size_t>(face) + 1];

@@ -38,8 +38,7 @@ class VariableValues : public VariableStore {
         Sets& sets = location == VarLocation::Face ? kind.faces : kind.elements;
         if (set != "All")
             return sets.parts[set];
-        if (location == VarLocation::Element)
-            join(sets);
+        join(sets);
         return sets.all;
     }
     // Null when there is no such set.

@@ -14,22 +14,23 @@ namespace {
 struct Suffix {
     const char* text;
     const char* description;
-    bool isOperator = false;  // component letters stand behind it
-    bool isPerLength = false; // its values have the units of the variable divided by a length
+    const char* groupPath = ""; // of its variables, below the group of the variable itself
+    bool isOperator = false;    // component letters stand behind it
+    bool isPerLength = false;   // its values have the units of the variable divided by a length
 };
 
 constexpr Suffix suffixes[] = {
-    {".Trnavg", "Arithmetic average over time"},
-    {".Trnsdv", "Standard deviation over time"},
-    {".Trnrms", "Root mean square over time"},
-    {".Trnmax", "Maximum over time"},
-    {".Trnmin", "Minimum over time"},
-    {".Correction", "Correction by the solver"},
-    {".Residual", "Residual of the solver"},
-    {".Gradient", "Gradient", true, true},
-    {".Curl", "Curl", true, true},
-    {".Difference", "Difference between two cases", true},
-    {".Fourier Coefficient", "Fourier coefficient"},
+    {".Trnavg", "Arithmetic average over time", "/Transient Statistics/Arithmetic Average"},
+    {".Trnsdv", "Standard deviation over time", "/Transient Statistics/Standard Deviation"},
+    {".Trnrms", "Root mean square over time", "/Transient Statistics/Root Mean Square"},
+    {".Trnmax", "Maximum over time", "/Transient Statistics/Maximum"},
+    {".Trnmin", "Minimum over time", "/Transient Statistics/Minimum"},
+    {".Correction", "Correction by the solver", "/Corrections"},
+    {".Residual", "Residual of the solver", "/Residuals"},
+    {".Gradient", "Gradient", "", true, true},
+    {".Curl", "Curl", "", true, true},
+    {".Difference", "Difference between two cases", "", true},
+    {".Fourier Coefficient", "Fourier coefficient", "/Fourier Coefficients"},
 };
 constexpr std::string_view fourierCoefficient = ".Fourier Coefficient"; // " A0", " A1" ... follow
 
@@ -171,6 +172,14 @@ const std::vector<std::pair<std::string, std::string>>& VariableDefStoreBase::ge
 
 std::vector<std::string> VariableDefStoreBase::getFluids() {
     return {};
+}
+
+std::string VariableDefStoreBase::getGroupPath(const std::string& name) {
+    for (const Suffix& suffix : suffixes)
+        if (name.ends_with(suffix.text) ||
+            (suffix.text == fourierCoefficient && name.find(fourierCoefficient) != std::string::npos))
+            return suffix.groupPath;
+    return "";
 }
 
 void VariableDefStoreBase::splitVariableName(const std::string& name, std::string& fluid, std::string& material,

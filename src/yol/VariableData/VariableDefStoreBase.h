@@ -42,6 +42,9 @@ class VariableDefStoreBase : NonCopyable {
     // the engine is asked first.
     std::string getBaseUnits(const std::string& name, bool useObject);
     std::string getVariableDescription(const std::string& name);
+    // Where such variables stand below the group of the variable that they tell about: "/Residuals" for
+    // "Pressure.Residual", "" for most names.
+    static std::string getGroupPath(const std::string& name);
     // Names that variables had in older files, and their names now.
     const std::map<std::string, std::string>& getOldSolverNames();
     // Operators that make a new variable from one of this tensor type ("SCALAR").

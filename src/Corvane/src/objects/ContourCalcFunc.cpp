@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceOps.h"
@@ -24,15 +25,18 @@ FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geome
             Geometry* part = location->getGeometryInStorage(domain);
             if (!part || !part->getFaceSet(wanted))
                 continue;
-            const auto* variable =
-                dynamic_cast<const ScalarVariable*>(part->getVariable(name, false, VarLocation::Face));
+            const Variable* variable = part->getVariable(name, false, VarLocation::Face);
             if (!variable)
                 throw data::notFound("ContourCalcFunc", "build",
                                      UserMsg("%1: '%2' has no values on the faces of '%3'.")
                                          .arg(object.getName())
                                          .arg(name)
                                          .arg(location->getName()));
-            const FloatYOLVector& own = variable->getFloatValues({object.getColourVariableType(), VarLocation::Face});
+            const Variable::Description onFaces{object.getColourVariableType(), VarLocation::Face};
+            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+            const FloatYOLVectorConcrete own =
+                vector ? getLengths(vector->getTripletValues(onFaces))
+                       : FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
             size_t first = 0;
             for (const std::string& set : part->getFaceSetNames()) {
                 const size_t count = part->getFaceSet(set)->size();
@@ -59,13 +63,17 @@ void sortFacesIntoBands(ContourZAQObject& object, const std::string& domain, Geo
                    !(clips && (values[f] < levels.front() || values[f] > levels.back()));
         },
         nullptr);
+    if (bands->getNumFaces() == 0) {
+        object.deleteGeometry(domain);
+        return;
+    }
     ContourZAQObject::Contours contours;
     for (const ShapeSet* set : std::as_const(*bands).getFaceSets())
         for (size_t i = 0; i < set->size(); ++i)
             contours.bandOfFace.push_back(
                 static_cast<int>(std::ranges::upper_bound(levels, values[set->getNum(i)]) - levels.begin()));
     object.contours[domain] = std::move(contours);
-    object.setGeometry(domain, bands->getNumFaces() > 0 ? std::move(bands) : nullptr);
+    object.setGeometry(domain, std::move(bands));
 }
 
 // The value whose colour a band has: its middle. Outside the levels it is that of the ends.
@@ -137,10 +145,14 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     if (levels.empty())
         throw data::invalid("ContourCalcFunc", "build", UserMsg("%1: no values are given.").arg(object.getName()));
 
+    const bool showsFaces = object.getBoolValue("Use Face Values");
+    bool hasFaceValues = false;
     for (const std::string& domain : object.getDomainList()) {
         Geometry* surface = object.getGeometryInStorage(domain);
-        if (object.getBoolValue("Use Face Values")) {
-            sortFacesIntoBands(object, domain, *surface, getFaceValues(object, *surface, domain, locations), levels);
+        if (showsFaces) {
+            const FloatYOLVectorConcrete values = getFaceValues(object, *surface, domain, locations);
+            hasFaceValues |= isDefined(values.getMin());
+            sortFacesIntoBands(object, domain, *surface, values, levels);
             continue;
         }
         GeometryAutoPtr clipped;
@@ -163,6 +175,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
         object.contours[domain] = std::move(contours);
         object.setGeometry(domain, std::move(bands));
     }
+    if (showsFaces && !hasFaceValues)
+        throw data::notFound(
+            "ContourCalcFunc", "build",
+            UserMsg("%1: the solver wrote no values of '%2' on these faces.").arg(object.getName()).arg(name));
 }
 
 void ContourCalcFunc::draw(GeometricZAQObject& base) {

@@ -24,7 +24,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
     bool isAnywhere = object.hasGeometry();
     float min = FLT_MAX, max = -FLT_MAX;
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        const Variable* variable = DataStorageBase::instance()->getVariable(name, path);
+        const Variable* variable = mesh.getVariable(name); // may be an expression of the user
         if (!variable) {
             lastWithout = path;
             return;

@@ -1,5 +1,7 @@
 // A variable shown as a cloud: each domain is sampled on a regular grid, which the viewer draws in slices.
 #include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -201,6 +203,10 @@ void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transpa
 // How much light passes each point of a slice, so that a cloud of one density looks the same at every resolution.
 FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& geometry) {
     const std::string name = object.getValue("Variable");
+    if (const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+        variable && variable->isSurfaceOnlyVariable())
+        throw data::invalid("VolumeRendering", "draw",
+                            UserMsg("%1: '%2' has values on surfaces only.").arg(object.getName()).arg(name));
     const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
     const std::string rangeKind = object.getValue("Volume Rendering Range");
     const auto [min, max] =

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
@@ -95,14 +97,11 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
     variables.clear();
     for (const std::string& domain : domains)
         variables.push_back(store().getVariable(name, domain));
+}
 
-    // Nobody knows the range of a derivative, or of files that don't tell it, before all values are there.
-    const auto known = std::find_if(variables.begin(), variables.end(), [](const Variable* v) { return v != nullptr; });
-    if (object && known != variables.end() && object->getValue("VarMin").empty()) {
-        for (const std::string& domain : store().getLoadedDomains())
-            store().getVariable(name, domain);
-        store().updateVariableRanges(name, VarType::Conservative, (*known)->isVector(), 0, true);
-    }
+void GeometryInfo::completeRange(const std::string& variable) const {
+    if (VariableZAQObject* object = VariableUtilities::findVariableObject(variable))
+        object->completeRange();
 }
 
 std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,

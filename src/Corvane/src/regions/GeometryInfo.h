@@ -18,6 +18,7 @@ class GeometryInfo : public GeometryInfoInterface {
     bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
                          std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
                          std::string& units) const override;
+    void completeRange(const std::string& variable) const override;
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
     bool getVariableBaseUnits(const std::string& name, std::string& units) const override;

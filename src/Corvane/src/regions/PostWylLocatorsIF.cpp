@@ -17,7 +17,8 @@ constexpr const char* entireCase = "_Entire_Case_";
 std::string getFullCaseName(const std::string& written) {
     if (written == "1" || written == "2")
         return "Case:" + written;
-    const bool isFull = written == "Difference" || written.starts_with("Case ") || written.starts_with("Case:");
+    const bool isFull = written == "Difference" || written.starts_with("Case ") || written.starts_with("Case:") ||
+                        CaseObjects::findCase(written); // a name that the user has given
     return isFull ? written : "Case " + written;
 }
 

@@ -26,10 +26,10 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
     virtual GeometryAutoPtr buildGeometry(const std::string& domain);
     // Another number than before: the geometry must be built anew. 0: there is nothing to build it from.
     virtual uint64_t getSourceRevision(const std::string& domain) const; // of the domain's mesh
+    // The geometry in a copy of a domain, which has a path of its own.
+    virtual GeometryAutoPtr makeCopy(const std::string& domain);
 
   private:
-    GeometryAutoPtr makeCopy(const std::string& domain);
-
     std::map<std::string, uint64_t> builtFor_; // source revisions by domain; a failure isn't repeated
 };
 

@@ -3,9 +3,11 @@
 #include "Corvane/src/regions/FaceLists.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
@@ -52,7 +54,24 @@ ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
 
 uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {
     const TROVDIImp* results = DataReader::getDI(domain, "");
-    return results ? 1 + static_cast<uint64_t>(static_cast<uint32_t>(results->getCurrentTimestep())) : 0;
+    if (!results)
+        return 0;
+    const uint64_t ofTimestep = 1 + static_cast<uint64_t>(static_cast<uint32_t>(results->getCurrentTimestep()));
+    if (!SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain))
+        return ofTimestep;
+    const Geometry* mesh = DataStorage::instance()->getGeometry(domain); // tells where the copy lies
+    return mesh ? (mesh->getRevision() << 32) + ofTimestep : 0;
+}
+
+GeometryAutoPtr ResultsSurfaceGeometricZAQObject::makeCopy(const std::string& domain) {
+    GeometryAutoPtr surface =
+        buildGeometry(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+    if (!surface)
+        return nullptr;
+    surface->setDomain(domain);
+    DataStorage::instance()->getGeometry(domain)->getTransformer().transformVertices(surface->getVertices());
+    surface->clearCache();
+    return surface;
 }
 
 GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::string& domain) {

@@ -14,6 +14,7 @@ class ResultsSurfaceGeometricZAQObject : public RegionGeometricZAQObject {
   protected:
     // One that lies in several domains belongs to the first of them.
     GeometryAutoPtr buildGeometry(const std::string& domain) override;
+    GeometryAutoPtr makeCopy(const std::string& domain) override;
     uint64_t getSourceRevision(const std::string& domain) const override;
 };
 

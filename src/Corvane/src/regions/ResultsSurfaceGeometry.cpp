@@ -5,6 +5,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -72,6 +73,8 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
         vectors.redefine(std::move(values));
         if (getTransformer().hasRotation())
             getTransformer().transformDirections(vectors);
+        if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain()))
+            DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(vectors);
         variable = makeSystemVariable(name, std::move(vectors), VarLocation::Vertex, VarType::Local);
     }
     const ZAQObject* object = ObjectDB::instance()->getObjectByPath(getName());
@@ -97,8 +100,10 @@ Variable* ResultsSurfaceGeometry::makeUndefinedVariable(const std::string& name)
 
 bool ResultsSurfaceGeometry::buildInterpolants() {
     const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(getName()));
+    const bool isInCopy = SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain());
     std::unique_ptr<ExternalInterpolant> interpolant = DomainGeometryBase::makeExternalInterpolant(
-        getVertices(), object ? object->getDomainNameList() : std::vector<std::string>{getDomain()}, false, true);
+        getVertices(), object && !isInCopy ? object->getDomainNameList() : std::vector<std::string>{getDomain()}, false,
+        true);
     if (!interpolant)
         return false;
     setInterpolant(std::move(interpolant));

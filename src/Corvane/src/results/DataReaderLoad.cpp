@@ -15,6 +15,7 @@
 #include "Corvane/src/results/LoadBackup.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/views/SymbolSizes.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -438,8 +439,11 @@ void DataReader::CaseLoad::showTimestep() {
         moveMesh(domains);
     VariableUtilities::createVariableObjects(request_.caseName, results, domains,
                                              true); // coordinates have other ranges
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
-        dynamic_cast<GenericZAQObject&>(*object).setPending();
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
+        auto& variable = dynamic_cast<VariableZAQObject&>(*object);
+        variable.forgetCompletedRange();
+        variable.setPending();
+    }
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.

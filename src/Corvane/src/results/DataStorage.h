@@ -102,11 +102,14 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                           trovdi::DIVarRanges& ranges);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     DataReader* reader_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
+    std::set<DIVarKey> customVariables_;                            // of the user's files
     std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };
 

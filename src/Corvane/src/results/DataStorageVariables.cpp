@@ -5,7 +5,9 @@
 #include "Corvane/src/results/DomainGeometricZAQObject.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/results/StationaryFrame.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ScatterToFace.h"
 #include "Corvane/src/variables/ScatterToNode.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -126,6 +128,44 @@ void setToZero(Variable& variable, const std::set<int>& vertices, size_t vertexC
     }
 }
 
+bool isKnown(float value) {
+    return isDefined(value);
+}
+bool isKnown(const Triplet& value) {
+    return !value.isUndefined();
+}
+
+// Faces without an area keep a scalar; a vector has no direction there.
+void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp& results) {
+    const auto faceSets = mesh.getFacesWithValues(results);
+    for (const std::string& name : variable.getFaceSetNames()) {
+        const auto found = faceSets.find(name);
+        const trovdi::DIFaceSet* faces = found == faceSets.end() ? nullptr : found->second;
+        const auto divide = [&](auto& values, auto valueWithoutArea) {
+            if (!faces || values.size() != static_cast<size_t>(faces->count))
+                throw data::error("DataStorage", "makeVariablePerUnitArea",
+                                  UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
+                                      .arg(variable.getName())
+                                      .arg(values.size())
+                                      .arg(faces ? faces->count : 0)
+                                      .arg(StringUtilities::pathBaseName(name)));
+            parallelFor(values.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    if (!isKnown(values[i]))
+                        continue;
+                    const auto [element, side] = mesh.getFace(*faces, i);
+                    const float area = element ? element.getAreaVectorForFace(side, mesh.getVertices()).length() : 0;
+                    values[i] = area == 0 ? valueWithoutArea(values[i]) : values[i] / area;
+                }
+            });
+        };
+        if (auto* vector = dynamic_cast<VectorVariable*>(&variable))
+            divide(vector->editFaceValues(name), [](const Triplet&) { return Triplet::undefined(); });
+        else
+            divide(static_cast<ScalarVariable&>(variable).editFaceValues(name), [](float value) { return value; });
+    }
+}
+
 // Colours objects of other cases anew when a variable's range has grown by the values of this one.
 void recolourDependents(const std::string& name, const std::string& domain) {
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
@@ -159,22 +199,41 @@ void chooseBoundaryValues(Variable& variable, const std::string& name) {
 
 // --- From the results file
 
+std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                                    DIVarRanges& ranges) {
+    std::unique_ptr<Variable> variable = reader_->loadVariable(name, domain, undefined, ranges);
+    TROVDIImp& results = *DataReader::getDI(domain, "");
+    if (variable && results.needsValuesPerUnitArea(name))
+        divideByFaceAreas(*variable, *getDomainGeometry(domain), results);
+    return variable;
+}
+
 // Domains of a case may share nodes, so all of them get their values together.
 void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
     TROVDIImp& results = *DataReader::getDI(domain, "");
-    ScatterToNode scatter(results);
-    scatter.add(*getDomainGeometry(domain), variable);
+    ScatterToNode toNodes(results);
+    ScatterToFace toFaces(results);
+    const auto add = [&](const std::string& path, Variable& values) {
+        const DomainGeometry& mesh = *getDomainGeometry(path);
+        toNodes.add(mesh, values);
+        toFaces.add(mesh, values);
+    };
+    add(domain, variable);
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const std::string& name = variable.getName();
         if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
             continue;
         DIVarRanges ranges;
         bool undefined = false;
-        std::unique_ptr<Variable> other = reader_->loadVariable(name, path, undefined, ranges);
+        std::unique_ptr<Variable> other = loadVariable(name, path, undefined, ranges);
         if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-            scatter.add(*getDomainGeometry(path), *setVariable(std::move(other)));
+            add(path, *setVariable(std::move(other)));
     }
-    scatter.scatter();
+    const DIVarRanges ranges = toNodes.scatter();
+    toFaces.scatter();
+    if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
+        reader_->isAppendMode())
+        recolourDependents(variable.getName(), domain);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.
@@ -206,18 +265,28 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? DataReader::getDI(master, "") : nullptr;
     if (!reader_ || !results)
         return nullptr;
-    if (!results->getVariableInfoMap().contains(name) || master != domain) // no file has values of copies
+    const auto info = results->getVariableInfoMap().find(name);
+    if (master != domain) // no file has values of copies
         return makeView(name, domain);
+    if (info == results->getVariableInfoMap().end()) {
+        std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
+        return rebuilt ? std::move(rebuilt) : makeView(name, domain);
+    }
+    if (info->second.fourier)
+        return nullptr; // generators make it of its coefficients
     DIVarRanges ranges;
     ranges.isValid = false;
     bool undefined = false;
     std::unique_ptr<Variable> variable;
     try {
-        variable = reader_->loadVariable(name, domain, undefined, ranges);
+        variable = loadVariable(name, domain, undefined, ranges);
     } catch (const Error& error) { // the caller finds no variable; this tells why
         ErrorReporter::instance().reportError(error);
         return nullptr;
     }
+    if (undefined)
+        if (std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain))
+            return rebuilt;
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
         scatterToNodes(*variable, domain);
@@ -424,7 +493,8 @@ bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bo
                                          SystemMsg("Bad cast of variable '%1' to %2.")
                                              .arg(name)
                                              .arg(isVector ? "VectorVariable" : "ScalarVariable"));
-            if (!vector)
+            const VarType present = variable->resolve(type);
+            if (!vector || present == VarType::Current || vector->isUndef(present))
                 continue;
             const Extents extents = getExtents(vector->getTripletValues({type, VarLocation::Vertex, "All"}));
             for (size_t i = 0; i < 3; ++i)

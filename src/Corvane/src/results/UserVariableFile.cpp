@@ -9,7 +9,9 @@
 //     ...                                   one line for each node, in order
 
 #include "Corvane/src/results/DataStorage.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
@@ -17,6 +19,7 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <iostream>
 
@@ -37,18 +40,42 @@ struct UserVariables {
     std::vector<Column> columns;
 };
 
-// Throws a text that says what is wrong.
+// What is wrong with a file, as the user reads it.
+struct Refusal {
+    std::string text;
+};
+
 std::vector<Column> readHeader(const std::string& line, const std::string& file) {
     std::vector<Column> columns;
     for (const std::string& header : StringUtilities::stringToVector(line, ',')) {
         const std::vector<std::string> parts = StringUtilities::stringToVector(header, '[');
         if (parts.size() != 2)
-            throw "  Invalid data in user variable file: '" + file + "'";
+            throw Refusal{"  Invalid data in user variable file: '" + file + "'"};
         columns.push_back({"Custom " + parts[0],
                            StringUtilities::removeWhitespace(StringUtilities::replaceSubstring(parts[1], "]", "")),
                            {}});
     }
     return columns;
+}
+
+// Texts that are no numbers, and values that are missing at the end, are undefined.
+void readValues(const char* line, std::vector<Column>& columns) {
+    for (Column& column : columns) {
+        char* end = nullptr;
+        const float value = line ? std::strtof(line, &end) : UNDEFINED;
+        column.values.push_back(line && end != line ? value : UNDEFINED);
+        line = line ? std::strchr(line, ',') : nullptr;
+        line = line ? line + 1 : nullptr;
+    }
+}
+
+// The engine computes in base units.
+void convertToBaseUnits(Column& column) {
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const std::string base = converter.getBaseUnitName(converter.dimsFromUnits(column.units));
+    if (base != column.units && !column.units.empty())
+        converter.convertUnits(column.units, base, column.values);
+    column.units = base;
 }
 
 UserVariables read(const std::string& file) {
@@ -60,29 +87,24 @@ UserVariables read(const std::string& file) {
             variables.domain = StringUtilities::removeWhitespace(line);
             const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(variables.domain);
             if (!domain || domain->getType() != "DOMAIN")
-                throw "  Failed - domain '" + StringUtilities::pathBaseName(variables.domain) + "' not found";
+                throw Refusal{"  Failed - domain '" + StringUtilities::pathBaseName(variables.domain) + "' not found"};
         } else if (number == 5)
             variables.columns = readHeader(line, file);
-        else if (number > 5 && !StringUtilities::trimmed(line).empty()) {
-            const std::vector<std::string> values = StringUtilities::stringToVector(line, ',');
-            for (size_t i = 0; i < variables.columns.size(); ++i) {
-                float value = UNDEFINED;
-                if (i < values.size())
-                    StringUtilities::toNumber(values[i], value);
-                variables.columns[i].values.push_back(value);
-            }
-        }
+        else if (number > 5 && line.find_first_not_of(" \t\r") != std::string::npos)
+            readValues(line.c_str(), variables.columns);
     }
     const Geometry* mesh = DataStorage::instance()->getGeometry(variables.domain);
     const size_t nodes = mesh ? mesh->getVertices().size() : 0;
-    for (const Column& column : variables.columns)
+    for (Column& column : variables.columns) {
         if (column.values.size() != nodes)
-            throw "  Invalid data in user variable file: '" + file + "': " + std::to_string(column.values.size()) +
-                " values for " + std::to_string(nodes) + " nodes";
+            throw Refusal{"  Invalid data in user variable file: '" + file + "': " +
+                          std::to_string(column.values.size()) + " values for " + std::to_string(nodes) + " nodes"};
+        convertToBaseUnits(column);
+    }
     return variables;
 }
 
-void describe(const Column& column, const Variable& variable) {
+void describe(const Column& column) {
     GenericZAQObject* object = DataStorage::instance()->getVariableObject(column.name);
     if (!object) {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject("SCALAR VARIABLE", column.name));
@@ -92,22 +114,27 @@ void describe(const Column& column, const Variable& variable) {
     object->setValue("Has Hybrid Values", "False");
     object->setValue("Base Units", column.units);
     object->setValue("Variable Dimensions", UnitsConverter::instance().dimsFromUnits(column.units).commaString());
-    object->setValue("VarMin", StringUtilities::floatAndUnitsToString(variable.getMin(), column.units));
-    object->setValue("VarMax", StringUtilities::floatAndUnitsToString(variable.getMax(), column.units));
-    object->setPending();
+    object->setPending(); // what shows it draws anew
 }
 
 } // namespace
 
 void DataStorage::readCustomVariables() {
+    for (const DIVarKey& key : std::exchange(customVariables_, {}))
+        if (const iterator old = getVariableIter(key); !isLastVariable(old))
+            removeVariable(old);
     const char* files = std::getenv("TROVPOST_CUSTOM_VARIABLES");
     for (const std::string& file : StringUtilities::stringToVector(files ? files : "", ',')) {
         if (!YOLFile::isRegularFile(file)) {
             std::cerr << "Invalid user variable file specified: '" << file << "'\n";
             continue;
         }
-        std::cout << "\nReading custom variables from file: " << file << "\n";
         try {
+            if (!YOLStream(file).isASCII()) {
+                std::cerr << "User variable file has to be ascii: '" << file << "'\n";
+                continue;
+            }
+            std::cout << "\nReading custom variables from file: " << file << "\n";
             UserVariables variables = read(file);
             for (Column& column : variables.columns) {
                 if (column.isCoordinate())
@@ -118,10 +145,15 @@ void DataStorage::readCustomVariables() {
                                                                  VarType::Conservative, VarLocation::Vertex);
                 variable->setName(column.name);
                 variable->setDomain(variables.domain);
-                describe(column, *setVariable(std::move(variable)));
+                describe(column);
+                setVariable(std::move(variable), DIVarKey::VarType::clone); // a change of the object doesn't delete it
+                updateVariableRanges(column.name, VarType::Conservative, false, 0, true);
+                customVariables_.insert({column.name, variables.domain});
             }
-        } catch (const std::string& reason) {
-            std::cout << reason << "\n";
+        } catch (const Refusal& refusal) {
+            std::cout << refusal.text << "\n";
+        } catch (const Error& error) {
+            std::cout << "  Invalid data in user variable file: '" << file << "': " << error.getMessage() << "\n";
         }
     }
 }

@@ -51,8 +51,10 @@ TripletYOLVector calculate(const Variable& source, const DomainGeometry& mesh, T
     const Variable* whole = &source;
     if (scalar->isComponent())
         whole = DataStorage::instance()->getVariable(scalar->getVectorName(), mesh.getName());
-    return fits ? calcScalarGradientElementLS(*whole, scalar->getComponent(), mesh, results)
-                : calcScalarGradientElement(*whole, scalar->getComponent(), mesh, results);
+    // Without values on boundaries the volumes of the outer vertices stay open.
+    return fits || source.getFaceSetNames().empty()
+               ? calcScalarGradientElementLS(*whole, scalar->getComponent(), mesh, results)
+               : calcScalarGradientElement(*whole, scalar->getComponent(), mesh, results);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
-#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/variables/ElementValues.h"
 #include "Corvane/src/variables/VertexSums.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
@@ -9,25 +9,6 @@
 namespace yol {
 
 namespace {
-
-// The gradient at a vertex is the sum divided by the weight.
-struct GradientSum {
-    Triplet sum;
-    float weight = 0;
-    void operator+=(const GradientSum& o) {
-        sum += o.sum;
-        weight += o.weight;
-    }
-};
-
-TripletYOLVector divide(const std::vector<GradientSum>& sums) {
-    TripletYOLVector gradients(sums.size());
-    parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            gradients[i] = safeDivide(sums[i].sum, sums[i].weight).second;
-    });
-    return gradients;
-}
 
 // Values at vertices, of which some may be undefined or missing.
 class VertexValues {
@@ -38,16 +19,11 @@ class VertexValues {
     float operator[](int vertex) const { return data_[static_cast<size_t>(vertex) * stride_]; }
     bool has(int vertex) const { return static_cast<size_t>(vertex) < size_ && isDefined((*this)[vertex]); }
     // Of those vertices that have a value; undefined when none has.
-    template <class Nodes>
-    double mean(const Nodes& vertices) const {
-        double sum = 0;
-        int count = 0;
-        for (const int vertex : vertices)
-            if (has(vertex)) {
-                sum += (*this)[vertex];
-                ++count;
-            }
-        return count == 0 ? double(UNDEFINED) : sum / count;
+    double mean(std::span<const int> vertices) const {
+        return mean(vertices, [](int vertex) { return vertex; });
+    }
+    double mean(std::span<const LocalNode> face, const int* nodes) const {
+        return mean(face, [nodes](LocalNode local) { return nodes[local]; });
     }
     void leaveOutUndefined(TripletYOLVector& gradients) const {
         parallelFor(gradients.size(), 1 << 16, [&](size_t begin, size_t end) {
@@ -58,71 +34,116 @@ class VertexValues {
     }
 
   private:
+    template <class Places, class F>
+    double mean(const Places& places, F vertexAt) const {
+        double sum = 0;
+        int count = 0;
+        for (const auto place : places)
+            if (const int vertex = vertexAt(place); has(vertex)) {
+                sum += (*this)[vertex];
+                ++count;
+            }
+        return count == 0 ? double(UNDEFINED) : sum / count;
+    }
+
     const float* data_;
     size_t stride_;
     size_t size_;
 };
 
-double faceMean(const VertexValues& values, std::span<const LocalNode> face, const int* nodes) {
-    double sum = 0;
-    int count = 0;
-    for (const LocalNode local : face)
-        if (values.has(nodes[local])) {
-            sum += values[nodes[local]];
-            ++count;
-        }
-    return count == 0 ? double(UNDEFINED) : sum / count;
-}
-
 std::span<const int> nodesOf(const Shape& element) {
-    return {element.getVertices(), static_cast<size_t>(element.getNumVertices())};
+    return element.getSet()->getVertices(element.getIndex());
 }
 
-// Calls add(i, area vector, volume) with the parts of a face and of the element that belong to corner i of the face.
-// One product a side: this is where gradients spend their time.
-template <class F>
-void forSectors(std::span<const LocalNode> face, const int* nodes, const Triplet* vertices, const TripletD& centre,
-                F add) {
-    const size_t size = face.size();
-    TripletD few[6];
-    std::vector<TripletD> many;
-    if (size > std::size(few))
-        many.resize(size);
-    TripletD* const corners = many.empty() ? few : many.data();
-    TripletD mean;
-    for (size_t i = 0; i < size; ++i)
-        mean += corners[i] = TripletD(vertices[nodes[face[i]]]) - centre;
-    mean *= 1.0 / static_cast<double>(size);
-    for (size_t i = 0; i < size; ++i)
-        corners[i] -= mean;
-    const TripletD closing = corners[size - 1].cross(corners[0]);
-    TripletD before = closing;
-    for (size_t i = 0; i < size; ++i) {
-        const TripletD after = i + 1 < size ? corners[i].cross(corners[i + 1]) : closing;
-        const TripletD sector = (before + after) * 0.25;
-        add(i, sector, mean.dot(sector) / 3);
-        before = after;
-    }
-}
-
-// What one element adds to its vertices, by its own count of them.
-class ElementSums {
+// Elements without a place somewhere are left out. Most meshes have none.
+class UndefinedVertices {
   public:
-    explicit ElementSums(const Shape& element) : nodes_(nodesOf(element)) {
-        if (nodes_.size() > std::size(few_))
+    explicit UndefinedVertices(const Geometry& mesh) : mesh_(mesh), hasAny_(mesh.hasUndefinedVertices()) {}
+    bool isIn(const Shape& element) const { return hasAny_ && element.calcCentroid(mesh_.getVertices()).isUndefined(); }
+
+  private:
+    const Geometry& mesh_;
+    const bool hasAny_;
+};
+
+// A node of an element, seen from the element's centre.
+struct Corner {
+    TripletD offset;
+    double value = 0; // less the element's mean
+    double isKnown = 0;
+    TripletD sum;      // four times what the element adds there
+    double volume = 0; // twelve times
+};
+
+class Corners {
+  public:
+    Corners(const Shape& element, const Triplet* vertices) : nodes_(nodesOf(element)) {
+        if (nodes_.size() > std::size(few_)) {
             many_.resize(nodes_.size());
-    }
-    GradientSum& operator[](LocalNode node) { return many_.empty() ? few_[node] : many_[node]; }
-    void addTo(VertexSums<GradientSum>& sums) {
+            corners_ = many_.data();
+        }
+        TripletD centre;
         for (size_t i = 0; i < nodes_.size(); ++i)
-            sums[nodes_[i]] = (*this)[static_cast<LocalNode>(i)];
+            centre += corners_[i].offset = TripletD(vertices[nodes_[i]]);
+        centre *= 1.0 / static_cast<double>(nodes_.size());
+        for (size_t i = 0; i < nodes_.size(); ++i)
+            corners_[i].offset -= centre;
+    }
+    Corners(const Corners&) = delete;
+    Corners& operator=(const Corners&) = delete;
+
+    Corner& operator[](size_t node) { return corners_[node]; }
+    void setValues(const VertexValues& values, double mean) {
+        for (size_t i = 0; i < nodes_.size(); ++i)
+            if (values.has(nodes_[i])) {
+                corners_[i].value = values[nodes_[i]] - mean;
+                corners_[i].isKnown = 1;
+            }
+    }
+    void addTo(VertexSums<WeightedSum>& sums) const {
+        for (size_t i = 0; i < nodes_.size(); ++i) {
+            WeightedSum& sum = sums[nodes_[i]];
+            sum.sum += Triplet(corners_[i].sum * 0.25);
+            sum.weight += static_cast<float>(corners_[i].volume * (1.0 / 12));
+        }
     }
 
   private:
     std::span<const int> nodes_;
-    GradientSum few_[8];
-    std::vector<GradientSum> many_;
+    Corner few_[8];
+    std::vector<Corner> many_;
+    Corner* corners_ = few_;
 };
+
+// Adds the parts of a face and of the element that belong to each corner of the face. This is where gradients spend
+// their time: `fixed` is the number of corners where it is known beforehand, else 0.
+template <size_t fixed>
+inline void addSectors(std::span<const LocalNode> face, Corners& corners, double value) {
+    const size_t size = fixed > 0 ? fixed : face.size();
+    TripletD mean;
+#pragma GCC unroll 4
+    for (size_t i = 0; i < size; ++i)
+        mean += corners[face[i]].offset;
+    mean *= 1.0 / static_cast<double>(size);
+#pragma GCC unroll 4
+    for (size_t i = 0; i < size; ++i) {
+        Corner& corner = corners[face[i]];
+        const TripletD &next = corners[face[i + 1 < size ? i + 1 : 0]].offset,
+                       &last = corners[face[i > 0 ? i - 1 : size - 1]].offset;
+        const TripletD sector = (corner.offset - mean).cross(next - last);
+        corner.sum += sector * value;
+        corner.volume += mean.dot(sector);
+    }
+}
+
+void addSectors(std::span<const LocalNode> face, Corners& corners, double value) {
+    if (face.size() == 4)
+        addSectors<4>(face, corners, value);
+    else if (face.size() == 3)
+        addSectors<3>(face, corners, value);
+    else
+        addSectors<0>(face, corners, value);
+}
 
 // Sums of a least-squares fit of a linear function: offsets d from a point, and differences of the value there.
 struct LinearFit {
@@ -154,7 +175,7 @@ struct LinearFit {
 };
 
 // The nearer a vertex lies to the middle of the element, the more the element's gradient counts there.
-void addByDistance(const Triplet& gradient, const TripletD& offset, GradientSum& sum) {
+void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum& sum) {
     if (const double length = offset.length(); length > 0) {
         sum.sum += gradient * (1 / length);
         sum.weight += static_cast<float>(1 / length);
@@ -167,35 +188,33 @@ void addByDistance(const Triplet& gradient, const TripletD& offset, GradientSum&
 
 TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& given, const Geometry& mesh) {
     const VertexValues values(given);
-    const Triplet* const vertices = mesh.getVertices().data();
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<GradientSum>& sums) {
-        const int* const nodes = element.getVertices();
-        const Triplet centre = element.calcCentroid(mesh.getVertices());
-        const double middle = values.mean(nodesOf(element));
-        if (centre.isUndefined() || middle == UNDEFINED)
+    const UndefinedVertices undefined(mesh);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
+        const double mean = values.mean(nodesOf(element));
+        if (mean == UNDEFINED || undefined.isIn(element))
             return;
-        ElementSums own(element);
+        Corners corners(element, mesh.getVertices().data());
+        corners.setValues(values, mean);
         for (int f = 0; f < element.getNumFaces(); ++f) {
             const std::span<const LocalNode> face = element.getFace(f);
-            const double onFace = faceMean(values, face, nodes);
-            if (onFace == UNDEFINED)
-                continue;
-            forSectors(face, nodes, vertices, TripletD(centre), [&](size_t i, const TripletD& area, double volume) {
-                GradientSum& sum = own[face[i]];
-                sum.weight += static_cast<float>(volume);
-                sum.sum += Triplet(area * (onFace - middle));
-            });
+            double sum = 0, count = 0;
+            for (const LocalNode node : face) {
+                sum += corners[node].value;
+                count += corners[node].isKnown;
+            }
+            if (count > 0)
+                addSectors(face, corners, sum / count);
         }
-        own.addTo(sums);
+        corners.addTo(sums);
     };
-    TripletYOLVector gradients = divide(sumAtVertices<GradientSum>(mesh, add));
+    TripletYOLVector gradients = divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
     values.leaveOutUndefined(gradients);
     return gradients;
 }
 
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geometry& mesh) {
     const VertexValues values(given);
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<GradientSum>& sums) {
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
         const int* const nodes = element.getVertices();
         std::vector<double> shares;
         const double volume = element.getSectorVolumes(mesh.getVertices(), shares);
@@ -203,7 +222,7 @@ TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geom
             return;
         TripletD flux;
         for (int f = 0; f < element.getNumFaces(); ++f)
-            if (const double onFace = faceMean(values, element.getFace(f), nodes); onFace != UNDEFINED)
+            if (const double onFace = values.mean(element.getFace(f), nodes); onFace != UNDEFINED)
                 flux += TripletD(element.getAreaVectorForFace(f, mesh.getVertices())) * onFace;
         const TripletD gradient = flux * (1 / volume);
         for (size_t i = 0; i < shares.size(); ++i)
@@ -212,7 +231,7 @@ TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geom
                 sums[nodes[i]].weight += static_cast<float>(1 / shares[i]);
             }
     };
-    TripletYOLVector gradients = divide(sumAtVertices<GradientSum>(mesh, add));
+    TripletYOLVector gradients = divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
     values.leaveOutUndefined(gradients);
     return gradients;
 }
@@ -220,7 +239,7 @@ TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geom
 TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& given, const Geometry& mesh) {
     const VertexValues values(given);
     const TripletYOLVector& vertices = mesh.getVertices();
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<GradientSum>& sums) {
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
         const Triplet centre = element.calcCentroid(vertices);
         const double middle = values.mean(nodesOf(element));
         if (centre.isUndefined() || middle == UNDEFINED)
@@ -237,119 +256,72 @@ TripletYOLVector calcScalarGradientVertexLS(const FloatYOLVector& given, const G
             if (values.has(node))
                 addByDistance(Triplet(gradient), offset(node), sums[node]);
     };
-    const std::vector<GradientSum> sums = sumAtVertices<GradientSum>(mesh, add);
-    TripletYOLVector gradients = divide(sums);
-    for (size_t i = 0; i < sums.size(); ++i)
-        if (sums[i].weight == 0)
-            gradients[i] = Triplet::undefined();
-    return gradients;
+    return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet::undefined());
 }
 
 // --- From values in the elements
 
 namespace {
 
-// The values of a scalar, or of one component of a vector, in the elements and on the boundaries.
-class ElementValues {
+// A scalar, or one component of a vector, in the elements and on the boundaries.
+class ElementSource {
   public:
-    ElementValues(const Variable& variable, int component, const DomainGeometry& mesh, const char* method)
-        : component_(component) {
-        vector_ = dynamic_cast<const VectorVariable*>(&variable);
-        scalar_ = dynamic_cast<const ScalarVariable*>(&variable);
-        if (vector_ && (component < 0 || component > 2))
+    ElementSource(const Variable& variable, int component, const DomainGeometry& mesh, TROVDIImp& results,
+                  const char* method)
+        : variable_(variable), mesh_(mesh), results_(results), elements_(variable, mesh),
+          component_(static_cast<size_t>(std::max(component, 0))) {
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(&variable);
+        if (variable.isVector() && (component < 0 || component > 2))
             throw data::error("", method, SystemMsg("Invalid component from Vector Variable: %1").arg(component));
-        if (!vector_ && (!scalar_ || scalar_->isComponent()))
+        if (!variable.isVector() && (!scalar || scalar->isComponent()))
             throw data::error("", method, SystemMsg("Invalid Scalar Variable %1").arg(variable.getName()));
-        for (int set = 0; set < mesh.getNumElementSets(); ++set)
-            sets_.push_back(find(Geometry::getElementSetName(set), true));
     }
 
-    struct Column {
-        const float* data = nullptr;
-        size_t stride = 1, size = 0;
-        float operator[](size_t i) const { return i < size ? data[i * stride] : UNDEFINED; }
-    };
-    float inElement(size_t set, size_t element) const { return sets_[set][element]; }
-    Column onFaces(const std::string& faceSet) const { return find(faceSet, false); }
+    float operator[](const Shape& element) const {
+        return elements_.has(element) ? elements_[element][component_] : UNDEFINED;
+    }
+    // Calls visit(face polygon, its vertices, value) for all boundary faces that have a value.
+    template <class F>
+    void forBoundaryFaces(F visit) const {
+        for (const BoundaryFaces& boundary : BoundaryFaces::find(mesh_, results_)) {
+            const SetValues values(variable_, VarLocation::Face, boundary.getName());
+            boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>& nodes) {
+                if (values.has(i))
+                    visit(FacePolygon(element.getFace(side), element.getVertices(), mesh_.getVertices().data()), nodes,
+                          values[i][component_]);
+            });
+        }
+    }
 
   private:
-    Column find(const std::string& set, bool inElements) const {
-        if (vector_) {
-            const TripletYOLVector& list = inElements ? vector_->getElementValues(set, VarType::Conservative)
-                                                      : vector_->getFaceValues(set, VarType::Conservative);
-            return {reinterpret_cast<const float*>(list.data()) + component_, 3, list.size()};
-        }
-        const FloatYOLVector& list = inElements ? scalar_->getElementValues(set, VarType::Conservative)
-                                                : scalar_->getFaceValues(set, VarType::Conservative);
-        return {list.data(), list.stride(), list.size()};
-    }
-
-    const VectorVariable* vector_;
-    const ScalarVariable* scalar_;
-    int component_;
-    std::vector<Column> sets_;
+    const Variable& variable_;
+    const DomainGeometry& mesh_;
+    TROVDIImp& results_;
+    const ElementValues elements_;
+    const size_t component_;
 };
-
-// Calls visit(face polygon, its vertices, value) for all boundary faces that have a value.
-template <class F>
-void forBoundaryFaces(const ElementValues& values, const DomainGeometry& mesh, TROVDIImp& results, F visit) {
-    std::vector<int> nodes;
-    for (const auto& [boundary, info] : results.getBoundaryGeometryInfoMap(false)) {
-        std::vector<std::string> names;
-        results.getBoundaryFaceSetTypes(boundary, names);
-        for (const auto& [domain, numbers] : info.faceSets) {
-            if (domain != (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName())
-                continue;
-            size_t place = 0;
-            for (const int number : numbers) {
-                if (place >= names.size() || number < 1 || size_t(number) > mesh.getDIFaceSetVec().size())
-                    break;
-                const ElementValues::Column column = values.onFaces(names[place++]);
-                const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec()[static_cast<size_t>(number) - 1];
-                for (size_t i = 0; i < std::min(column.size, static_cast<size_t>(faces.count)); ++i) {
-                    const auto [element, side] = mesh.getFace(faces, i);
-                    if (!element || !isDefined(column[i]))
-                        continue;
-                    nodes.clear();
-                    for (const LocalNode local : element.getFace(side))
-                        nodes.push_back(element.getVertex(local));
-                    visit(FacePolygon(element.getFace(side), element.getVertices(), mesh.getVertices().data()), nodes,
-                          column[i]);
-                }
-            }
-        }
-    }
-}
 
 } // namespace
 
 TripletYOLVector calcScalarGradientElement(const Variable& variable, int component, const DomainGeometry& mesh,
                                            TROVDIImp& results) {
-    const ElementValues values(variable, component, mesh, "calcScalarGradientElement");
-    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<GradientSum>& sums) {
-        const float value = values.inElement(set, number);
-        const Triplet centre = element.calcCentroid(mesh.getVertices());
-        if (!isDefined(value) || centre.isUndefined())
+    const ElementSource values(variable, component, mesh, results, "calcScalarGradientElement");
+    const UndefinedVertices undefined(mesh);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
+        const float value = values[element];
+        if (!isDefined(value) || undefined.isIn(element))
             return;
-        ElementSums own(element);
-        const int* const nodes = element.getVertices();
-        for (int f = 0; f < element.getNumFaces(); ++f) {
-            const std::span<const LocalNode> face = element.getFace(f);
-            const auto add = [&](size_t i, const TripletD& area, double volume) {
-                GradientSum& sum = own[face[i]];
-                sum.weight += static_cast<float>(volume);
-                sum.sum -= Triplet(area * value);
-            };
-            forSectors(face, nodes, mesh.getVertices().data(), TripletD(centre), add);
-        }
-        own.addTo(sums);
+        Corners corners(element, mesh.getVertices().data());
+        for (int f = 0; f < element.getNumFaces(); ++f)
+            addSectors(element.getFace(f), corners, -value);
+        corners.addTo(sums);
     };
-    std::vector<GradientSum> sums = sumAtVertices<GradientSum>(mesh, add);
-    forBoundaryFaces(values, mesh, results, [&](const FacePolygon& face, const std::vector<int>& nodes, float value) {
+    SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
+    values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
         for (size_t i = 0; i < nodes.size(); ++i)
-            sums[static_cast<size_t>(nodes[i])].sum += Triplet(face.sector(i) * value);
+            sums[nodes[i]].sum += Triplet(face.sector(i) * value);
     });
-    return divide(sums);
+    return divide(sums, Triplet());
 }
 
 namespace {
@@ -403,31 +375,31 @@ struct VertexFit {
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
                                              TROVDIImp& results) {
-    const ElementValues values(variable, component, mesh, "calcScalarGradientElementLS");
+    const ElementSource values(variable, component, mesh, results, "calcScalarGradientElementLS");
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto at = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]); };
 
-    const auto collect = [&](const Shape& element, size_t set, size_t number, VertexSums<VertexFit>& fits) {
-        const float value = values.inElement(set, number);
+    const auto collect = [&](const Shape& element, size_t, size_t, VertexSums<VertexFit>& fits) {
+        const float value = values[element];
         const Triplet centre = element.calcCentroid(vertices);
         if (isDefined(value) && !centre.isUndefined())
             for (const int node : nodesOf(element))
                 fits[node].add(TripletD(centre) - at(node), value);
     };
-    std::vector<VertexFit> fits = sumAtVertices<VertexFit>(mesh, collect);
-    forBoundaryFaces(values, mesh, results, [&](const FacePolygon& face, const std::vector<int>& nodes, float value) {
-        for (const int node : nodes)
-            fits[static_cast<size_t>(node)].add(face.mean() - at(node), value);
+    SharedArray<VertexFit> fits = sumAtVertices<VertexFit>(mesh, collect);
+    values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
+        for (const size_t node : nodes)
+            fits[node].add(face.mean() - TripletD(vertices[node]), value);
     });
     FloatYOLVectorConcrete atVertices(vertices.size());
     parallelFor(fits.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             atVertices[i] = fits[i].atVertex();
     });
-    std::vector<VertexFit>().swap(fits);
+    fits = {};
 
-    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<GradientSum>& sums) {
-        const float value = values.inElement(set, number);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
+        const float value = values[element];
         const Triplet centre = element.calcCentroid(vertices);
         if (!isDefined(value) || centre.isUndefined())
             return;
@@ -439,7 +411,7 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
             for (const int node : nodesOf(element))
                 addByDistance(Triplet(gradient), at(node) - TripletD(centre), sums[node]);
     };
-    return divide(sumAtVertices<GradientSum>(mesh, add));
+    return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
 }
 
 } // namespace yol

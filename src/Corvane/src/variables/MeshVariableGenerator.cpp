@@ -34,7 +34,7 @@ struct VolumeRange {
 };
 
 template <class Sum, class F>
-FloatYOLVectorConcrete toValues(const std::vector<Sum>& sums, F value) {
+FloatYOLVectorConcrete toValues(const SharedArray<Sum>& sums, F value) {
     FloatYOLVectorConcrete values(sums.size());
     parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
@@ -89,7 +89,7 @@ FloatYOLVectorConcrete overCorners(const Geometry& mesh, F measure, G toValue) {
             }
         }
         for (size_t i = 0; i < nodeCount; ++i)
-            sums[nodes[i]] = extremes[i];
+            sums[nodes[i]] += extremes[i];
     };
     return toValues(sumAtVertices<Extreme>(mesh, add),
                     [&](const Extreme& sum) { return sum.value == UNDEFINED ? UNDEFINED : toValue(sum.value); });

@@ -1,6 +1,5 @@
 #include "Corvane/src/variables/ScatterToNode.h"
 
-#include "Corvane/src/results/DomainGeometry.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 
@@ -10,134 +9,138 @@ namespace {
 
 const BoolFromEnvironment ignoresFaceValues("LUMORA_BOUNDARY_DATA_FROM_ELEMENTS");
 
-const float* getValues(const Variable& variable, VarLocation location, const std::string& set, size_t& size) {
-    if (const auto* vector = dynamic_cast<const VectorVariable*>(&variable)) {
-        const TripletYOLVector& values = location == VarLocation::Element
-                                             ? vector->getElementValues(set, VarType::Conservative)
-                                             : vector->getFaceValues(set, VarType::Conservative);
-        size = values.size();
-        return reinterpret_cast<const float*>(values.data());
+trovdi::DIVarRanges findRanges(const Variable& variable) {
+    trovdi::DIVarRanges ranges;
+    ranges.min = ranges.hybridMin = variable.getMin(VarType::Conservative);
+    ranges.max = ranges.hybridMax = variable.getMax(VarType::Conservative);
+    ranges.hasHybrid = isDefined(ranges.min);
+    for (const VarLocation location : {VarLocation::Element, VarLocation::Face}) {
+        trovdi::DIVarRanges own;
+        own.elementFaceMin = variable.getMin(VarType::Conservative, location);
+        own.elementFaceMax = variable.getMax(VarType::Conservative, location);
+        own.hasElementFace = isDefined(own.elementFaceMin);
+        ranges.merge(own);
     }
-    const auto& scalar = static_cast<const ScalarVariable&>(variable);
-    const FloatYOLVector& values = location == VarLocation::Element
-                                       ? scalar.getElementValues(set, VarType::Conservative)
-                                       : scalar.getFaceValues(set, VarType::Conservative);
-    size = values.size();
-    return values.data();
+    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
+    if (!vector)
+        return ranges;
+    const auto extentsOf = [&](VarLocation location) {
+        return getExtents(vector->getTripletValues({VarType::Conservative, location, "All"}));
+    };
+    const Extents nodes = extentsOf(VarLocation::Vertex), elements = extentsOf(VarLocation::Element),
+                  faces = extentsOf(VarLocation::Face);
+    for (size_t c = 0; c < 3; ++c) {
+        ranges.componentMin[c] = nodes.min[c];
+        ranges.componentMax[c] = nodes.max[c];
+        ranges.elementFaceComponentMin[c] = std::min(elements.min[c], faces.min[c]);
+        ranges.elementFaceComponentMax[c] = !isDefined(faces.max[c])      ? elements.max[c]
+                                            : !isDefined(elements.max[c]) ? faces.max[c]
+                                                                          : std::max(elements.max[c], faces.max[c]);
+    }
+    ranges.hasComponentMin = ranges.hasComponentMax = isDefined(nodes.min[0]);
+    return ranges;
 }
 
-std::vector<size_t> getNodes(const DomainGeometry::ElementFace& face) {
-    std::vector<size_t> nodes;
-    if (face.element)
-        for (const LocalNode node : face.element.getFace(face.side))
-            nodes.push_back(static_cast<size_t>(face.element.getVertex(node)));
-    return nodes;
-}
-
-Triplet getCentre(const Geometry& mesh, const std::vector<size_t>& nodes) {
-    Triplet sum;
-    for (const size_t node : nodes)
-        sum += mesh.getVertices()[node];
-    return nodes.empty() ? sum : sum / static_cast<float>(nodes.size());
+// Vorticity stands upright on it.
+bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) {
+    return boundary.getType() == "SYMMETRY" && variable.isVector() &&
+           variable.getName().find("Vorticity") == std::string::npos;
 }
 
 } // namespace
 
-void ScatterToNode::Domain::add(size_t node, const float* values, float weight) {
-    const size_t count = components();
-    for (size_t c = 0; c < count; ++c)
-        sums[node * count + c] += weight * values[c];
-    weights[node] += weight;
-}
-
-void ScatterToNode::Domain::clear(size_t node) {
-    const size_t count = components();
-    std::fill_n(sums.begin() + static_cast<long>(node * count), count, 0.f);
-    weights[node] = 0;
-}
-
 void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
-    const size_t nodes = mesh.getVertices().size();
-    if (nodes > 0)
-        domains_[mesh.getName()] = {&mesh, &variable, std::vector<float>(nodes * (variable.isVector() ? 3 : 1)),
-                                    std::vector<float>(nodes), std::vector<signed char>(nodes, -1)};
+    domains_[mesh.getName()] = {&mesh, &variable, BoundaryFaces::find(mesh, results_), {}, {}};
 }
 
-void ScatterToNode::scatter() {
-    const std::vector<Faces> boundaries = findBoundaryFaces();
-    for (auto& [path, domain] : domains_)
+trovdi::DIVarRanges ScatterToNode::scatter() {
+    for (auto& [path, domain] : domains_) {
         addElements(domain);
-    if (!ignoresFaceValues)
-        addBoundaries(boundaries);
+        turnIntoSymmetryPlanes(domain);
+        if (!ignoresFaceValues)
+            addBoundaries(domain);
+    }
     combineSharedNodes();
-    for (auto& [path, domain] : domains_)
+    trovdi::DIVarRanges ranges;
+    for (auto& [path, domain] : domains_) {
         writeValues(domain);
-    turnIntoPlane(boundaries);
+        turnIntoPlanes(domain, results_.needsWallNormalRemoval(path));
+        ranges.merge(findRanges(*domain.variable));
+    }
+    return ranges;
 }
 
 void ScatterToNode::addElements(Domain& domain) {
     const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
-    size_t first = 0; // of the set, among all elements
-    for (const std::string& name : domain.mesh->getElementSetNames()) {
-        const ShapeSet& set = *domain.mesh->getElementSet(name);
-        size_t size = 0;
-        const float* values = getValues(*domain.variable, VarLocation::Element, name, size);
-        for (size_t i = 0; i < std::min(size, set.size()); ++i) {
-            const float volume = volumes[first + i];
-            if (volume > 0 && isDefined(volume))
-                for (const int node : set.getVertices(i))
-                    domain.add(static_cast<size_t>(node), values + i * domain.components(), 1 / volume);
-        }
-        first += set.size();
-    }
+    const ElementValues values(*domain.variable, *domain.mesh);
+    std::vector<size_t> firsts{0}; // element of each set, among all
+    for (const ShapeSet* set : domain.mesh->getElementSets())
+        firsts.push_back(firsts.back() + set->size());
+    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<WeightedSum>& sums) {
+        const float volume = volumes[firsts[set] + number];
+        if (!(volume > 0) || !values.has(element))
+            return;
+        const WeightedSum share(values[element], 1 / double(volume));
+        for (const int node : element.getSet()->getVertices(number))
+            sums[node] += share;
+    };
+    domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
+    domain.levels.assign(domain.sums.size(), -1);
 }
 
-std::vector<ScatterToNode::Faces> ScatterToNode::findBoundaryFaces() {
-    std::vector<Faces> found;
-    for (const auto& [boundary, geometry] : results_.getBoundaryGeometryInfoMap(false)) {
-        const auto info = results_.getBoundaryInfoMap().find(boundary);
-        const auto domain = geometry.faceSets.empty() ? domains_.end() : domains_.find(geometry.faceSets.front().first);
-        if (geometry.skipScatter || info == results_.getBoundaryInfoMap().end() || domain == domains_.end())
+// Nothing flows through a plane of symmetry: its nodes take what the elements beside it have along the plane.
+void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
+    const ElementValues values(*domain.variable, *domain.mesh);
+    std::vector<bool> isVisited(domain.sums.size());
+    for (const BoundaryFaces& boundary : domain.boundaries) {
+        if (!isPlaneOfSymmetry(boundary, *domain.variable))
             continue;
-        std::vector<std::string> names;
-        results_.getBoundaryFaceSetTypes(boundary, names);
-        const std::vector<trovdi::DIFaceSet>& sets = domain->second.mesh->getDIFaceSetVec();
-        const std::vector<int>& numbers = geometry.faceSets.front().second;
-        for (size_t i = 0; i < numbers.size(); ++i)
-            if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size())
-                found.push_back({&domain->second, &sets[static_cast<size_t>(numbers[i]) - 1],
-                                 i < names.size() ? names[i] : "", info->second.type});
+        boundary.forAll([&](size_t, const Shape& element, int side, const std::vector<size_t>& nodes) {
+            if (!values.has(element))
+                return;
+            const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
+            const WeightedSum inPlane(intoPlane(values[element], area), 1);
+            for (const size_t node : nodes) {
+                if (!isVisited[node])
+                    domain.sums[node] = {};
+                isVisited[node] = true;
+                domain.sums[node] += inPlane;
+            }
+        });
     }
-    return found;
 }
 
 // A boundary of a higher level wins where two meet. Where elements have values too, all faces of a node count alike;
 // else the nearer ones count more.
-void ScatterToNode::addBoundaries(const std::vector<Faces>& boundaries) {
+void ScatterToNode::addBoundaries(Domain& domain) const {
     std::map<std::string, int> levels;
-    if (domains_.empty() || !results_.getBoundaryTypePriorities(domains_.begin()->second.variable->getName(), levels))
+    if (!results_.getBoundaryTypePriorities(domain.variable->getName(), levels))
         return;
-    std::vector<std::pair<int, const Faces*>> ordered;
-    for (const Faces& faces : boundaries)
-        if (const int level = levels[faces.type]; level >= 0)
-            ordered.emplace_back(level, &faces);
+    std::vector<std::pair<int, const BoundaryFaces*>> ordered;
+    for (const BoundaryFaces& boundary : domain.boundaries)
+        if (const int level = levels[boundary.getType()]; level >= 0)
+            ordered.emplace_back(level, &boundary);
     std::stable_sort(ordered.begin(), ordered.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [level, faces] : ordered) {
-        Domain& domain = *faces->domain;
-        size_t size = 0;
-        const float* values = getValues(*domain.variable, VarLocation::Face, faces->name, size);
-        const bool hasElements = !domain.variable->getElementSetNames().empty();
-        for (size_t i = 0; i < std::min(size, static_cast<size_t>(faces->set->count)); ++i) {
-            const std::vector<size_t> nodes = getNodes(domain.mesh->getFace(*faces->set, i));
-            const Triplet centre = getCentre(*domain.mesh, nodes);
+
+    const TripletYOLVector& vertices = domain.mesh->getVertices();
+    const bool hasElements = !domain.variable->getElementSetNames().empty();
+    for (const auto& [order, boundary] : ordered) {
+        const SetValues values(*domain.variable, VarLocation::Face, boundary->getName());
+        const auto level = static_cast<signed char>(order);
+        boundary->forAll([&](size_t i, const Shape&, int, const std::vector<size_t>& nodes) {
+            if (!values.has(i))
+                return;
+            Triplet centre;
+            for (const size_t node : nodes)
+                centre += vertices[node] * (1.0 / static_cast<double>(nodes.size()));
             for (const size_t node : nodes) {
                 if (domain.levels[node] != level)
-                    domain.clear(node);
-                domain.levels[node] = static_cast<signed char>(level);
-                const float distance = (domain.mesh->getVertices()[node] - centre).length();
-                domain.add(node, values + i * domain.components(), hasElements || distance <= 0 ? 1 : 1 / distance);
+                    domain.sums[node] = {};
+                domain.levels[node] = level;
+                const double distance = hasElements ? 1 : (vertices[node] - centre).length();
+                domain.sums[node] += WeightedSum(values[i], distance > 0 ? 1 / distance : 1);
             }
-        }
+        });
     }
 }
 
@@ -149,78 +152,67 @@ void ScatterToNode::combineSharedNodes() {
         columns[info.solverName] = domain == domains_.end() ? nullptr : &domain->second;
     }
     const std::vector<int> table = results_.getSharedVertexTable();
+    const bool isDoubled = results_.isTwoDimensional();
     const size_t width = columns.size();
+    std::vector<std::pair<Domain*, size_t>> places;
     for (size_t row = 0; width > 0 && row + width <= table.size(); row += width) {
-        std::vector<std::pair<Domain*, size_t>> places;
+        places.clear();
+        signed char best = -1;
         size_t column = row;
         for (const auto& [name, domain] : columns) {
             const int node = table[column++] - 1;
-            if (domain && node >= 0 && static_cast<size_t>(node) < domain->weights.size())
+            if (domain && node >= 0 && static_cast<size_t>(node) < domain->sums.size()) {
                 places.emplace_back(domain, static_cast<size_t>(node));
+                best = std::max(best, domain->levels[static_cast<size_t>(node)]);
+            }
         }
-        if (places.size() < 2)
-            continue;
-        signed char best = -1;
+        WeightedSum sum;
         for (const auto& [domain, node] : places)
-            best = std::max(best, domain->levels[node]);
-        const size_t components = places.front().first->components();
-        std::vector<float> sum(components);
-        float weight = 0;
-        for (const auto& [domain, node] : places)
-            if (domain->levels[node] == best && domain->components() == components) {
-                for (size_t c = 0; c < components; ++c)
-                    sum[c] += domain->sums[node * components + c];
-                weight += domain->weights[node];
-            }
-        for (const auto& [domain, node] : places)
-            if (domain->components() == components) {
-                std::copy(sum.begin(), sum.end(), domain->sums.begin() + static_cast<long>(node * components));
-                domain->weights[node] = weight;
-            }
+            if (domain->levels[node] == best)
+                sum += domain->sums[node];
+        for (const auto& [domain, node] : places) {
+            domain->sums[node] = sum;
+            if (const size_t copy = node + domain->sums.size() / 2; isDoubled && copy < domain->sums.size())
+                domain->sums[copy] = sum;
+        }
     }
 }
 
 void ScatterToNode::writeValues(Domain& domain) {
-    const size_t components = domain.components();
-    for (size_t node = 0; node < domain.weights.size(); ++node)
-        for (size_t c = 0; c < components; ++c) {
-            float& value = domain.sums[node * components + c];
-            value = domain.weights[node] == 0 ? UNDEFINED : value / domain.weights[node];
-        }
     const Variable::Description nodes{VarType::Conservative, VarLocation::Vertex, "All"};
-    if (auto* vector = dynamic_cast<VectorVariable*>(domain.variable)) {
-        TripletYOLVector values;
-        values.redefine(std::move(domain.sums));
+    TripletYOLVector values = divide(domain.sums, Triplet::undefined());
+    domain.sums = {};
+    if (auto* vector = dynamic_cast<VectorVariable*>(domain.variable))
         vector->setTripletValues(std::move(values), nodes);
-    } else
-        static_cast<ScalarVariable&>(*domain.variable).setFloatValues({std::move(domain.sums)}, nodes);
+    else
+        static_cast<ScalarVariable*>(domain.variable)
+            ->setFloatValues(FloatYOLVectorConcrete(FloatYOLVectorComponent(values, 0)), nodes);
 }
 
-// Nothing flows through a plane of symmetry, nor through the walls of solvers that leave a remainder there.
-void ScatterToNode::turnIntoPlane(const std::vector<Faces>& boundaries) {
-    std::map<VectorVariable*, std::unordered_map<size_t, Triplet>> normals;
-    for (const Faces& faces : boundaries) {
-        auto* vector = dynamic_cast<VectorVariable*>(faces.domain->variable);
-        const bool isPlane = faces.type == "SYMMETRY" ||
-                             (faces.type == "WALL" && results_.needsWallNormalRemoval(faces.domain->mesh->getName()));
-        if (!vector || !isPlane || vector->getName().find("Vorticity") != std::string::npos)
+// At the rims of planes of symmetry the values of other boundaries count, which may point out of the plane. Some
+// solvers also leave a remainder of the flow through their walls.
+void ScatterToNode::turnIntoPlanes(const Domain& domain, bool areWallsToo) {
+    auto* vector = dynamic_cast<VectorVariable*>(domain.variable);
+    if (!vector)
+        return;
+    TripletYOLVector& values = vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
+    std::unordered_map<size_t, Triplet> normals;
+    for (const BoundaryFaces& boundary : domain.boundaries) {
+        const bool isWall = areWallsToo && boundary.getType() == "WALL";
+        if (!isWall && !isPlaneOfSymmetry(boundary, *vector))
             continue;
-        for (size_t i = 0; i < static_cast<size_t>(faces.set->count); ++i) {
-            const DomainGeometry::ElementFace face = faces.domain->mesh->getFace(*faces.set, i);
-            if (!face.element)
-                continue;
-            const Triplet area = face.element.getAreaVectorForFace(face.side, faces.domain->mesh->getVertices());
-            for (const size_t node : getNodes(face))
-                normals[vector][node] += area;
-        }
-    }
-    for (auto& [vector, ofNode] : normals) {
-        TripletYOLVector& values = vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
-        for (auto& [node, normal] : ofNode) {
-            normal.normalize();
-            if (!values[node].isUndefined() && !normal.isUndefined())
-                values[node] -= normal * values[node].dot(normal);
-        }
+        normals.clear();
+        TripletYOLVector* onFaces =
+            isWall ? &vector->editFaceValues(boundary.getName(), VarType::Conservative) : nullptr;
+        boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>& nodes) {
+            const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
+            for (const size_t node : nodes)
+                normals[node] += area;
+            if (onFaces && i < onFaces->size())
+                (*onFaces)[i] = intoPlane((*onFaces)[i], area);
+        });
+        for (const auto& [node, normal] : normals)
+            values[node] = intoPlane(values[node], normal);
     }
 }
 

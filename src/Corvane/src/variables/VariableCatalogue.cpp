@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/VariableCatalogue.h"
 
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/StationaryFrame.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -99,6 +100,10 @@ void VariableCatalogue::createObjects(const std::set<std::string>& domains) cons
     createMassFlows();
     createHeatFluxes();
     createForces();
+    for (const auto& [info, velocity] : StationaryFrame::describeVariables(results_)) {
+        create(info);
+        VariableUtilities::findVariableObject(info.name)->setValue("Velocity Names", velocity);
+    }
 }
 
 void VariableCatalogue::create(const trovdi::DIVariableInfo& info) const {

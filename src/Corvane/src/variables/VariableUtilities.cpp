@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
@@ -109,9 +110,11 @@ class DescribedObject {
   private:
     void writeSettings(const trovdi::DIVariableInfo& info) {
         const UnitDimensions dimensions(info.dimensions);
-        object_->setValue("Variable Group", info.group);
-        if (info.group.find("Fourier Coefficients") != std::string::npos ||
-            info.group.find("Transient Statistics") != std::string::npos)
+        const bool isPlainGroup = info.group.find('/') == std::string::npos;
+        const std::string group = info.group + (isPlainGroup ? VariableDefStoreBase::getGroupPath(info.name) : "");
+        object_->setValue("Variable Group", group);
+        if (group.find("Fourier Coefficients") != std::string::npos ||
+            group.find("Transient Statistics") != std::string::npos)
             object_->setValue("Instancing Recipe", info.type == 1 ? "Shared" : "Transformed");
         object_->setValue("Variable Dimensions", dimensions.commaString());
         object_->setValue("Base Units", UnitsConverter::instance().getBaseUnitName(dimensions));
@@ -152,9 +155,11 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
 } // namespace
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
-    if (info.name.empty())
-        throw internal::error("VariableUtilities", "createVariableZAQObject", SystemMsg("A variable has no user name."),
-                              errorType::internal);
+    if (info.name.empty()) { // the others are of use without it
+        ErrorReporter::instance().reportError({"VariableUtilities", "createVariableZAQObject",
+                                               SystemMsg("A variable has no user name."), errorType::internal});
+        return;
+    }
     DescribedObject whole(info.name, info.type == 1, options.keepsSettings);
     whole.describe(info, options);
     if (!whole.keepsSettings())
@@ -211,14 +216,9 @@ void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string,
 
 Variable* VariableUtilities::storeGenerated(const std::string& name, const std::string& domain,
                                             std::unique_ptr<Variable> values) {
-    DataStorage& store = *DataStorage::instance();
     values->setName(name);
     values->setDomain(domain);
-    const bool isVector = values->isVector();
-    store.setVariable(std::move(values));
-    if (findVariableObject(name))
-        store.updateVariableRanges(name, VarType::Current, isVector, leave, true);
-    return store.getVariable(name, domain);
+    return DataStorage::instance()->setVariable(std::move(values));
 }
 
 namespace {

@@ -44,7 +44,7 @@ class VariableUtilities {
     static void createVariableObjects(const std::string& caseName, const TROVDIImp& results,
                                       const std::set<std::string>& domains, bool append);
     static void updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos);
-    // Takes computed values of a domain into the data store, and widens the range of the variable's object.
+    // Takes computed values of a domain into the data store.
     static Variable* storeGenerated(const std::string& name, const std::string& domain,
                                     std::unique_ptr<Variable> values);
     // Variable objects of results that no open case has any more.

@@ -10,6 +10,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/PointsOfGeometry.h"
+#include "yol/System/YOLFile.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -42,11 +43,14 @@ TROVDIImp& findWritableCase() {
 }
 
 void checkIsUnlocked(const TROVDIImp& results) {
-    if (!results.canWriteFile(results.getFileName()))
+    const std::string file = results.getFileName();
+    if (!results.canWriteFile(file) && !YOLFile::exists(file + ".lck"))
+        fail("writeToResults", UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
+    if (!results.canWriteFile(file))
         fail("writeToResults",
              UserMsg("Cannot write variable: results file is locked. \nEnsure that no other application is "
                      "using the file \nand then remove the lock file: \n%1.lck")
-                 .arg(results.getFileName()));
+                 .arg(file));
 }
 
 // x, y, z … at all vertices; what is undefined becomes 0, for the solver to go on with.

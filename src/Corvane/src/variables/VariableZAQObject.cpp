@@ -52,12 +52,16 @@ ZAQObject* VariableZAQObject::clone() const {
 VariableZAQObject::~VariableZAQObject() {
     if (getPath().empty())
         return; // a prototype, or a name that was refused
-    if (getType() == "USER VECTOR VARIABLE")
-        for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName()))
-            if (const VariableZAQObject* component = VariableUtilities::findVariableObject(name);
-                component && component->getValue("Variable") == getName())
-                ObjectDB::instance()->deleteObject(component->getPath());
+    if (isA("user-variable"))
+        deleteComponents();
     forgetValues();
+}
+
+void VariableZAQObject::deleteComponents() const {
+    for (const auto& [index, name] : VariableUtilities::getVectorComponentNames(getName()))
+        if (const VariableZAQObject* component = VariableUtilities::findVariableObject(name);
+            component && component->isA("user-variable") && component->getValue("Variable") == getName())
+            ObjectDB::instance()->deleteObject(component->getPath());
 }
 
 void VariableZAQObject::initialize(const std::string& parentPath, const std::string& name) {
@@ -149,10 +153,14 @@ void VariableZAQObject::recalculate() {
         } catch (const expressions::error&) {
             if (recipe == "Expression")
                 throw;
-            setRange(UNDEFINED, UNDEFINED, false, false); // the variable that this one is made of has told why
+            forgetRange(); // the variable that this one is made of has told why
         }
+    else if (recipe == "Expression") // that of the expression before is no longer true
+        forgetRange();
     if (getType() == "USER VECTOR VARIABLE" || recipe == "Gradient")
         updateComponents();
+    else
+        deleteComponents();
 }
 
 void VariableZAQObject::copyFrozen() {
@@ -161,6 +169,11 @@ void VariableZAQObject::copyFrozen() {
     if (!original)
         throw refusal<data::notFound>(
             UserMsg("Variable '%1' cannot be computed: there is no variable '%2' to copy.").arg(getName()).arg(source));
+    if (original->isA("vector-variable") && !isA("vector-variable"))
+        throw refusal<data::invalid>(
+            UserMsg("Variable '%1' cannot be a copy of the vector '%2', because it is a scalar.")
+                .arg(getName())
+                .arg(source));
     DataStorage::instance()->cloneVariable(source, getName());
     frozenSource_ = source;
     for (const char* parameter : {"VarMin", "VarMax", "Has Hybrid Values", "HybridMin", "HybridMax", "Has Face Values",
@@ -319,6 +332,11 @@ void VariableZAQObject::setRange(float min, float max, bool hybrid, bool widen) 
     write(high, max);
 }
 
+void VariableZAQObject::forgetRange() {
+    setRange(UNDEFINED, UNDEFINED, false, false);
+    setRange(UNDEFINED, UNDEFINED, true, false);
+}
+
 void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component) {
     const trovdi::DIVarRanges& ranges = info.ranges;
     float min = UNDEFINED, max = UNDEFINED, hybridMin = UNDEFINED, hybridMax = UNDEFINED;
@@ -352,6 +370,32 @@ void VariableZAQObject::updateUserVariableRange() {
     setRange(min, max, true, false);
 }
 
+void VariableZAQObject::completeRange() {
+    if (isA("user-variable") || !getValue("VarMin").empty())
+        return;
+    DataStorage& store = *DataStorage::instance();
+    const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
+    const Variable* known = nullptr;
+    for (const std::string& domain :
+         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domains.begin(), domains.end()}, false))
+        if (const Variable* variable = store.getVariable(getName(), domain))
+            known = variable;
+    if (!known)
+        return; // flows and the like have no values in domains
+    const bool isVector = known->isVector();
+    store.updateVariableRanges(getName(), VarType::Conservative, isVector, VariableUtilities::leave, true);
+    if (getBoolValue("Has Hybrid Values"))
+        store.updateVariableRanges(getName(), VarType::Hybrid, isVector, VariableUtilities::leave, true);
+    isRangeCompleted_ = true;
+    for (VariableZAQObject* component : getComponentObjects())
+        component->isRangeCompleted_ = true;
+}
+
+void VariableZAQObject::forgetCompletedRange() {
+    if (std::exchange(isRangeCompleted_, false))
+        forgetRange();
+}
+
 // --- Questions
 
 std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {
@@ -366,8 +410,7 @@ std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {
 bool VariableZAQObject::isSurfaceOnlyVariable() const {
     const std::string locations = getValue("Variable Location");
     return getBoolValue("Boundary Only") ||
-           (StringUtilities::isInList(locations, "Face") && !StringUtilities::isInList(locations, "Element") &&
-            !StringUtilities::isInList(locations, "Vertex"));
+           (StringUtilities::isInList(locations, "Face") && !StringUtilities::isInList(locations, "Element"));
 }
 
 } // namespace yol

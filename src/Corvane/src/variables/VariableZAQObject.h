@@ -33,6 +33,10 @@ class VariableZAQObject : public GenericZAQObject {
     // widen: they join the ranges of other cases.
     void updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component);
     void updateUserVariableRange(); // from the values in all available domains
+    // Where no file tells the range: takes it from the values in all loaded domains, which are made for it. Leaves the
+    // variables of the user alone, who decides about theirs.
+    void completeRange();
+    void forgetCompletedRange(); // another timestep has other values
 
     void setQuantityTypeByBaseUnits();
 
@@ -50,6 +54,8 @@ class VariableZAQObject : public GenericZAQObject {
     bool describeExpression();
     void updateLocation();
     void updateComponents();
+    void deleteComponents() const;
+    void forgetRange();
     void applyBoundaryValues();
     void setRange(float min, float max, bool hybrid, bool widen);
     std::vector<std::string> getExpressionParameters() const;
@@ -61,6 +67,7 @@ class VariableZAQObject : public GenericZAQObject {
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
 
+    bool isRangeCompleted_ = false;
     std::string frozenSource_; // what the values in the store are a frozen copy of
 };
 

@@ -3,56 +3,117 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <bit>
+
 namespace yol {
 
-// What a few elements add to vertices, sorted roughly by vertex, so that it can be added up in parallel whatever the
-// numbering of the mesh is: neighbouring blocks of vertices belong to different ranges.
+// Values added up with their weights.
+struct WeightedSum {
+    Triplet sum;
+    float weight = 0;
+
+    WeightedSum() = default;
+    WeightedSum(const Triplet& value, double w) : sum(value * w), weight(static_cast<float>(w)) {}
+    void operator+=(const WeightedSum& o) {
+        sum += o.sum;
+        weight += o.weight;
+    }
+};
+
+// The sums at a range of vertices. What elements add to vertices outside of it is lost: it counts in their own range.
 template <class Sum>
 class VertexSums {
   public:
-    static constexpr size_t rangeCount = 64;
-
-    // A new sum, to be written to before the next one is asked for.
-    Sum& operator[](int vertex) {
-        return ranges_[static_cast<size_t>(vertex) / blockSize % rangeCount].emplace_back(vertex).sum;
+    VertexSums(SharedArray<Sum>& whole, size_t begin, size_t end)
+        : sums_(whole.data()), begin_(begin), size_(end - begin) {
+        std::fill(sums_ + begin, sums_ + end, Sum{});
     }
-    void addTo(std::vector<Sum>& whole, size_t range) {
-        for (const Entry& entry : ranges_[range])
-            whole[static_cast<size_t>(entry.vertex)] += entry.sum;
-        ranges_[range].clear();
+    Sum& operator[](int vertex) {
+        const auto i = static_cast<size_t>(vertex);
+        return i - begin_ < size_ ? sums_[i] : elsewhere_;
     }
 
   private:
-    struct Entry {
-        explicit Entry(int v) : vertex(v) {}
-        int vertex;
-        Sum sum{};
+    Sum* sums_;
+    size_t begin_, size_;
+    Sum elsewhere_{};
+};
+
+// Which elements touch each of a few ranges of vertices. Elements at the border of two ranges belong to both; with the
+// vertices of a mesh in any order that solvers use, they are few.
+class ElementsOfRanges {
+  public:
+    static constexpr size_t maxRanges = 32;
+    struct Run { // of neighbouring elements
+        uint32_t set, begin, end;
     };
-    static constexpr size_t blockSize = 512;
-    std::vector<Entry> ranges_[rangeCount];
+
+    ElementsOfRanges(const std::vector<const ShapeSet*>& sets, size_t vertexCount)
+        : shift_(std::bit_width(vertexCount / maxRanges)) {
+        for (uint32_t s = 0; s < sets.size(); ++s) {
+            const size_t first = blocks_.size();
+            blocks_.resize(first + (sets[s]->size() + grain - 1) / grain);
+            parallelFor(sets[s]->size(), grain, [&](size_t begin, size_t end) {
+                Block& block = blocks_[first + begin / grain];
+                for (size_t i = begin; i < end; ++i)
+                    add(block, s, static_cast<uint32_t>(i), sets[s]->getVertices(i));
+            });
+        }
+    }
+    size_t rangeSize() const { return size_t{1} << shift_; }
+    template <class F>
+    void forRuns(size_t range, F visit) const {
+        for (const Block& block : blocks_)
+            for (const Run& run : block[range])
+                visit(run);
+    }
+
+  private:
+    static constexpr size_t grain = 1 << 14;
+    using Block = std::array<std::vector<Run>, maxRanges>;
+
+    void add(Block& block, uint32_t set, uint32_t element, std::span<const int> vertices) const {
+        uint32_t ranges = 0;
+        for (const int vertex : vertices)
+            ranges |= 1u << (static_cast<uint32_t>(vertex) >> shift_);
+        for (; ranges != 0; ranges &= ranges - 1) {
+            std::vector<Run>& runs = block[static_cast<size_t>(std::countr_zero(ranges))];
+            if (runs.empty() || runs.back().end != element)
+                runs.push_back({set, element, element});
+            runs.back().end = element + 1;
+        }
+    }
+
+    int shift_;
+    std::vector<Block> blocks_;
 };
 
 // Calls add(element, set, number in the set, sums) for all elements, in parallel, and returns the sum at each vertex.
-// The order of additions, and with it the result, doesn't depend on the number of threads.
+// An element comes several times when its vertices lie in several ranges. Each sum is formed in the order of the
+// elements, whatever the number of threads.
 template <class Sum, class F>
-std::vector<Sum> sumAtVertices(const Geometry& mesh, F add) {
-    constexpr size_t grain = 1 << 12, elementsAtOnce = 64 * grain;
+SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    std::vector<Sum> whole(mesh.getVertices().size());
-    std::vector<VertexSums<Sum>> parts(elementsAtOnce / grain);
-    for (size_t s = 0; s < sets.size(); ++s)
-        for (size_t first = 0; first < sets[s]->size(); first += elementsAtOnce) {
-            parallelFor(std::min(elementsAtOnce, sets[s]->size() - first), grain, [&](size_t begin, size_t end) {
-                for (size_t i = begin; i < end; ++i)
-                    add((*sets[s])[first + i], s, first + i, parts[begin / grain]);
-            });
-            parallelFor(VertexSums<Sum>::rangeCount, 1, [&](size_t begin, size_t end) {
-                for (size_t range = begin; range < end; ++range)
-                    for (VertexSums<Sum>& part : parts)
-                        part.addTo(whole, range);
-            });
-        }
+    SharedArray<Sum> whole(mesh.getVertices().size());
+    const ElementsOfRanges elements(sets, whole.size());
+    parallelFor(whole.size(), elements.rangeSize(), [&](size_t begin, size_t end) {
+        VertexSums<Sum> sums(whole, begin, end);
+        elements.forRuns(begin / elements.rangeSize(), [&](const ElementsOfRanges::Run& run) {
+            for (size_t i = run.begin; i < run.end; ++i)
+                add((*sets[run.set])[i], run.set, i, sums);
+        });
+    });
     return whole;
+}
+
+// The sums divided by their weights. `none`: the value where nothing was added.
+inline TripletYOLVector divide(const SharedArray<WeightedSum>& sums, const Triplet& none) {
+    TripletYOLVector values(sums.size());
+    parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            values[i] = sums[i].weight == 0 ? none : safeDivide(sums[i].sum, sums[i].weight).second;
+    });
+    return values;
 }
 
 } // namespace yol

@@ -8,15 +8,18 @@
 
 using namespace yol;
 
-TEST(VariablesExecutor, SetsTheKindOfAllVariables) {
+TEST(VariablesExecutor, SetsTheKindOfAllVariablesThatHaveIt) {
     ZAQAPI().loadExtensionData();
     ZAQObject::registerBaseTypeWithFactory(new GenericZAQObject, "VariableZAQObject");
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    core.processZAQ("SCALAR VARIABLE: Pressure\nEND\nUSER VECTOR VARIABLE: V\nEND", zaqUpdateNormal);
+    core.processZAQ("SCALAR VARIABLE: Pressure\n  Has Hybrid Values = Yes\nEND\nUSER VECTOR VARIABLE: V\nEND",
+                    zaqUpdateNormal);
     VariablesExecutor variables;
     variables.processAndInvoke("variables Boundary Values = Hybrid");
-    for (const ZAQObject* variable : core.getObjectsByCategory("variable"))
-        EXPECT_EQ(variable->getValue("Boundary Values"), "Hybrid") << variable->getPath();
+    EXPECT_EQ(core.getObjectByPath("/SCALAR VARIABLE:Pressure")->getValue("Boundary Values"), "Hybrid");
+    EXPECT_EQ(core.getObjectByPath("/USER VECTOR VARIABLE:V")->getValue("Boundary Values"), "Conservative");
+    variables.processAndInvoke("variables Boundary Values = Conservative");
+    EXPECT_EQ(core.getObjectByPath("/SCALAR VARIABLE:Pressure")->getValue("Boundary Values"), "Conservative");
     EXPECT_THROW(variables.processAndInvoke("variables Boundary Values = Red"), zaq::invalid);
     ObjectDB::instance()->clear();
 }

@@ -102,6 +102,8 @@ class CgnsDuct {
         cg_sol_write(file_, base_, zone, "Cells", CGNS_ENUMV(CellCenter), &number);
         int field = 0;
         cg_field_write(file_, base_, zone, number, CGNS_ENUMV(RealDouble), "Cell Number", cells.data(), &field);
+        cells.assign(9, 5);
+        cg_field_write(file_, base_, zone, number, CGNS_ENUMV(RealDouble), "Cell Level", cells.data(), &field);
     }
 
   private:

@@ -76,6 +76,8 @@ TEST_F(TwoCases, CasesMayHavePointsInTheirNames) {
     for (const char* locator : {"CASE:duct.v2.Duct", "CASE:Case duct.v2.DOMAIN:Duct"})
         EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({locator}), Names{third}) << locator;
     EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({"CASE:duct.Duct"}), Names{first});
+    load("duct.v3.res", resultswriter::writeDuct, ", case=Idle 0.5, multifile=append"); // no "Case " in front
+    EXPECT_FLOAT_EQ(ExpressionEvaluator::evalSingleValue("area()@CASE:Idle 0.5.Inlet", "").getVal(), 1);
 }
 
 TEST_F(TwoCases, FunctionsWorkOnBoundaries) {

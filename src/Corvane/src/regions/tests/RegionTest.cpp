@@ -110,6 +110,22 @@ TEST_F(Region, SurfacesOfTheResultsChangeWithTheTimestep) {
         EXPECT_FLOAT_EQ(pressure->getFloatValues()[1], static_cast<float>(101 + step)); // at x = 1
         EXPECT_NE(geometry.getVariable("Velocity"), nullptr);                           // of the chamber around it
     }
+
+    // A copy of the chamber, turned by half a circle around the z axis, has the surface, too.
+    run("DATA READER:\n  CASE:Case pump\n    DOMAIN:Chamber\n      Number of Data Instances = 2\n"
+        "      Number of Passages in 360 = 2\n    END\n  END\nEND\n");
+    const std::vector<Geometry*> both = find(valve)->getGeometry();
+    ASSERT_EQ(both.size(), 2u);
+    for (const int vertex : {0, 1, 2}) {
+        const Triplet place = both[0]->getVertices()[vertex];
+        EXPECT_LT((both[1]->getVertices()[vertex] - Triplet(-place.x(), -place.y(), place.z())).length(), 1e-6);
+        for (const char* name : {"Pressure", "Velocity w"}) {
+            const auto valueOn = [&](Geometry& surface) {
+                return dynamic_cast<const ScalarVariable&>(*surface.getVariable(name)).getFloatValues()[vertex];
+            };
+            EXPECT_NEAR(valueOn(*both[1]), valueOn(*both[0]), 1e-5) << name;
+        }
+    }
 }
 
 TEST_F(Region, KnowsTheForceOnABoundary) {

@@ -40,6 +40,16 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
     }
 }
 
+// The file has no values on boundaries that could close the volumes of the outer vertices.
+TEST_F(CgnsLoad, GivesGradientsOfValuesInCells) {
+    load("duct.cgns", write);
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Cell Level\nEND\n");
+    const VectorVariable* slope =
+        store.getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Cells")->getVectorVariable("Slope");
+    ASSERT_TRUE(slope);
+    EXPECT_NEAR(slope->getMax(), 0, 1e-5);
+}
+
 // Polyhedra, periodic sides and values in the cells: all that the functions need.
 TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
     load("cubes.cgns", [](const std::string& path, int64_t) {

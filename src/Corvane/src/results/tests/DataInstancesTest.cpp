@@ -74,6 +74,16 @@ TEST_F(DataInstances, FollowTheMeshThroughTime) {
     }
 }
 
+TEST_F(DataInstances, HaveThePhaseOfTheirPassageInABladeRow) {
+    loadPassage(resultswriter::writeBladeRowAnnulus);
+    setInstances(3); // Pressure is 1000 r + 50 cos(phase), and each passage is a twelfth of a period ahead
+    const std::string oscillation = "Pressure - 1000 [Pa m^-1] * sqrt(X^2 + Y^2)";
+    for (const char* location : {"Cut", "Rotor Inlet"}) {
+        EXPECT_NEAR(evaluate("maxVal", location, oscillation), 50, 1e-3) << location;
+        EXPECT_NEAR(evaluate("minVal", location, oscillation), 50 * std::cos(std::numbers::pi / 3), 1e-3) << location;
+    }
+}
+
 TEST_F(DataInstances, AreRefusedWhereOthersLie) {
     loadPassage();
     const double area = evaluate("area", "Cut");

@@ -1,5 +1,5 @@
-#include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
@@ -91,6 +91,37 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
     load("passage.res", resultswriter::writePassage, "", 20000);
     check({{"massFlow()@Stator Inlet / areaInt(Density * Velocity w)@Stator Inlet", 1, "", 0.01},
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
+}
+
+// On boundaries the solver's own values count. It wrote none where the domains meet and on the plane of symmetry.
+TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
+    load("half.res", resultswriter::writeHalfDuct, "", 1000);
+    run("PLANE:Plane 1\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "LINE:In the Middle\n  Point 1 = 0 [m], 0 [m], 0.5 [m]\n  Point 2 = 1 [m], 0 [m], 0.5 [m]\nEND\n"
+        "USER SCALAR VARIABLE:Double\n  Recipe = Expression\n  Expression = 2 * Pressure\nEND\n"
+        "USER VECTOR VARIABLE:Three\n  Recipe = Expression\n  X Expression = Pressure\n"
+        "  Y Expression = 2 * Pressure\n  Z Expression = 3 * Pressure\nEND\n"
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n"
+        "ISOSURFACE:Across\n  Variable = Double\n  Value = 211 [Pa]\nEND\n"
+        "VOLUME:Front Half\n  Option = Isovolume\n  Variable = Double\n"
+        "  Isovolume Intersection Mode = Below Value\n  Value 1 = 220.001 [Pa]\n  Inclusive = Off\nEND\n");
+    check({{"areaAve(Pressure)@Inlet", 100, "Pa"},
+           {"areaAve(2 * Pressure)@Outlet", 240, "Pa"},
+           {"areaAve(X)@Outlet", 2, "m"},
+           {"areaAve(Pressure)@Front Middle", 105, "Pa"},
+           {"minVal(Pressure)@Front End", 110, "Pa"},
+           {"maxVal(Pressure)@Back Begin", 110, "Pa"},
+           {"maxVal(Velocity v)@Front Middle", 0, "m s^-1"},
+           {"maxVal(Velocity v)@In the Middle", 0, "m s^-1"},
+           {"minVal(Velocity u)@In the Middle", 2, "m s^-1"},
+           {"areaAve(Pressure)@Plane 1", 110, "Pa"},
+           {"areaAve(Double)@Plane 1", 220, "Pa"},
+           {"areaAve(Three Y)@Plane 1", 220, "Pa"},
+           {"volumeAve(Double)@Front", 210, "Pa"},
+           {"volumeAve(Slope X)@Back", 10, "Pa m^-1", 0.01},
+           {"area()@Across", 1, "m^2"},
+           {"areaAve(X)@Across", 0.55, "m", 0.01},
+           {"volume()@Front Half", 1, "m^3"}});
 }
 
 TEST_F(Quantities, FitEveryKindOfLocation) {
@@ -185,21 +216,14 @@ TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {
     load("rows.res", resultswriter::writeBladeRowAnnulus, "", 20000);
     const std::string rotor = "/DATA READER/CASE:Case rows/DOMAIN:Rotor";
     store.getVariable("Pressure", rotor);
-    errors.clear();
+    errors.clear(); // the file holds its coefficients only
     const double phase = store.getDIImp(rotor)->getCurrentPhase(), swing = std::cos(2 * std::numbers::pi * phase);
     const double area = std::numbers::pi / 4;
-    check(
-        {{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
-         {"areaAve(Pressure)@Rotor Inlet - 1000 [Pa m^-1] * areaAve(sqrt(X^2 + Y^2))@Rotor Inlet", 50 * swing, "Pa"}});
-    Geometry* outlet =
-        store.getDomainGeometry(rotor)->getBoundaryGeometry("/DATA READER/CASE:Case rows/BOUNDARY:Rotor Outlet");
-    ASSERT_TRUE(outlet);
-    const auto sum = [&](const std::string& name) {
-        const Variable* flow = store.getBoundaryFlow(name, outlet, VarLocation::Vertex);
-        return flow ? flow->getSum() : UNDEFINED;
-    };
-    EXPECT_NEAR(sum("Mass Flow.Trnavg"), -10 * area, 0.05);
-    EXPECT_NEAR(sum("Mass Flow.Trnsdv"), area / std::sqrt(2), 0.005);
+    check({{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
+           {"sum(Mass Flow.Trnavg)@Rotor Outlet", -10 * area, "kg s^-1", 0.01},
+           {"sum(Mass Flow.Trnsdv)@Rotor Outlet", area / std::sqrt(2), "kg s^-1", 0.01},
+           {"areaAve(Pressure - Pressure.Trnavg)@Rotor Inlet", 50 * swing, "Pa"},
+           {"areaAve(Pressure.Trnsdv)@Rotor Inlet", 50 / std::sqrt(2), "Pa"}});
 }
 
 // Cubes of equal size, of which some are cut into tetrahedra around their middle and others into prisms.

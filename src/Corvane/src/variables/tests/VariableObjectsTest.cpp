@@ -47,6 +47,8 @@ TEST_F(VariableObjects, OfTheUserFollowTheirExpression) {
     EXPECT_NEAR(number("/USER SCALAR VARIABLE:Double", "VarMax"), 240, 1e-3);
     run("USER SCALAR VARIABLE:Double\n  Expression = 3 * Pressure\nEND\n");
     EXPECT_NEAR(number("/USER SCALAR VARIABLE:Double", "VarMax"), 360, 1e-3);
+    run("USER SCALAR VARIABLE:Double\n  Expression = 3 * X\n  Calculate Global Range = Off\nEND\n");
+    EXPECT_EQ(value("/USER SCALAR VARIABLE:Double", "VarMax"), "");
     EXPECT_THROW(run("USER SCALAR VARIABLE:Pressure\nEND\n"), data::error);
     EXPECT_THROW(run("USER SCALAR VARIABLE:Water.Area\nEND\n"), data::error);
 }
@@ -65,7 +67,8 @@ TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     EXPECT_NEAR(evaluate("areaAve(Swirl X)@Outlet"), 10, 1e-5);
     EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 4, 1e-5);
     EXPECT_TRUE(errors.empty()) << errors.front();
-    run("> delete Before\nUSER SCALAR VARIABLE:Before\n  Expression = X\nEND\n");
+    run("> delete Before, Slope\nUSER SCALAR VARIABLE:Before\n  Expression = X\nEND\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Slope X"));
     EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 2, 1e-5);
 }
 

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DIVariableInfo.h"
+
+#include <memory>
+
+namespace yol {
+
+class TROVDIImp;
+class Variable;
+
+// What an observer at rest sees of a flow that the solver describes in the frame of a turning or moving domain. Made
+// for results that don't hold it: "Velocity in Stn Frame", "Total Pressure in Stn Frame" and their kin, also of phases.
+struct StationaryFrame {
+    struct Description {
+        trovdi::DIVariableInfo info;
+        std::string velocity; // that it is made from
+    };
+    // What these results lack but allow; nothing when no domain turns or moves.
+    static std::vector<Description> describeVariables(const TROVDIImp& results);
+    // Null for other names, and where the domain lacks what the variable is made of.
+    static std::unique_ptr<Variable> makeVariable(const std::string& name, const std::string& domain);
+};
+
+} // namespace yol
