@@ -1,11 +1,14 @@
 #include "yol/DataInterfaceBase/EdgeMap.h"
 
 #include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/Utilities/FieldValues.h"
 #include "yol/Utilities/largeList.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <atomic>
+#include <mutex>
+#include <numeric>
 #include <span>
 
 namespace trovdi {
@@ -68,37 +71,82 @@ void forEachElementEdge(const DIDomainGeometry& mesh, F edge) {
     }
 }
 
+// The upper ends of the edges at each lower vertex, found on all cores at once. An edge comes from every element around
+// it, but costs a write only the first time.
+class UpperVertices {
+  public:
+    explicit UpperVertices(size_t vertices) : slots_(vertices * room) {
+        yol::parallelFor(slots_.size(), 1 << 20,
+                         [&](size_t begin, size_t end) { std::fill(slots_.begin() + begin, slots_.begin() + end, 0); });
+    }
+
+    void add(int low, int high) {
+        for (int *slot = &slots_[size_t(low) * room], *end = slot + room; slot != end; ++slot) {
+            const std::atomic_ref<int> place(*slot);
+            int present = place.load(std::memory_order_relaxed);
+            if (present == high ||
+                (present == 0 && place.compare_exchange_strong(present, high, std::memory_order_relaxed)) ||
+                present == high)
+                return;
+        }
+        const std::lock_guard lock(mutex_);
+        others_.push_back({low, high});
+    }
+
+    // To be called once, after the last edge.
+    void finish() {
+        std::sort(others_.begin(), others_.end());
+        others_.erase(std::unique(others_.begin(), others_.end()), others_.end());
+    }
+    size_t count(size_t low) const { return getOwn(low).size() + getOthers(low).size(); }
+    // In order.
+    void copy(size_t low, std::span<int> to) const {
+        const std::span<const int> own = getOwn(low);
+        auto next = std::copy(own.begin(), own.end(), to.begin());
+        for (const DIEdge& other : getOthers(low))
+            *next++ = other.high;
+        std::sort(to.begin(), to.end());
+    }
+
+  private:
+    static constexpr size_t room = 16; // a line of the processor's cache; few vertices of a good mesh have more
+
+    std::span<const int> getOwn(size_t low) const {
+        const int* const begin = &slots_[low * room];
+        return {begin, std::find(begin, begin + room, 0)};
+    }
+    std::span<const DIEdge> getOthers(size_t low) const {
+        if (others_.empty() || slots_[(low + 1) * room - 1] == 0)
+            return {};
+        const int vertex = int(low);
+        return {std::lower_bound(others_.begin(), others_.end(), DIEdge{vertex, 0}),
+                std::lower_bound(others_.begin(), others_.end(), DIEdge{vertex + 1, 0})};
+    }
+
+    std::vector<int, yol::UnfilledAllocator<int>> slots_; // 0: free
+    std::vector<DIEdge> others_;
+    std::mutex mutex_;
+};
+
 } // namespace
 
 EdgeMap::EdgeMap(const DIDomainGeometry& mesh) {
-    // Every edge goes into its lower vertex's bucket, in any order; each bucket is then sorted and made unique.
-    const size_t vertices = mesh.coordinates.size() / 3;
-    const auto takeOne = [](size_t& number) { return std::atomic_ref(number).fetch_add(1, std::memory_order_relaxed); };
-    std::vector<size_t> start = yol::largeList<size_t>(vertices + 2);
-    forEachElementEdge(mesh, [&](int low, int) { takeOne(start[size_t(low) + 1]); });
-    for (size_t v = 1; v < start.size(); ++v)
-        start[v] += start[v - 1];
-    std::vector<int> high = yol::largeList<int>(start.back());
-    std::vector<size_t> next = yol::largeList<size_t>(vertices + 1);
-    std::copy(start.begin(), start.end() - 1, next.begin());
-    forEachElementEdge(mesh, [&](int low, int upper) { high[takeOne(next[size_t(low)])] = upper; });
+    const size_t vertices = size_t(mesh.vertexCount) + 1; // they count from 1
+    UpperVertices upper(vertices);
+    forEachElementEdge(mesh, [&](int low, int high) { upper.add(low, high); });
+    upper.finish();
 
-    std::vector<int> count = yol::largeList<int>(vertices + 1);
-    yol::parallelFor(vertices + 1, 4096, [&](size_t begin, size_t end) {
-        for (size_t v = begin; v < end; ++v) {
-            const auto from = high.begin() + start[v], to = high.begin() + start[v + 1];
-            std::sort(from, to);
-            count[v] = int(std::unique(from, to) - from);
-        }
-    });
-
-    first_ = yol::largeList<int>(vertices + 2);
-    for (size_t v = 0; v <= vertices; ++v)
-        first_[v + 1] = first_[v] + count[v];
-    high_ = yol::largeList<int>(size_t(first_.back()));
-    yol::parallelFor(vertices + 1, 4096, [&](size_t begin, size_t end) {
+    constexpr size_t block = 1 << 14;
+    first_ = yol::largeList<int>(vertices + 1);
+    yol::parallelFor(vertices, block, [&](size_t begin, size_t end) {
         for (size_t v = begin; v < end; ++v)
-            std::copy_n(high.begin() + start[v], count[v], high_.begin() + first_[v]);
+            first_[v + 1] = int(upper.count(v));
+    });
+    std::partial_sum(first_.begin(), first_.end(), first_.begin());
+    high_ = yol::largeList<int>(size_t(first_.back()));
+    yol::parallelFor(vertices, block, [&](size_t begin, size_t end) {
+        for (size_t v = begin; v < end; ++v)
+            upper.copy(v, std::span(high_).subspan(size_t(first_[v]), size_t(first_[v + 1] - first_[v])));
     });
 }
 

@@ -7,6 +7,7 @@
 #include "yol/Expressions/Parser.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 #include <algorithm>
 #include <bit>
@@ -289,7 +290,8 @@ class Compiler {
             const Quantity quantity{std::string(constant->value)};
             return compileNumber(quantity.getVal(), quantity.getUnits());
         }
-        fail(UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name)));
+        fail(VariableNameUtils::describeMissing(
+            name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }
 
     int compileVariable(const VariableDescription& variable) {

@@ -8,6 +8,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -102,7 +103,8 @@ std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& 
 FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& name, VarType type) {
     const Variable* variable = geometry.getVariable(name);
     if (!variable)
-        throw data::notFound("Locations", "getVertexValues", UserMsg("Cannot find variable '%1'.").arg(name));
+        throw data::notFound("Locations", "getVertexValues",
+                             VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
         return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
     return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}));

@@ -25,6 +25,7 @@ std::unique_ptr<Interpolant> joinEqual(const std::vector<std::pair<std::unique_p
 } // namespace
 
 void SurfaceGroupGeometry::addPart(const Geometry& part) {
+    partNames_.push_back(part.getName());
     addFaceValues(part);
     const int first = getNumVertices();
     for (const Triplet& vertex : part.getVertices())

@@ -14,9 +14,12 @@ class SurfaceGroupGeometry : public Geometry {
     // Puts the parts' ways to their domains together. To be called after the last part.
     void finish();
 
+    const std::vector<std::string>& getPartNames() const { return partNames_; }
+
   private:
     void addFaceValues(const Geometry& part);
 
+    std::vector<std::string> partNames_;
     std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>> parts_; // and the number of their vertices
     std::vector<std::unique_ptr<Interpolant>> faceValues_;               // of those parts that have values on faces
     int numFacesWithValues_ = 0;

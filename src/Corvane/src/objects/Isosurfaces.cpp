@@ -7,6 +7,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 namespace yol {
@@ -38,10 +39,11 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
     });
     if (!isAnywhere && !lastWithout.empty())
-        throw data::notFound("Isosurfaces", "cutByValue",
-                             UserMsg("Variable '%1' is not valid in domain '%2'.")
-                                 .arg(name)
-                                 .arg(StringUtilities::pathBaseName(lastWithout)));
+        throw data::notFound(
+            "Isosurfaces", "cutByValue",
+            VariableNameUtils::describeMissing(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
+                                                         .arg(name)
+                                                         .arg(StringUtilities::pathBaseName(lastWithout))));
     if (min <= max && (value < min || value > max) && !object.hasGeometry())
         ErrorReporter::instance().reportError(
             ErrorMsg("Isosurfaces", "cutByValue",

@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
 
 namespace yol {
@@ -80,7 +81,9 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         Geometry& points = *object.getGeometryInStorage(domain);
         const VectorVariable* variable = points.getVectorVariable(name);
         if (!variable)
-            throw data::notFound("VectorPlotCalcFunc", "draw", UserMsg("Cannot find variable '%1'.").arg(name));
+            throw data::notFound(
+                "VectorPlotCalcFunc", "draw",
+                VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
         vectors[domain] = variable->getTripletValues({type});
         applyProjection(object, points, vectors[domain]);
         for (const Triplet& vector : vectors[domain])

@@ -159,7 +159,17 @@ void removeExpressions(const Names& names) {
     set(reader, "Expression List", list);
 }
 
-static void defineTimeExpressions(const ZAQObject& caseObject, const TROVDIImp& results) {
+// An expression that comes with the results, and goes with them.
+static void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
+    define(name, definition);
+    for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
+        std::string list = owner->getValue("Expression List");
+        StringUtilities::addToList(list, name);
+        set(*owner, "Expression List", list);
+    }
+}
+
+static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& results) {
     const int timestep = results.getCurrentTimestep();
     trovdi::DITransientInfo shown;
     shown.timestep = timestep;
@@ -177,14 +187,14 @@ static void defineTimeExpressions(const ZAQObject& caseObject, const TROVDIImp& 
     define("Sequence Step", std::to_string(shown.timestep));
     define("sstep", "Sequence Step");
     if (results.hasPhaseValue())
-        define("Phase", StringUtilities::toString(results.getCurrentPhase()));
+        defineForCase(caseObject, "Phase", StringUtilities::toString(results.getCurrentPhase()));
     const std::string fromFile = caseObject.getValue("Expression List");
     if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
         define("omega", "Angular Velocity");
 }
 
 void activateCase(const std::string& caseName) {
-    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
     if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
         return;
     ZAQObject& reader = CaseObjects::getReader();

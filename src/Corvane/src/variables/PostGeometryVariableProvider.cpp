@@ -4,6 +4,7 @@
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -36,6 +37,12 @@ bool isMassFlow(const std::string& baseName) {
 
 Variable* findBoundaryFlow(const std::string& name, Geometry& geometry, VarLocation location) {
     return Geometry::getGeometryInfo()->getBoundaryFlow(name, &geometry, location);
+}
+
+// Nothing flows there.
+bool isSolid(const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
+    return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
 }
 
 } // namespace
@@ -72,6 +79,10 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
             return makeComponent("Surface Stress");
     }
     if (isSurface && !wanted.isDerived) {
+        const bool isOwn = isMassFlow(wanted.baseName) || wanted.baseName == "Force" || wanted.baseName == "Heat Flux";
+        if (const std::vector<Geometry*> parts = isOwn ? findPartsOfGroup(*geometry) : std::vector<Geometry*>();
+            !parts.empty())
+            return joinVariables(*geometry, parts, name, location);
         if (isMassFlow(wanted.baseName))
             return getMassFlow(*geometry, wanted);
         if (wanted.baseName == "Force")
@@ -162,7 +173,8 @@ Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& g
     const std::vector<std::string> materials = DataStorage::instance()->getPhases(particles, domain);
     const FlowVariables names(wanted.fluid, domain);
     if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
-        names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain))
+        names.density.empty() || names.velocity.empty() || lacksParticleDensity(wanted.fluid, names.density, domain) ||
+        isSolid(domain))
         return nullptr;
 
     const VarLocation place = geometry.hasFaceData() ? VarLocation::Face : VarLocation::Vertex;
@@ -236,9 +248,8 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
                             UserMsg("%1 is not available on '%2'.")
                                 .arg(wanted.name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
-    DataStorage& store = *DataStorage::instance();
-    if (store.getPhases(fluids, geometry.getDomain()).empty() && !store.getPhases(solids, geometry.getDomain()).empty())
-        return nullptr; // nothing flows there
+    if (isSolid(geometry.getDomain()))
+        return nullptr;
     return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
                                        wanted.location);
 }

@@ -7,7 +7,7 @@ namespace {
 // Two unit cubes side by side: 12 vertices, numbered with x fastest, then y, then z.
 trovdi::DIDomainGeometry twoCubes() {
     trovdi::DIDomainGeometry mesh;
-    mesh.coordinates.resize(36);
+    mesh.vertexCount = 12;
     trovdi::DIElementSet hexahedra;
     hexahedra.shapeType = 6;
     hexahedra.count = 2;
@@ -34,6 +34,24 @@ TEST(EdgeMap, ListsEachSharedEdgeOnceInOrder) {
         last = edge;
     }
     EXPECT_EQ(index, 20);
+}
+
+// More than a vertex usually has: the hub of a wheel.
+TEST(EdgeMap, HasRoomForManyEdgesAtOneVertex) {
+    constexpr int spokes = 100;
+    trovdi::DIDomainGeometry mesh;
+    mesh.vertexCount = spokes + 1;
+    trovdi::DIElementSet triangles;
+    triangles.shapeType = 2;
+    triangles.count = spokes;
+    triangles.stride = 3;
+    for (int i = spokes; i > 0; --i)
+        triangles.connectivity.insert(triangles.connectivity.end(), {i + 1, i % spokes + 2, 1});
+    mesh.elementSets.push_back(triangles);
+    const trovdi::EdgeMap edges(mesh);
+    ASSERT_EQ(edges.size(), 2u * spokes);
+    for (int i = 1; i <= spokes; ++i)
+        EXPECT_EQ(edges.find({1, i + 1})->second, i);
 }
 
 } // namespace

@@ -98,6 +98,7 @@ TEST(Expression, ErrorsNameThePlace) {
         {"\xc3\xa4 + ]",
          "Syntax error in expression '\xc3\xa4 + ]' at character 5: this character has no meaning here."},
         {"Foo + 1", "'Foo' is not a variable, an expression or a constant."},
+        {"Span + 1", "Cannot find turbo variable 'Span'.\nTurbo mode may not be initialized properly."},
         {"foo(1)", "Function 'foo' does not exist."},
         {"atan2(1)", "Function 'atan2' needs 2 argument(s)."},
         {"exp(1 [m])", "'exp' cannot be applied to a value with units [m]."},

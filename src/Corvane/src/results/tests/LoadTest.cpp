@@ -308,6 +308,10 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
     EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
     EXPECT_EQ(warnings.size(), 1u);
+
+    EXPECT_NE(expression("Phase"), "");
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }
 
 TEST_F(Load, MakesACaseOfEachConfiguration) {

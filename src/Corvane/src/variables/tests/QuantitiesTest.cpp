@@ -2,6 +2,7 @@
 #include "io/samples/HalfDuct.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/Quantity.h"
 
 #include <numbers>
@@ -179,19 +180,24 @@ TEST_F(Quantities, FitEveryKindOfLocation) {
 
 TEST_F(Quantities, OfSeveralFluidsAddUp) {
     load("exchanger.res", resultswriter::writeExchanger, "", 1000);
-    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\nEND\n");
+    run("PLANE:Plane 1\n  Option = YZ Plane\n  X = 42 [mm]\nEND\n"
+        "SURFACE GROUP:Ends\n  Location List = Inlet, Outlet, Tube Side\nEND\n");
+    warnings.clear();
     const std::vector<Case> flows = {
         {"massFlow()@Inlet", 0.3001, "kg s^-1"},           {"Water.massFlow()@Inlet", 0.3, "kg s^-1"},
         {"Air.massFlow()@Outlet * 1000", -0.1, "kg s^-1"}, {"massFlow()@Plane 1", -0.3001, "kg s^-1"},
         {"Water.massFlow()@Plane 1", -0.3, "kg s^-1"},     {"Air.massFlow()@Plane 1 * 1000", -0.1, "kg s^-1"}};
     check(flows);
+    EXPECT_EQ(warnings, std::vector<std::string>());  // the plane also cuts the solid wall
     check({{"force_x()@Inlet", -340.1, "kg mm s^-2"}, // 100 Pa on 4 cm^2, and the momentum of the flow
            {"Water.force_x()@Inlet", -0.75 * 340.1, "kg mm s^-2"},
            {"force_x()@Plane 1", 340.1, "kg mm s^-2"},
            {"Water.force_x()@Plane 1", 330, "kg mm s^-2"},
            {"force_y()@Tube Casing", -200, "kg mm s^-2"},
            {"Drops.massFlow()@Outlet", -0.004, "kg s^-1"}, // no part of the mixture
+           {"maxVal(Drops.Mass Flow)@Ends / maxVal(Drops.Mass Flow)@Inlet", 1, ""},
            {"areaAve(Heat Flux)@Tube Side", -500, "kg s^-3"},
+           {"minVal(Heat Flux)@Ends", -500, "kg s^-3"},
            {"areaAve(Heat Flux)@Wall Side", 500, "kg s^-3"}});
     run("MASS FLOW CALC OPTION ON PHYSICAL SURFACES:\n  Option = Interpolated\nEND\n");
     check(flows);
@@ -202,14 +208,26 @@ TEST_F(Quantities, OnFacesKeepTheirPlace) {
     load("duct.res", resultswriter::writeElementDuct, "", 500);
     run("USER SURFACE:Moved\n  Option = Offset From Surface\n  Surface Name = Inlet\n  Offset Mode = Uniform\n"
         "  Offset Type = Normal\n  Offset Distance = -0.5 [m]\nEND\nPLANE:Slice\n  Option = YZ Plane\n  X = 0.9 "
-        "[m]\nEND\n");
+        "[m]\nEND\n"
+        "SURFACE GROUP:Skin\n  Location List = Outlet, Walls\nEND\n");
     check({{"massFlow()@Inlet", 2, "kg s^-1"},
            {"massFlow()@Moved", 2, "kg s^-1"},
            {"force_x()@Slice", 113, "N", 0.01},
            {"areaAve(Pressure)@Outlet", 120, "Pa"},
            {"force_x()@Outlet", 124, "N"},
            {"maxVal(abs(Force Y * Normal Z))@Walls", 0, "N"},
-           {"maxVal(abs(Force Y / Area - Pressure * Normal Y))@Walls", 0, "Pa", 0.2}});
+           {"maxVal(abs(Force Y / Area - Pressure * Normal Y))@Walls", 0, "Pa", 0.2},
+           {"massFlow()@Skin", -2, "kg s^-1"},
+           {"force_x()@Skin", 124, "N"}});
+
+    const auto* skin = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath("/SURFACE GROUP:Skin"));
+    Geometry& faces = *skin->getGeometryInStorage().at(0);
+    const TripletYOLVector& areas = faces.getFaceAreaVectors();
+    const VectorVariable& force = *faces.getVectorVariable("Force", false, VarLocation::Face);
+    const TripletYOLVector& forces = force.getTripletValues({VarType::Current, VarLocation::Face});
+    ASSERT_EQ(forces.size(), areas.size());
+    for (size_t i = 0; i < areas.size(); ++i)
+        EXPECT_LT(forces[i].cross(areas[i]).length(), 1e-4 * forces[i].length() * areas[i].length());
 }
 
 TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {

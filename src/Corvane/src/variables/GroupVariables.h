@@ -1,0 +1,21 @@
+#pragma once
+
+#include "yol/Geometry/GeometryTypes.h"
+
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Geometry;
+class Variable;
+
+// The surfaces that a surface group is made of, in its domain; none for other geometries, and when they have changed
+// since.
+std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
+
+// Gives a group the values that its surfaces have, which may be the solver's own. Null when none of them has any.
+Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
+                        VarLocation location);
+
+} // namespace yol
