@@ -15,7 +15,9 @@ std::string partOfCase(const std::string& caseName) {
 }
 
 // Whatever the load writes about a region fires no event, but for the domains that it lies in.
-bool isChosenByUser(const ParameterFacets& facets) {
+bool isChosenByUser(const ZAQObject& object, const ParameterFacets& facets) {
+    if (object.isA("fundamental-variable"))
+        return facets.name == "User Units" || facets.name == "Boundary Values";
     return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" && facets.name != "Domain List";
 }
 
@@ -32,7 +34,7 @@ void CaseSettings::take() {
             continue;
         ParamMap set;
         object->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-            if (isChosenByUser(facets) && value != facets.defaultValue)
+            if (isChosenByUser(*object, facets) && value != facets.defaultValue)
                 set[facets.name] = value;
         });
         if (!set.empty())
@@ -64,7 +66,7 @@ void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCa
 
 void CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
-    if (oldCase.empty() || oldCase == newCase)
+    if (oldCase.empty() || newCase.empty() || oldCase == newCase)
         return;
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
         if (object->getPath().starts_with("/DATA READER"))
