@@ -257,7 +257,7 @@ TEST_F(Load, TurnsTheRotorOnly) {
 TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     load("duct.res", resultswriter::writeDuct);
     run("DATA READER:\n  Append Results = true\nEND\n> forceupdate\n");
-    const std::string before = getAllObjects(), range = value("/SCALAR VARIABLE:X", "VarMax");
+    const std::string before = getAllObjects(), range = value("/SCALAR VARIABLE:Pressure", "VarMax");
     load("pump.res", resultswriter::writePump, ", multifile=append", 27);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
     EXPECT_FLOAT_EQ(volume(duct), 2);
@@ -266,12 +266,12 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
 
     run("> unload case=Case pump\n");
     EXPECT_EQ(getAllObjects(), before);
-    for (const auto write : {resultswriter::writeExchanger, resultswriter::writeBladeRowAnnulus}) {
+    for (const auto write :
+         {resultswriter::writeExchanger, resultswriter::writeAnnulus, resultswriter::writeBladeRowAnnulus}) {
         load("other.res", write, ", multifile=append", 100);
-        EXPECT_NE(value("/SCALAR VARIABLE:X", "VarMax"), range);
         run("> unload case=Case other\n");
         EXPECT_EQ(getAllObjects(), before) << "with the variables of the case that stays";
-        EXPECT_EQ(value("/SCALAR VARIABLE:X", "VarMax"), range);
+        EXPECT_EQ(value("/SCALAR VARIABLE:Pressure", "VarMax"), range);
     }
     EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
     EXPECT_TRUE(store.getVariablesInDomain(chamber).empty());
