@@ -236,10 +236,11 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
+        if (WeightedPoints::isAreaVector(name))
+            return true;
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
-        return WeightedPoints::isAreaVector(name) ||
-               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
-                isDefined(variable->getMin(VarType::Current, VarLocation::Face)));
+        return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
+               isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     });
     return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
 }
