@@ -408,7 +408,7 @@ void DataReader::CaseLoad::reportMissingTimestep() const {
 
 void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
-    const std::string meshBefore = results.isCurrentTimestepValid() ? results.getCurrentMeshFile() : "none";
+    const int before = results.getCurrentTimestep();
     rememberPrevious(false);
     takeBladeRowOptions(results);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
@@ -433,7 +433,7 @@ void DataReader::CaseLoad::showTimestep() {
         }
     if (!results.isCurrentTimestepValid())
         return; // the case shows nothing
-    if (results.getCurrentMeshFile() != meshBefore)
+    if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);

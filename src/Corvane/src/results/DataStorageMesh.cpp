@@ -24,16 +24,16 @@ constexpr const char* displacementName = "Total Mesh Displacement";
 const Variable::Description atVertices{VarType::Conservative, VarLocation::Vertex};
 
 // The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
-bool readVertices(TROVDIImp& results, const std::string& domain, TripletYOLVector& vertices) {
+bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, TripletYOLVector& vertices) {
     std::vector<float> coordinates;
     bool hasData = false;
     if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
         return false;
-    if (coordinates.size() != 3 * vertices.size())
+    if (coordinates.size() != 3 * count)
         throw data::invalid("DataStorage", "updateDomainVertices",
                             SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
                                 .arg(coordinates.size())
-                                .arg(3 * vertices.size()));
+                                .arg(3 * count));
     vertices.redefine(std::move(coordinates));
     return true;
 }
@@ -62,8 +62,7 @@ void moveRegions(const Geometry& mesh) {
 
 } // namespace
 
-void DataStorage::followVibration(Geometry& mesh) {
-    const std::string& path = mesh.getName();
+void DataStorage::followVibration(const std::string& path, TripletYOLVector& vertices) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const TROVDIImp& results = *DataReader::getDI(domain, "");
     const auto row = results.getTBRInfoMap().find(domain);
@@ -71,7 +70,6 @@ void DataStorage::followVibration(Geometry& mesh) {
         return;
     const float phase = results.getCurrentPhase();
     const int passage = SupplementaryGeometryUtilities::getInstance(path);
-    TripletYOLVector& vertices = mesh.getVertices();
     const auto now = makeDisplacement(results, domain, phase, passage);
     const auto before = makeDisplacement(results, domain, passage ? phase : results.getMeshPhase(), 0);
     if (!now || !before || now->getTripletValues(atVertices).size() != vertices.size()) {
@@ -93,7 +91,6 @@ void DataStorage::followVibration(Geometry& mesh) {
     forAll([&](size_t i) { way[i] = way[i].isUndefined() || start[i].isUndefined() ? Triplet() : way[i] - start[i]; });
     transformVectorDirections(path, way);
     forAll([&](size_t i) { vertices[i] += way[i]; });
-    mesh.clearCache();
 }
 
 void DataStorage::updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
@@ -107,25 +104,31 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
                          : nullptr;
         if (!mesh)
             continue;
-        TripletYOLVector& vertices = mesh->getVertices();
+        TripletYOLVector& shown = mesh->getVertices();
         DomainTransformer& transformer = *getDomainTransformer();
         const DomainTransformData before = transformer.getTransform(domain);
         const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
-        const bool isMoving = readVertices(*results, domain, vertices);
-        if (!isMoving && !isPlacedAnew)
+        TripletYOLVector vertices;
+        const bool isRead = readVertices(*results, domain, shown.size(), vertices);
+        if (!isRead && !isPlacedAnew)
             continue;
-        if (!isMoving)
+        if (!isRead) {
+            vertices = shown;
             transformer.applyStoredTransform(domain, vertices);
+        }
         transformer.transformPointList(domain, vertices);
+        followVibration(domain, vertices);
+        if (!isPlacedAnew && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))
+            continue; // a file may repeat them at every timestep
+        shown.swap(vertices);
         transformer.applyPendingTransforms({domain});
         mesh->clearCache();
-        followVibration(*mesh);
         (isPlacedAnew ? moved : reread).insert(domain);
         moveRegions(*mesh);
         for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))
             if (Geometry* copy = path == domain ? nullptr : getGeometryInStorage(path)) {
                 copy->recomputeVerticesFromMasterGeometry();
-                followVibration(*copy);
+                followVibration(path, copy->getVertices());
                 moveRegions(*copy);
             }
     }

@@ -106,7 +106,8 @@ Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
     copy->setUpGeometryTransformer(copies_[static_cast<size_t>(number) - 1]);
     copy->setMasterGeom(master, !isTBRFlutterDomain());
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(copy));
-    DataStorage::instance()->followVibration(*stored);
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
     return stored;
 }
 
@@ -168,7 +169,8 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
         transformer->applyPendingTransforms({path});
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
-    DataStorage::instance()->followVibration(*stored);
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
     RegionUtilities::writeMeshStatistics(*this, *stored);
 
     const ZAQObject* reader = CaseObjects::findReader();

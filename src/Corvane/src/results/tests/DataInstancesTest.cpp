@@ -89,7 +89,7 @@ TEST_F(DataInstances, HaveThePhaseOfTheirPassageInABladeRow) {
 TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
     loadPassage(resultswriter::writeVibratingAnnulus);
     setInstances(3);
-    for (const int step : {100, 107, 100}) { // a twentieth of the period each
+    for (const int step : {100, 105, 107, 100}) { // a twentieth of the period each
         run("> load timestep=" + std::to_string(step) + "\n");
         std::vector<float> levels; // of the cells at rest
         for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(rotor, false)) {
