@@ -16,16 +16,16 @@ namespace yol {
 namespace {
 
 // The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
-bool readVertices(TROVDIImp& results, const std::string& domain, TripletYOLVector& vertices) {
+bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, TripletYOLVector& vertices) {
     std::vector<float> coordinates;
     bool hasData = false;
     if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
         return false;
-    if (coordinates.size() != 3 * vertices.size())
+    if (coordinates.size() != 3 * count)
         throw data::invalid("DataStorage", "updateDomainVertices",
                             SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
                                 .arg(coordinates.size())
-                                .arg(3 * vertices.size()));
+                                .arg(3 * count));
     vertices.redefine(std::move(coordinates));
     return true;
 }
@@ -49,16 +49,22 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
                          : nullptr;
         if (!mesh)
             continue;
-        TripletYOLVector& vertices = mesh->getVertices();
+        TripletYOLVector& shown = mesh->getVertices();
         DomainTransformer& transformer = *getDomainTransformer();
         const DomainTransformData before = transformer.getTransform(domain);
         const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
-        const bool isMoving = readVertices(*results, domain, vertices);
-        if (!isMoving && !isPlacedAnew)
+        TripletYOLVector vertices;
+        const bool isRead = readVertices(*results, domain, shown.size(), vertices);
+        if (!isRead && !isPlacedAnew)
             continue;
-        if (!isMoving)
+        if (!isRead) {
+            vertices = shown;
             transformer.applyStoredTransform(domain, vertices);
+        }
         transformer.transformPointList(domain, vertices);
+        if (!isPlacedAnew && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))
+            continue; // a file may repeat them at every timestep
+        shown.swap(vertices);
         transformer.applyPendingTransforms({domain});
         mesh->clearCache();
         (isPlacedAnew ? moved : reread).insert(domain);
