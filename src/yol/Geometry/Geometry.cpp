@@ -194,8 +194,6 @@ Shape Geometry::getElement(int set, int element) const {
 // --------------------------------------------------------------------------------------------------------- Topology
 
 bool Geometry::calculateFaces() {
-    if (virtualLayer_)
-        virtualLayer_->removeVirtualLayer();
     clearCache(); // first, so that the search tree makes room
     const std::vector<const ShapeSet*> sets = getElementSets();
     const std::vector<ElementFace> faces = findOuterFaces(sets, vertices_.size());
