@@ -268,7 +268,9 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     EXPECT_EQ(getAllObjects(), before);
     for (const auto write :
          {resultswriter::writeExchanger, resultswriter::writeAnnulus, resultswriter::writeBladeRowAnnulus}) {
+        std::filesystem::remove(folder + "other.res");
         load("other.res", write, ", multifile=append", 100);
+        EXPECT_TRUE(exists("/DATA READER/CASE:Case other"));
         run("> unload case=Case other\n");
         EXPECT_EQ(getAllObjects(), before) << "with the variables of the case that stays";
         EXPECT_EQ(value("/SCALAR VARIABLE:Pressure", "VarMax"), range);
