@@ -62,8 +62,9 @@ class TROVDIImpCgns : public TROVDIImp {
     int zoneOf(const std::string& domain) const; // from 1; 0 for an unknown one
     size_t stepIndex(int timestep) const;        // position among the file's steps
     std::vector<float> readVertices(int zone, int timestep) const;
-    // The values of a variable in a zone, vectors interleaved; none when the zone lacks it.
-    FieldValues readValues(const CgnsVariables::Entry&, int zone, int timestep) const;
+    // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
+    // there.
+    FieldValues readValues(const CgnsVariables::Entry&, bool atCells, int zone, int timestep) const;
 
     std::string caseName_;
     CgnsFile file_;
