@@ -37,10 +37,10 @@ std::optional<Arguments> Arguments::parse(const std::vector<std::string>& words)
 }
 
 const char* Arguments::usage() {
-    return "Usage: Pallix [-h] [-n] [-r <port_num>] [-s] [-e] [-d | -c txt|qzv] [viewer_state_file ...]\n\n"
+    return "Usage: Pallix [-h] [-n] [-r <port_num>] [-s] [-e] [-d | -c txt] [viewer_state_file ...]\n\n"
            "where:\n"
            "  d            - text dump of geometry file\n"
-           "  c [txt|qzv]  - text or qzv dump of geometry file\n"
+           "  c txt        - the same\n"
            "  h            - print this message\n"
            "  n            - no window\n"
            "  r <port_num> - non-stand-alone mode (stand-alone is default)\n"

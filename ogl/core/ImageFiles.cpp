@@ -1,5 +1,7 @@
 #include "ogl/core/ImageFiles.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -183,22 +185,25 @@ QImage MakeSphericalPanorama(const QImage& cube) {
         return cubePixel(cube, 2 * std::numbers::pi_v<float> * column / static_cast<float>(width),
                          std::numbers::pi_v<float> * (1 - row / static_cast<float>(height)));
     };
-    for (int y = 0; y < height; ++y) {
-        auto* row = reinterpret_cast<QRgb*>(panorama.scanLine(y));
-        for (int x = 0; x < width; ++x) {
-            const auto left = static_cast<float>(x), top = static_cast<float>(y);
-            const QRgb middle = sample(left + 0.5f, top + 0.5f);
-            const QRgb corners[] = {sample(left, top), sample(left + 1, top), sample(left, top + 1),
-                                    sample(left + 1, top + 1)};
-            const auto mix = [&](int (*channel)(QRgb)) {
-                int sum = 4 * channel(middle);
-                for (const QRgb corner : corners)
-                    sum += channel(corner);
-                return (sum + 4) / 8;
-            };
-            row[x] = qRgba(mix(qRed), mix(qGreen), mix(qBlue), mix(qAlpha));
+    QRgb* const pixels = reinterpret_cast<QRgb*>(panorama.bits());
+    yol::parallelFor(static_cast<size_t>(height), 16, [&](size_t begin, size_t end) {
+        for (size_t y = begin; y < end; ++y) {
+            QRgb* row = pixels + y * static_cast<size_t>(width);
+            for (int x = 0; x < width; ++x) {
+                const auto left = static_cast<float>(x), top = static_cast<float>(y);
+                const QRgb middle = sample(left + 0.5f, top + 0.5f);
+                const QRgb corners[] = {sample(left, top), sample(left + 1, top), sample(left, top + 1),
+                                        sample(left + 1, top + 1)};
+                const auto mix = [&](int (*channel)(QRgb)) {
+                    int sum = 4 * channel(middle);
+                    for (const QRgb corner : corners)
+                        sum += channel(corner);
+                    return (sum + 4) / 8;
+                };
+                row[x] = qRgba(mix(qRed), mix(qGreen), mix(qBlue), mix(qAlpha));
+            }
         }
-    }
+    });
     return panorama;
 }
 

@@ -222,6 +222,8 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
         if (!kept(link.Read(texture.emplace()), texture))
             return false;
         texturePixels = ReadImage(texture->encoded);
+        if (texture->mode == 3 && texturePixels.height() == 6 * texturePixels.width()) // the sides of a cube
+            texturePixels = MakeSphericalPanorama(texturePixels);
         return kept(!texturePixels.isNull(), texture);
     case ViewerToken::COLOR_MAP:
         return colourMapFrom(colorMap, &ViewerIF::ReadColorMap);

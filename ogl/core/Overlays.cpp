@@ -324,7 +324,7 @@ QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const M
         painter.drawImage(QRect(QPoint((width - size.width()) / 2, (height - size.height()) / 2), size), picture);
         return image;
     }
-    // The panorama surrounds the scene, its upper edge at the end of the z axis.
+    // The panorama surrounds the scene, its upper edge at the end of the y axis, its left border at that of the x axis.
     const QImage source = picture.convertToFormat(QImage::Format_RGBX8888);
     const auto& m = rotation.m;
     const float side = static_cast<float>(std::min(width, height)) / 2;
@@ -338,8 +338,9 @@ QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const M
                              ez = -1;
                 const double px = m[0] * ex + m[1] * ey + m[2] * ez, py = m[4] * ex + m[5] * ey + m[6] * ez,
                              pz = m[8] * ex + m[9] * ey + m[10] * ez;
-                const double around = 0.5 - std::atan2(py, px) / (2 * std::numbers::pi);
-                const double down = std::atan2(std::hypot(px, py), pz) / std::numbers::pi;
+                const double turns = std::atan2(pz, px) / (2 * std::numbers::pi);
+                const double around = turns < 0 ? turns + 1 : turns;
+                const double down = std::atan2(std::hypot(px, pz), py) / std::numbers::pi;
                 const double sx = around * source.width() - 0.5,
                              sy = std::clamp(down * source.height() - 0.5, 0.0, source.height() - 1.0);
                 const int x0 = static_cast<int>(std::floor(sx)), y0 = static_cast<int>(sy),

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QGuiApplication>
 
 namespace {
@@ -372,4 +373,34 @@ TEST(Scene, PicturesOfOtherProportionsCutNothing) {
         for (const int x : {edge, picture.width() - 1 - edge})
             EXPECT_EQ(image.pixelColor(x, middle), QColor(Qt::black)) << window.width() << ' ' << picture.width();
     }
+}
+
+// Six pictures below each other are the sides of a cube around the scene.
+TEST(Scene, ACubePanoramaStandsUprightAroundTheScene) {
+    const QColor sides[] = {Qt::red, Qt::green, Qt::blue, Qt::yellow, Qt::black, Qt::white};
+    QImage cube(64, 6 * 64, QImage::Format_RGB32);
+    for (int y = 0; y < cube.height(); ++y)
+        for (int x = 0; x < cube.width(); ++x)
+            cube.setPixelColor(x, y, y / 64 == 3 && y % 64 < 32 ? Qt::cyan : sides[y / 64]);
+    TextureRecord panorama;
+    panorama.mode = 3;
+    QByteArray file;
+    QBuffer buffer(&file);
+    ASSERT_TRUE(cube.save(&buffer, "PNG"));
+    panorama.encoded.assign(file.begin(), file.end());
+
+    SceneStream stream;
+    ObjectStream background(stream, "/BACKGROUND IMAGE");
+    background->Write(panorama);
+    background.show();
+    lookFromFront(stream);
+    jeqViewer viewer;
+    stream.replayInto(viewer);
+    const QImage wide = drawScene(viewer, 600, 200), high = drawScene(viewer, 200, 600);
+    EXPECT_EQ(wide.pixelColor(300, 60), QColor(Qt::cyan));
+    EXPECT_EQ(wide.pixelColor(300, 140), QColor(Qt::yellow));
+    EXPECT_EQ(wide.pixelColor(590, 60), QColor(Qt::red));
+    EXPECT_EQ(wide.pixelColor(10, 60), QColor(Qt::blue));
+    EXPECT_EQ(high.pixelColor(60, 10), QColor(Qt::black));
+    EXPECT_EQ(high.pixelColor(60, 590), QColor(Qt::white));
 }

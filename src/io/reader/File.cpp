@@ -4,11 +4,14 @@
 #include "io/reader/HeaderReader.h"
 #include "io/reader/Index.h"
 #include "io/reader/Stream.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <fstream>
 #include <thread>
+#include <tuple>
 
 namespace trovfile {
 
@@ -115,6 +118,25 @@ const std::string& File::name(uint32_t id) const {
 Header File::header(const DataSet& set) const {
     contents_->prepare();
     return readHeader(contents_->stream, contents_->index.offsetWidth(), set.location);
+}
+
+bool File::isEqual(const DataSet& set, const File& other, const DataSet& theirs) const {
+    const Header a = header(set), b = other.header(theirs);
+    const int64_t size = a.dataEnd - a.dataBegin;
+    const auto kind = [](const Header& h) {
+        return std::tie(h.dataType, h.count, h.records, h.format, h.level, h.blockFactor);
+    };
+    if (size != b.dataEnd - b.dataBegin || kind(a) != kind(b))
+        return false;
+    std::atomic<bool> isEqual = true;
+    yol::parallelFor(size_t(size), 1 << 20, [&](size_t begin, size_t end) {
+        const auto text = [&](const File& file, const Header& h) {
+            return file.contents_->stream.text(h.dataBegin + int64_t(begin), int64_t(end - begin));
+        };
+        if (isEqual && text(*this, a) != text(other, b))
+            isEqual = false;
+    });
+    return isEqual;
 }
 
 std::vector<int> File::integers(const Header& header) const {

@@ -108,6 +108,9 @@ class File {
     // Texts ended by zero bytes in character data, or fixed-width strings without trailing blanks.
     std::vector<std::string> strings(const Header&) const;
 
+    // Does another file's data set hold the same? Compressed data are compared as they are.
+    bool isEqual(const DataSet&, const File& other, const DataSet& theirs) const;
+
     // Some of the elements; of compressed data, the blocks that hold them are read.
     std::vector<int> integers(const Header&, size_t first, size_t count) const;
 

@@ -80,7 +80,8 @@ class TROVDIImp {
 
     // Two timesteps share a mesh exactly when this text is equal.
     virtual std::string getCurrentMeshFile() const { return getFileName(); }
-    virtual bool mustRereadMesh() const { return false; }
+    // Domains or regions are others than at that timestep, or made of other elements. Vertices may have moved without
+    // it.
     virtual bool configurationChangedSince(int /*timestep*/) const { return false; }
     virtual bool domainsHaveOwnTimesteps() const { return false; }
     virtual void setGeometryOnDemand(bool) {}
@@ -120,7 +121,7 @@ class TROVDIImp {
     // Counts without reading the mesh.
     virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                                   std::set<int>& elementSets) const;
-    // The vertices valid at the current timestep; hasData only for a domain with moving vertices.
+    // The vertices valid at the current timestep; hasData only for a domain whose vertices may have moved.
     virtual int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData);
     // Made of the domain's mesh, and kept until that changes; null for an unknown domain.
     const trovdi::EdgeMap* getEdgeMap(const std::string& domain);

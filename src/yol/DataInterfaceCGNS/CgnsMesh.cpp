@@ -130,6 +130,8 @@ PolygonFaces readPolygons(const CgnsFile& file, const CgnsBase& base, int zoneNu
             continue;
         faces.starts.emplace_back(zone.sections[s].first, faces.records.size());
         SectionData(file, base, zoneNumber, s).forEach([&](size_t, auto, std::span<const cgsize_t> nodes) {
+            if (nodes.empty())
+                inconsistent(zone, zone.sections[s].name);
             faces.records.emplace_back(int(nodes.size()), int(faces.nodes.size()));
             for (const cgsize_t node : nodes) {
                 if (node < 1 || node > zone.vertices())

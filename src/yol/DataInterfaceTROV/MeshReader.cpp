@@ -168,6 +168,30 @@ trovdi::DIDomainGeometry readMesh(const OpenCase& open, const OpenCase::DomainPl
     return mesh;
 }
 
+bool haveSameElements(const trovfile::File& file, const trovfile::File& other) {
+    // What tells of the mesh, but for the vertices and what the solver computed on it.
+    const auto isOfMesh = [](std::string_view what) {
+        constexpr std::string_view parts[] = {"G/", "R/ZONE", "R/PHASE/", "R/BCP/", "R/ZIF/", "R/TURBO/"};
+        constexpr std::string_view others[] = {"G/CRDVX", "G/CRELNO", "G/FLOWS/", "G/MFLOIP", "G/QFLOW"};
+        const auto isIn = [&](auto& list) {
+            return std::ranges::any_of(list, [&](std::string_view begin) { return what.starts_with(begin); });
+        };
+        return isIn(parts) && !isIn(others);
+    };
+    const auto list = [&](const trovfile::File& from) {
+        std::vector<const trovfile::DataSet*> sets;
+        for (const trovfile::DataSet& set : from.sets())
+            if (isOfMesh(from.name(set.what)) && from.latest(from.name(set.what), from.name(set.where)) == &set)
+                sets.push_back(&set);
+        return sets;
+    };
+    const std::vector<const trovfile::DataSet*> sets = list(file);
+    return sets.size() == list(other).size() && std::ranges::all_of(sets, [&](const trovfile::DataSet* set) {
+               const trovfile::DataSet* same = other.latest(file.name(set->what), file.name(set->where));
+               return same && file.isEqual(*set, other, *same);
+           });
+}
+
 int faceVertexCount(const OpenCase& open, const OpenCase::DomainPlace& place, int faceSet) {
     const ResultsFile& file = open.file(place.mesh->path);
     const std::string where = zoneTag(place.number, "FS" + std::to_string(faceSet));

@@ -12,6 +12,9 @@ std::vector<float> readVertices(const OpenCase&, const OpenCase::DomainPlace&, i
 // can index with them.
 trovdi::DIDomainGeometry readMesh(const OpenCase&, const OpenCase::DomainPlace&, int timestep);
 
+// Do two files hold the same domains and regions, made of the same elements? Their vertices may lie elsewhere.
+bool haveSameElements(const trovfile::File&, const trovfile::File&);
+
 // Vertices of the first face of a face set (from 1); 0 for an empty set.
 int faceVertexCount(const OpenCase&, const OpenCase::DomainPlace&, int faceSet);
 

@@ -207,12 +207,15 @@ bool TROVDIImp5::hasFileChanged() const {
     return open_->mainFile().file().hasChanged();
 }
 
-bool TROVDIImp5::mustRereadMesh() const {
-    return open_->meshes().size() > 1;
-}
-
 bool TROVDIImp5::configurationChangedSince(int timestep) const {
-    return open_->step(timestep) && open_->meshOf(timestep) != open_->meshOf(-1);
+    if (!open_->step(timestep))
+        return true;
+    const OpenCase::Mesh &before = *open_->meshes()[open_->meshOf(timestep)], &now = open_->currentMesh();
+    bool isSame = &before == &now;
+    if (!isSame)
+        guardOptional(
+            [&] { isSame = haveSameElements(open_->file(before.path).file(), open_->file(now.path).file()); });
+    return !isSame;
 }
 
 void TROVDIImp5::endDataStep() {
@@ -315,7 +318,10 @@ int TROVDIImp5::getDomainMeshInfo(const std::string& domain, int& vertices, int&
 int TROVDIImp5::readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) {
     return guard([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
-        hasData = place.number && open_->hasMovingVertices(place);
+        const auto row = getTBRInfoMap().find(domain);
+        const bool isVibrating =
+            row != getTBRInfoMap().end() && row->second.variables.contains("Total Mesh Displacement");
+        hasData = place.number && (isVibrating || open_->meshes().size() > 1 || open_->hasMovingVertices(place));
         if (hasData)
             xyz = readVertices(*open_, place, -1);
     });

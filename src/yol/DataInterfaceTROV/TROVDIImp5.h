@@ -33,7 +33,6 @@ class TROVDIImp5 : public TROVDIImp {
     bool isFileTurbo() const override;
     bool hasMultiConfigurations() const override;
     std::string getCurrentMeshFile() const override;
-    bool mustRereadMesh() const override;
     bool hasFileChanged() const override;
     bool configurationChangedSince(int timestep) const override;
     bool domainsHaveOwnTimesteps() const override { return hasMultiConfigurations(); }

@@ -1,15 +1,32 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
+
+static void reportMissingDomains(const GeometricZAQObject& object) {
+    Names missing = object.getDomainNameList();
+    std::erase_if(missing, [](const std::string& domain) {
+        return SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain) != nullptr;
+    });
+    if (!missing.empty())
+        ErrorReporter::instance().reportError({"DomainCutter", "buildForEachDomain",
+                                               UserMsg("%1: there is no domain '%2'.")
+                                                   .arg(object.getName())
+                                                   .arg(StringUtilities::vectorToString(missing, ", ")),
+                                               errorType::warning});
+}
 
 void buildForEachDomain(GeometricZAQObject& object,
                         const std::function<void(GeometryAutoPtr&, const std::string&, Geometry&)>& cut) {
     object.deleteRedundantGeometries();
+    reportMissingDomains(object);
     const std::vector<std::string> paths =
         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
     ProgressTracker progress(object.getName(), false);

@@ -236,10 +236,11 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
+        if (WeightedPoints::isAreaVector(name))
+            return true;
         const Variable* variable = geometry.getVariable(name, false, VarLocation::Face);
-        return WeightedPoints::isAreaVector(name) ||
-               (variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
-                isDefined(variable->getMin(VarType::Current, VarLocation::Face)));
+        return variable && variable->getSize(VarType::Current, VarLocation::Face) == faceCount &&
+               isDefined(variable->getMin(VarType::Current, VarLocation::Face));
     });
     return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
 }
@@ -414,6 +415,11 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
+    if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
+        ErrorReporter::instance().reportError(
+            {"FunctionCalculator", "evaluate",
+             UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
+             errorType::warning});
     return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
 }
 

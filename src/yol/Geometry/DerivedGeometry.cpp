@@ -126,11 +126,12 @@ std::unique_ptr<Geometry> DerivedGeometry::finish(std::vector<int>* order) {
     }
     result->setInterpolant(composeInterpolant());
     result->setHasFaceData(source_.hasFaceData());
-    for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
-        std::vector<std::unique_ptr<Interpolant>> whole;
-        whole.push_back(toFaces->clone());
-        result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), sourceOfFace));
-    }
+    if (!sourceOfFace.empty())
+        for (const Interpolant* toFaces : source_.getFaceInterpolants()) {
+            std::vector<std::unique_ptr<Interpolant>> whole;
+            whole.push_back(toFaces->clone());
+            result->addInterpolant(std::make_unique<FacesOfParts>(std::move(whole), sourceOfFace));
+        }
     carryVariables(*result);
     return result;
 }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t grain = 1 << 10;
 
-// The order in which neighbouring points follow each other, so that the search for each begins near its end.
+// The order in which neighbouring points follow each other, so that they are looked up in the same part of memory.
 std::vector<uint32_t> orderInSpace(const TripletYOLVector& points) {
     std::vector<std::pair<uint64_t, uint32_t>> codes(points.size());
     const SpatialCode code(points);

@@ -1,5 +1,7 @@
 #include "FacesOfParts.h"
 
+#include "yol/Utilities/parallelFor.h"
+
 namespace yol {
 
 FacesOfParts::FacesOfParts(std::vector<std::unique_ptr<Interpolant>> parts, std::vector<int> faces)
@@ -35,11 +37,15 @@ Interpolant::Source FacesOfParts::findSource(const Variable& variable, VarType t
 }
 
 void FacesOfParts::gather(const std::vector<Source>& sources, int components, float* out) const {
-    for (const int face : faces_)
-        for (int c = 0; c < components; ++c)
-            *out++ = static_cast<size_t>(face) < sources[0].size
-                         ? sources[0].data[static_cast<size_t>(face) * sources[0].stride + static_cast<size_t>(c)]
-                         : UNDEFINED;
+    const Source& values = sources[0];
+    const auto step = static_cast<size_t>(components);
+    parallelFor(faces_.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const auto face = static_cast<size_t>(faces_[i]);
+            for (size_t c = 0; c < step; ++c)
+                out[i * step + c] = face < values.size ? values.data[face * values.stride + c] : UNDEFINED;
+        }
+    });
 }
 
 } // namespace yol

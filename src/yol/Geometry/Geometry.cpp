@@ -194,8 +194,6 @@ Shape Geometry::getElement(int set, int element) const {
 // --------------------------------------------------------------------------------------------------------- Topology
 
 bool Geometry::calculateFaces() {
-    if (virtualLayer_)
-        virtualLayer_->removeVirtualLayer();
     clearCache(); // first, so that the search tree makes room
     const std::vector<const ShapeSet*> sets = getElementSets();
     const std::vector<ElementFace> faces = findOuterFaces(sets, vertices_.size());
@@ -273,7 +271,7 @@ void Geometry::getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) con
 void Geometry::setMasterGeom(Geometry* master, bool dependent) {
     master_ = master;
     dependent_ = dependent;
-    if (!isDependentSupplementaryGeom())
+    if (!master_)
         return;
     faceSets_ = master->faceSets_;
     elementSets_ = master->elementSets_;

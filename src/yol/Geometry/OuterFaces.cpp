@@ -12,7 +12,7 @@ namespace yol {
 namespace {
 
 constexpr size_t grain = 1 << 13;
-constexpr int maxFaces = 64; // a polyhedron's face number needs more than six bits only in theory; it then stays apart
+constexpr size_t maxFaces = size_t{1} << 8 * sizeof(LocalNode); // of a polyhedron
 
 // A number without any pattern.
 uint64_t mix(int node) {
@@ -59,7 +59,7 @@ void encodePolyhedron(const Shape& element, std::vector<uint64_t>& mixed, std::v
     mixed.resize(static_cast<size_t>(element.getNumVertices()));
     std::transform(element.getVertices(), element.getVertices() + mixed.size(), mixed.begin(), mix);
     faces.clear();
-    for (int f = 0; f < std::min(element.getNumFaces(), maxFaces); ++f) {
+    for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
         faces.push_back(encode(element.getVertices(), mixed.data(), face, face.size()));
     }

@@ -95,6 +95,7 @@ void SurfaceGroupGeometry::finish() {
             origins.insert(origins.end(), originsOfFaces_[name].begin(), originsOfFaces_[name].end());
         addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
+    originsOfFaces_.clear();
     clearCache();
 }
 

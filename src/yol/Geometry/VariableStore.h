@@ -56,11 +56,10 @@ class VariableValues : public VariableStore {
         for (auto& [type, kind] : kinds_) {
             if (kind.undefinedCount == 0)
                 change(kind.vertices);
-            join(kind.elements); // the parts lie in the list of all
-            change(kind.elements.all);
-            change(kind.faces.all);
-            for (auto& [name, part] : kind.faces.parts)
-                change(part);
+            for (Sets* sets : {&kind.faces, &kind.elements}) {
+                join(*sets); // the parts lie in the list of all
+                change(sets->all);
+            }
         }
     }
 

@@ -22,7 +22,8 @@ struct ParameterFacets {
     std::string quantity; // quantity type of a number ("Length"), or its units in brackets ("[degree]")
     Names allowedValues;  // empty: any
     std::string event;    // pending when the parameter changes
-    std::string refersTo; // category or type of the objects that the value names: a dependency; or "expression"
+    std::string refersTo; // category or type of the objects that the value names: a dependency; or "expression".
+                          // A switch that is on means all objects of the type
     std::string refersToEvent = "geometry"; // event of the named object that this one follows
     Internal internal = Internal::no;
 

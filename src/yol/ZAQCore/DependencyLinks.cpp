@@ -14,6 +14,7 @@ DependencyLinks& DependencyLinks::instance() {
 
 void DependencyLinks::connect(GenericZAQObject& object) {
     nameAppeared(object.getName());
+    nameAppeared(object.getType());              // a switch may refer to all objects of a type
     for (const auto& event : object.schedulers_) // expressions are found by the names of their events
         if (!object.getDefinition() || object.getDefinition()->eventIndex(event->getType()) < 0)
             nameAppeared(event->getType());

@@ -203,6 +203,12 @@ class DependencyFinder {
         return found_.size() > before;
     }
 
+    void addObjectsOfType(const std::string& type, const std::string& event) {
+        mentioned_.insert(type);
+        for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
+            addEvent(*object, event);
+    }
+
     // What an expression is computed from: variables, locations, other expressions. Unknown names may come later.
     void addExpression(const std::string& text) {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
@@ -260,6 +266,11 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     DependencyFinder finder(dependent, found, mentioned);
     if (facets.refersTo == "expression") {
         finder.addExpression(value);
+        return;
+    }
+    if (facets.type == "Logical") {
+        if (StringUtilities::isTrue(value))
+            finder.addObjectsOfType(facets.refersTo, facets.refersToEvent);
         return;
     }
     for (const std::string& item : ParamDefinition::splitValue(value)) {

@@ -6,27 +6,28 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Viewer/GraphicObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
 namespace {
 
-// Each face knows its slice: the number of the axis across it times this, plus that of the slice.
-constexpr int slicesPerAxis = 1000;
+// Each face knows its slice: the number of its stack times this, plus the slice's place in the stack.
+constexpr int slicesPerStack = 1000;
 
+// Points in rows, columns and layers; the sides lead from a point to its neighbours.
 struct Grid {
     Triplet origin;
-    float spacing = 0;
-    int points[3] = {};
+    std::array<Triplet, 3> sides;
+    std::array<int, 3> points{};
 
-    Grid(const Extents& box, int cells) : origin(box.min) {
-        const Triplet size = box.max - box.min;
-        spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
-        for (int axis = 0; axis < 3; ++axis)
-            points[axis] = std::min(cells, static_cast<int>(std::ceil(size[axis] / spacing - 1e-4f))) + 1;
+    Triplet at(const std::array<int, 3>& place) const {
+        return origin + sides[0] * double(place[0]) + sides[1] * double(place[1]) + sides[2] * double(place[2]);
     }
     int number(const std::array<int, 3>& place) const {
         return place[0] + points[0] * (place[1] + points[1] * place[2]);
@@ -41,31 +42,103 @@ struct Grid {
     }
 };
 
-// The squares between the points of each slice, where all corners lie in the domain.
-void addSlices(Geometry& result, const Grid& grid, const ExternalInterpolant& places) {
-    std::vector<int> corners, slices;
+// A grid around the box whose sides have these directions, at right angles to each other.
+Grid makeGrid(const Extents& box, float spacing, const std::array<Triplet, 3>& directions) {
+    Grid grid;
+    grid.origin = Triplet(0, 0, 0);
     for (int axis = 0; axis < 3; ++axis) {
-        const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-        for (int slice = 0; slice < grid.points[axis]; ++slice)
-            for (int j = 0; j + 1 < grid.points[v]; ++j)
-                for (int i = 0; i + 1 < grid.points[u]; ++i) {
-                    const auto at = [&](int di, int dj) {
-                        std::array<int, 3> place{};
-                        place[axis] = slice;
-                        place[u] = i + di;
-                        place[v] = j + dj;
-                        return grid.number(place);
-                    };
-                    const std::array face{at(0, 0), at(1, 0), at(1, 1), at(0, 1)};
-                    if (std::ranges::any_of(face, [&](int point) { return places.getDomainNumber(point) < 0; }))
-                        continue;
-                    corners.insert(corners.end(), face.begin(), face.end());
-                    slices.push_back(axis * slicesPerAxis + slice);
-                }
+        const Triplet& direction = directions[axis];
+        float low = 0, high = 0; // of the box along the direction
+        for (int side = 0; side < 3; ++side) {
+            const auto [from, to] = std::minmax({box.min[side] * direction[side], box.max[side] * direction[side]});
+            low += from;
+            high += to;
+        }
+        grid.origin += direction * double(low);
+        grid.sides[axis] = direction * double(spacing);
+        grid.points[axis] = static_cast<int>(std::ceil((high - low) / spacing - 1e-3f)) + 1;
     }
-    ShapeSet* set = result.addFaceSet("QUAD", ShapeType::Quadrilateral, slices.size());
-    std::ranges::copy(corners, set->vertices());
-    set->setNums(std::move(slices));
+    return grid;
+}
+
+// Three directions at right angles, the last one given.
+std::array<Triplet, 3> makeDirections(Triplet across) {
+    across.normalize();
+    const auto least = std::ranges::min(std::array{0, 1, 2}, {}, [&](int axis) { return std::abs(across[axis]); });
+    Triplet first = Triplet(least == 0, least == 1, least == 2).cross(across);
+    first.normalize();
+    return {first, across.cross(first), across};
+}
+
+// Towards the eye of a view.
+Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& name) {
+    const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name));
+    if (!view)
+        throw data::notFound("VolumeRendering", "findEyeDirection",
+                             UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
+    CameraPositionHandler().updateCameraZAQ(); // the user may have turned it in the viewer
+    const CameraState camera = view->getCamera();
+    const auto [x, y, z, w] = camera == CameraState() ? getStandardCamera("Isometric") : camera.quaternion;
+    return Triplet(2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y));
+}
+
+// The directions across which slices are wanted beside, or in place of, those of the axes.
+std::vector<Triplet> readNormals(const GeometricZAQObject& volume) {
+    const std::vector<float> numbers = volume.getFloatArray("Volume Rendering Normals");
+    std::vector<Triplet> normals;
+    for (size_t i = 0; i + 2 < numbers.size(); i += 3)
+        normals.emplace_back(numbers[i], numbers[i + 1], numbers[i + 2]);
+    if (numbers.size() % 3 != 0 || std::ranges::any_of(normals, [](const Triplet& n) { return !(n.length() > 0); }))
+        throw data::invalid("VolumeRendering", "readNormals",
+                            UserMsg("%1: 'Volume Rendering Normals' must hold three numbers for each direction.")
+                                .arg(volume.getName()));
+    for (const std::string& view : ParamDefinition::splitValue(volume.getValue("Normals From Views")))
+        normals.push_back(findEyeDirection(volume, view));
+    return normals;
+}
+
+struct Slices {
+    std::vector<int> corners, numbers;
+};
+
+// The squares between the grid's points in each layer across this side, where all corners lie in the domain.
+void addSlices(Slices& slices, const Grid& grid, int firstPoint, int axis, int stack,
+               const ExternalInterpolant& places) {
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    for (int slice = 0; slice < grid.points[axis]; ++slice)
+        for (int j = 0; j + 1 < grid.points[v]; ++j)
+            for (int i = 0; i + 1 < grid.points[u]; ++i) {
+                const auto at = [&](int di, int dj) {
+                    std::array<int, 3> place{};
+                    place[axis] = slice;
+                    place[u] = i + di;
+                    place[v] = j + dj;
+                    return firstPoint + grid.number(place);
+                };
+                const std::array face{at(0, 0), at(1, 0), at(1, 1), at(0, 1)};
+                if (std::ranges::any_of(face, [&](int point) { return places.getDomainNumber(point) < 0; }))
+                    continue;
+                slices.corners.insert(slices.corners.end(), face.begin(), face.end());
+                slices.numbers.push_back(stack * slicesPerStack + slice);
+            }
+}
+
+// Most points around a thin or a round domain belong to no slice. True when there were some.
+bool dropUnused(TripletYOLVector& points, std::vector<int>& corners) {
+    std::vector<int> newNumbers(points.size(), -1);
+    for (const int corner : corners)
+        newNumbers[static_cast<size_t>(corner)] = 0;
+    size_t used = 0;
+    for (size_t i = 0; i < points.size(); ++i)
+        if (newNumbers[i] == 0) {
+            newNumbers[i] = static_cast<int>(used);
+            points[used++] = points[i];
+        }
+    for (int& corner : corners)
+        corner = newNumbers[static_cast<size_t>(corner)];
+    const bool anyUnused = used < points.size();
+    points.resize(used);
+    return anyUnused;
 }
 
 GraphicObject::VolumeSlices countSlices(const Geometry& geometry) {
@@ -73,13 +146,58 @@ GraphicObject::VolumeSlices countSlices(const Geometry& geometry) {
     const ShapeSet& faces = *geometry.getFaceSet("QUAD");
     for (size_t i = 0; i < faces.size(); ++i) {
         if (i == 0 || faces.getNum(i) != faces.getNum(i - 1)) {
-            const int axis = faces.getNum(i) / slicesPerAxis;
-            slices.directions.emplace_back(axis == 0, axis == 1, axis == 2);
+            // Slices of one stack must have the very same direction.
+            const bool isSameStack = i > 0 && faces.getNum(i) / slicesPerStack == faces.getNum(i - 1) / slicesPerStack;
+            Triplet direction(0, 0, 1);
+            if (isSameStack)
+                direction = slices.directions.back();
+            else
+                faces[i].getNormal(geometry.getVertices(), direction);
+            slices.directions.push_back(direction);
             slices.faceCounts.push_back(0);
         }
         ++slices.faceCounts.back();
     }
     return slices;
+}
+
+// The cloud fades out towards the edges of its slices, in place of ending in steps.
+void clearEdges(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
+    const ShapeSet& faces = *geometry.getFaceSet("QUAD");
+    // Inside a slice, four squares meet at a point.
+    struct Point {
+        int slice = 0;
+        int squares = 4;
+    };
+    std::vector<Point> points(transparencies.size());
+    const auto finish = [&](size_t i) {
+        if (points[i].squares < 4)
+            transparencies[i] = 1;
+    };
+    for (size_t i = 0; i < faces.size(); ++i)
+        for (const int corner : faces.getVertices(i)) {
+            Point& point = points[static_cast<size_t>(corner)];
+            if (point.slice != faces.getNum(i)) {
+                finish(static_cast<size_t>(corner));
+                point = {faces.getNum(i), 0};
+            }
+            ++point.squares;
+        }
+    for (size_t i = 0; i < points.size(); ++i)
+        finish(i);
+}
+
+void clearBehindPlanes(const Geometry& geometry, FloatYOLVectorConcrete& transparencies) {
+    const TripletYOLVector& points = geometry.getVertices();
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CLIP PLANE"))
+        if (const auto* plane = dynamic_cast<const PlaneZAQObject*>(object)) {
+            Triplet a, b, c;
+            plane->processParameters(a, b, c);
+            const Triplet normal = (b - a).cross(c - a); // towards what stays
+            for (size_t i = 0; i < points.size(); ++i)
+                if ((points[i] - a).dot(normal) < 0)
+                    transparencies[i] = 1;
+        }
 }
 
 // How much light passes each point of a slice, so that a cloud of one density looks the same at every resolution.
@@ -114,6 +232,10 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
         const double density = opacity * map.getColourAt(std::clamp(part, 0.f, 1.f)).opacity;
         value = static_cast<float>(std::pow(1 - density, perSlice));
     }
+    if (object.getBoolValue("Make Edges Transparent"))
+        clearEdges(geometry, transparencies);
+    if (object.getBoolValue("Clip Planes"))
+        clearBehindPlanes(geometry, transparencies);
     return transparencies;
 }
 
@@ -124,19 +246,42 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
     if (cells < 2 || cells > 255)
         throw data::invalid("VolumeRendering", "build",
                             UserMsg("%1: 'Volume Resolution' must be from 2 to 255.").arg(volume.getName()));
+    const std::vector<Triplet> normals = readNormals(volume);
+    const bool alongAxes = volume.getValue("Volume Rendering Normals").empty();
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string& path, const Geometry& mesh) {
-        const Grid grid(mesh.getExtents(), cells);
-        grid.forPoints([&](const std::array<int, 3>& p) {
-            result->getVertices().push_back(grid.origin + Triplet(p[0], p[1], p[2]) * double(grid.spacing));
-        });
-        std::unique_ptr<ExternalInterpolant> places =
-            DomainGeometryBase::makeExternalInterpolant(result->getVertices(), {path}, false, true);
+        const Extents box = mesh.getExtents();
+        const Triplet size = box.max - box.min;
+        const float spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
+        std::vector<Grid> grids;
+        if (alongAxes)
+            grids.push_back(makeGrid(box, spacing, {Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)}));
+        for (const Triplet& normal : normals)
+            grids.push_back(makeGrid(box, spacing, makeDirections(normal)));
+        TripletYOLVector points;
+        for (const Grid& grid : grids)
+            grid.forPoints([&](const std::array<int, 3>& p) { points.push_back(grid.at(p)); });
+        const auto lookUp = [&] { return DomainGeometryBase::makeExternalInterpolant(points, {path}, false, true); };
+        std::unique_ptr<ExternalInterpolant> places = lookUp();
         if (!places) {
             result = nullptr;
             return;
         }
-        addSlices(*result, grid, *places);
-        result->addInterpolant(std::move(places));
+        Slices slices;
+        int firstPoint = 0, stack = 0;
+        for (const Grid& grid : grids) {
+            // The points of the first grid serve the slices of all three axes.
+            for (int axis = alongAxes && stack == 0 ? 0 : 2; axis < 3; ++axis)
+                addSlices(slices, grid, firstPoint, axis, ++stack, *places);
+            firstPoint += grid.points[0] * grid.points[1] * grid.points[2];
+        }
+        if (dropUnused(points, slices.corners))
+            places = lookUp();
+        ShapeSet* faces = result->addFaceSet("QUAD", ShapeType::Quadrilateral, slices.numbers.size());
+        std::ranges::copy(slices.corners, faces->vertices());
+        faces->setNums(std::move(slices.numbers));
+        result->getVertices() = std::move(points);
+        if (places)
+            result->addInterpolant(std::move(places));
     });
 }
 

@@ -1,6 +1,8 @@
 #include "MixedBox.h"
 #include "yol/Exception/Exceptions.h"
 
+#include <numeric>
+
 using namespace yol;
 
 namespace {
@@ -45,6 +47,45 @@ TEST(Mesh, OuterFacesEncloseTheElements) {
     YOLVector<Edge> free;
     mesh.getFreeEdges(free);
     EXPECT_TRUE(free.empty());
+}
+
+TEST(Mesh, OuterFacesAreThoseOfOneElementOnly) {
+    for (const int count : {1, 3}) { // tetrahedra on the same triangle
+        Geometry mesh;
+        mesh.getVertices() = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 2}, {0, 0, 3}};
+        ShapeSet& set = *mesh.addElementSet(0, ShapeType::Tetrahedron, static_cast<size_t>(count));
+        for (int i = 0; i < count; ++i)
+            for (int node = 0; node < 4; ++node)
+                set[static_cast<size_t>(i)].setVertex(node, node < 3 ? node : 3 + i);
+        mesh.calculateFaces();
+        EXPECT_EQ(mesh.getNumFaces(), count == 1 ? 4 : 9);
+    }
+}
+
+TEST(Mesh, PolyhedraMayHaveAnyNumberOfFaces) {
+    constexpr int sides = 70; // of two columns, one on the other
+    Geometry mesh;
+    mesh.getVertices() = TripletYOLVector(3 * sides);
+    ShapeSet& set = *mesh.addElementSet(0, ShapeType::Polyhedron, 2);
+    std::vector<int> below(sides), above(sides);
+    std::iota(below.begin(), below.end(), 0);
+    std::iota(above.begin(), above.end(), sides);
+    for (int i = 0; i < 2; ++i) {
+        WritableShape column = set[static_cast<size_t>(i)];
+        column.setNumVertices(2 * sides);
+        for (int node = 0; node < 2 * sides; ++node)
+            column.setVertex(node, i * sides + node);
+        column.setNumFaces(sides + 2);
+        for (int side = 0; side < sides; ++side) {
+            const int next = (side + 1) % sides;
+            column.setFace(side, std::vector<int>{side, next, next + sides, side + sides});
+        }
+        column.setFace(sides, below);
+        column.setFace(sides + 1, above);
+    }
+    mesh.calculateFaces();
+    EXPECT_EQ(mesh.getFaceSet("QUAD")->size(), 2u * sides);
+    EXPECT_EQ(mesh.getFaceSet("POLYGON")->size(), 2u);
 }
 
 TEST(Mesh, ASubdomainTakesItsVerticesAndTheirValues) {

@@ -78,6 +78,22 @@ TEST(Variable, ElementSetsAndAllOfThemShareTheirValues) {
     EXPECT_FALSE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
 }
 
+TEST(Variable, EditAllChangesEachValueOnce) {
+    for (const VarLocation location : {VarLocation::Face, VarLocation::Element}) {
+        VectorVariable variable(Conservative, location);
+        variable.editTripletValues({Current, location, "A"}) = {{1, 0, 0}};
+        variable.editTripletValues({Current, location, "B"}) = {{2, 0, 0}};
+        const Variable::Description all{Current, location};
+        EXPECT_EQ(variable.getTripletValues(all).size(), 2u); // now they share their values
+        variable.editAll([](TripletYOLVector& list) {
+            for (Triplet& value : list)
+                value = value * 2;
+        });
+        EXPECT_EQ(variable.getTripletValues(all)[1], Triplet(4, 0, 0));
+        EXPECT_EQ(variable.getTripletValues({Current, location, "A"})[0], Triplet(2, 0, 0));
+    }
+}
+
 TEST(Variable, UndefinedValuesAreMadeWhenSomebodyAsks) {
     ScalarVariable variable;
     EXPECT_TRUE(variable.isUndef(Conservative));

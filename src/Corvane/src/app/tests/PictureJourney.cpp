@@ -108,6 +108,25 @@ TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
     EXPECT_FALSE(isGreen(half.at(0.8, 0.5)));
 }
 
+TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
+    const std::string print = "> print Format=PNG, Width=400, Height=300, Filename=";
+    ASSERT_EQ(runSession("> load filename=duct.res\n"
+                         "VOLUME RENDERING: Cloud\n  Colour = 1, 0, 0\n  Transparency = 0\n"
+                         "  Volume Rendering Range = User Specified\n  Volume Rendering Max = 1 [Pa]\n"
+                         "  Clip Planes = On\nEND\n"
+                         "> hide Wireframe\n> show Cloud\n> setcamera viewport=1, camera=+Z\n" +
+                         print + "whole.png\nCLIP PLANE: Middle\n  X = 1 [m]\nEND\n" + print +
+                         "right.png\nCLIP PLANE: Middle\n  Flip Normal = On\nEND\n" + print + "left.png\n"),
+              0)
+        << errors();
+    for (const auto& [file, left, right] :
+         {std::tuple{"whole.png", true, true}, {"right.png", false, true}, {"left.png", true, false}}) {
+        const Picture picture(folder + file);
+        EXPECT_EQ(picture.at(0.3, 0.5)[1] < 100, left) << file;
+        EXPECT_EQ(picture.at(0.7, 0.5)[1] < 100, right) << file;
+    }
+}
+
 TEST_F(PictureJourney, SaysWhatWentWrong) {
     EXPECT_EQ(command(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
     EXPECT_NE(errors().find("missing.cse"), std::string::npos) << errors();

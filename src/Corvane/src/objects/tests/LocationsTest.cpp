@@ -77,6 +77,10 @@ const Case cases[] = {
      "0.2\n"
      "  Direction 1 Orientation = 90 [degree]\n  Invert Plane Bound = On\n",
      1.8},
+    // Slices a tenth of a metre apart across each axis, or across the directions that are asked for.
+    {"Cloud", "VOLUME RENDERING", "  Volume Resolution = 20\n", 21 * 1 + 11 * 2 + 11 * 2, 0, 0, 21 * 11 * 11},
+    {"CloudInOneDirection", "VOLUME RENDERING", "  Volume Resolution = 20\n  Volume Rendering Normals = 0, 0, 2\n",
+     11 * 2, 0, 0, 21 * 11 * 11},
     {"SampledPlane", "PLANE", "  X = 1\n  Plane Type = Sample\n", 1, 0, 0, 100},
     {"SampledCircle", "PLANE",
      "  X = 1\n  Plane Type = Sample\n  Plane Bound = Circular\n  Bound Radius = 0.4\n  Direction 2 Points = 100\n",

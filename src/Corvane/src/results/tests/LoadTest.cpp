@@ -1,5 +1,6 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "Corvane/src/session/StateBackup.h"
+#include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/GeometryIntersector.h"
@@ -319,6 +320,41 @@ TEST_F(Load, MakesACaseOfEachConfiguration) {
     load("runs.res", resultswriter::writeConfigurations);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case runs_duct,Case runs_pump");
     EXPECT_EQ(value("/DATA READER", "Multi Configuration File Load Option"), "Separate Cases");
+}
+
+// Each of these timesteps has a mesh of its own: the same, the same with twice the size, and another.
+TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
+    resultswriter::writeDuct(folder + "first.res", 2);
+    std::filesystem::copy(folder + "first.res", folder + "same.res");
+    std::filesystem::copy(folder + "first.res", folder + "large.res");
+    std::vector<double> vertices;
+    for (int i = 0; i < 12; ++i)
+        vertices.insert(vertices.end(), {2.0 * (i % 3), 2.0 * (i / 3 % 2), 2.0 * (i / 6)});
+    solverfile::DataSetWriter large(folder + "large.res");
+    large.write({"G/CRDVX", "ZN1/VX"}, vertices, 3);
+    large.close();
+    resultswriter::writeDuct(folder + "fine.res", 64);
+    solverfile::DataSetWriter steps(folder + "steps.mres");
+    steps.write({"R/FORMAT"}, 1);
+    steps.writeStrings({"R/SETTINGS"}, {"Run Type = Transient"});
+    steps.writeStrings({"R/CONF/NAME"}, {"A", "B", "C", "D"});
+    steps.writeStrings({"R/CONF/FILE"}, {"first.res", "same.res", "large.res", "fine.res"});
+    steps.close();
+
+    const std::string domain = "/DATA READER/CASE:Case steps/DOMAIN:Duct";
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n> load filename=" + folder +
+        "steps.mres\n> load timestep=100\n");
+    const Geometry* const mesh = store.getGeometry(domain);
+    EXPECT_EQ(mesh->getNumVertices(), 12);
+    for (const auto& [step, size] : {std::pair(101, 2.f), std::pair(102, 16.f), std::pair(100, 2.f)}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_EQ(store.getGeometry(domain), mesh) << step;
+        EXPECT_FLOAT_EQ(volume(domain), size) << step;
+    }
+    run("> load timestep=103\n");
+    EXPECT_GT(store.getGeometry(domain)->getNumVertices(), 12);
+    EXPECT_FLOAT_EQ(volume(domain), 2);
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
 TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {
