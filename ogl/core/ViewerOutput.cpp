@@ -20,6 +20,15 @@ constexpr std::string_view extensions[] = {".png", ".wqs", ".jpg", ".bmp",  ".pp
 // Letter paper at 300 dots an inch.
 constexpr int pageWidth = 2550, pageHeight = 3300;
 
+// A picture larger than a screen is looked at as a whole: it gets lines and rulers as large as in a window of 700
+// pixels.
+GraphicsSettings enlarged(GraphicsSettings settings) {
+    constexpr int window = 700, screen = 1050;
+    if (const int side = std::min(settings.width, settings.height); side > screen)
+        settings.pixelScale = std::max(settings.pixelScale, static_cast<float>(side) / window);
+    return settings;
+}
+
 } // namespace
 
 void jeqViewer::SetOutputFileName(const std::string& name) {
@@ -63,7 +72,7 @@ bool jeqViewer::drawWithoutMargins(const std::function<bool()>& draw) {
 
 // The scene as it is, drawn by the processor: it looks the same with and without a display.
 QImage jeqViewer::DrawPicture(int width, int height) {
-    return drawPicture(outputSettings(width, height));
+    return drawPicture(enlarged(outputSettings(width, height)));
 }
 
 QImage jeqViewer::drawPicture(const GraphicsSettings& settings) {
@@ -149,7 +158,7 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
             *length = *length * dpi / page.dpi;
         page.dpi = dpi;
     }
-    GraphicsSettings settings = outputSettings(w, h);
+    const GraphicsSettings settings = outputSettings(w, h);
     if (onPage && picture.isNull() && canBeDrawnAsAreas()) {
         GraphicsZeltPS scene(settings, output_.fileName, page);
         if (drawWithoutMargins([&] { return DrawWith(scene); }) && scene.IsComplete())
@@ -157,11 +166,8 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
         if (scene.IsDrawing())
             return false; // the file can't be written; too large a scene may still become a picture
     }
-    // Lines and rulers as large on the page as in a window of 700 pixels.
-    if (onPage)
-        settings.pixelScale = std::max(settings.pixelScale, static_cast<float>(std::min(w, h)) / 700);
     if (picture.isNull())
-        picture = drawPicture(settings);
+        picture = drawPicture(enlarged(settings));
     switch (output_.type) {
     case png:
     case jpg:

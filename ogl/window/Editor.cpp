@@ -2,25 +2,22 @@
 
 #include "ogl/core/jeqViewer.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
+#include <QSignalBlocker>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
 namespace {
-
-// "…/PLANE:Plane 1:Cartesian:0" is known to the user as "Plane 1".
-QString displayName(const std::string& name) {
-    const QString last = QString::fromStdString(name).section('/', -1);
-    const QString object = last.section(':', 1, 1);
-    return object.isEmpty() ? last : object;
-}
 
 QColor colourOf(const QString& text) {
     const QStringList parts = text.split(' ', Qt::SkipEmptyParts);
@@ -29,7 +26,45 @@ QColor colourOf(const QString& text) {
     return QColor::fromRgbF(parts[0].toFloat(), parts[1].toFloat(), parts[2].toFloat());
 }
 
+QIcon iconOf(const QColor& colour) {
+    if (!colour.isValid())
+        return {};
+    QPixmap picture(32, 16);
+    picture.fill(colour);
+    return picture;
+}
+
+// Of each object: "attribute[type] = value".
+struct EditorLine {
+    QString attribute, type, value;
+
+    explicit EditorLine(const QString& text)
+        : attribute(text.section('[', 0, 0)), type(text.section('[', 1).section(']', 0, 0)),
+          value(text.section(" = ", 1)) {}
+};
+
 } // namespace
+
+// "/DATA READER/CASE:Run 1/DOMAIN:Rotor:/PLANE:Cut:Cartesian:0" is "/CASE:Run 1/DOMAIN:Rotor/PLANE:Cut", and
+// ":/PLANE:Cut:Cartesian:0" is "/PLANE:Cut".
+QString Editor::DisplayName(const std::string& name) {
+    const QString text = QString::fromStdString(name);
+    const QString domainKey = "DOMAIN:", reader = "/DATA READER";
+    const auto domain = text.indexOf(domainKey);
+    const auto end =
+        domain < 0 ? text.indexOf(':') : text.indexOf(QRegularExpression("[:/]"), domain + domainKey.size());
+    if (end < 0 || text.mid(end + 1).count(':') < 2)
+        return text;
+    QString place = text.first(end), object = text.mid(end + 1).section(':', 0, -3);
+    if (!object.startsWith('/'))
+        object.prepend('/');
+    const QString ofCase = place.section("/" + domainKey, 0, 0);
+    if (!ofCase.isEmpty() && object.startsWith(ofCase + '/'))
+        object.remove(0, ofCase.size());
+    if (place.startsWith(reader))
+        place.remove(0, reader.size());
+    return place + object;
+}
 
 Editor::Editor(jeqViewer& viewer, QWidget* parent)
     : QDialog(parent), viewer_(viewer), all_(std::getenv("VIEWER_EDIT_ALL")), tree_(new QTreeWidget) {
@@ -39,54 +74,97 @@ Editor::Editor(jeqViewer& viewer, QWidget* parent)
     tree_->setHeaderLabels(all_ ? QStringList{"Attribute", "Value"} : QStringList{"Object", "Visibility"});
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::hide);
+    connect(tree_, &QTreeWidget::itemExpanded, tree_, [this] { tree_->resizeColumnToContents(0); });
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tree_);
     layout->addWidget(buttons);
 }
 
-void Editor::ShowObjects() {
-    tree_->clear();
+std::vector<Editor::Row> Editor::readRows() const {
+    std::vector<Row> rows;
     for (const auto& [id, object] : viewer_.objects()) {
         if (object->IsDecoration())
             continue;
-        auto* item = new QTreeWidgetItem(tree_, {displayName(object->name())});
-        item->setToolTip(0, QString::fromStdString(object->name()));
-        for (const std::string& line : object->GetEditorLines()) { // "attribute[type] = value"
-            const QString text = QString::fromStdString(line);
-            const QString attribute = text.section('[', 0, 0), type = text.section('[', 1).section(']', 0, 0);
-            const QString value = text.section(" = ", 1);
-            if (attribute == "Name" || (!all_ && attribute != "visibility"))
-                continue;
-            auto* row = all_ ? new QTreeWidgetItem(item, {attribute}) : item;
-            tree_->setItemWidget(row, 1, makeWidget(*object, attribute.toStdString(), type, value));
+        for (const std::string& text : object->GetEditorLines()) {
+            const EditorLine line(QString::fromStdString(text));
+            if (line.attribute != "Name" && (all_ || line.attribute == "visibility"))
+                rows.push_back({object->name(), line.attribute.toStdString(), line.type, line.value, {}});
         }
+    }
+    return rows;
+}
+
+void Editor::ShowObjects() {
+    tree_->clear();
+    rows_ = readRows();
+    QTreeWidgetItem* item = nullptr;
+    for (size_t i = 0; i < rows_.size(); ++i) {
+        Row& row = rows_[i];
+        if (i == 0 || row.object != rows_[i - 1].object) {
+            item = new QTreeWidgetItem(tree_, {DisplayName(row.object)});
+            item->setToolTip(0, QString::fromStdString(row.object));
+        }
+        auto* line = all_ ? new QTreeWidgetItem(item, {QString::fromStdString(row.attribute)}) : item;
+        tree_->setItemWidget(line, 1, makeWidget(row));
     }
     tree_->resizeColumnToContents(0);
 }
 
-QWidget* Editor::makeWidget(jeqGraphicObj& object, const std::string& attribute, const QString& type,
-                            const QString& value) {
-    const auto set = [this, name = object.name(), attribute](const QString& text) { apply(name, attribute, text); };
-    if (type.startsWith('b')) {
+void Editor::Refresh() {
+    if (!isVisible())
+        return;
+    std::vector<Row> now = readRows();
+    if (!std::ranges::equal(now, rows_, {}, &Row::key, &Row::key))
+        return ShowObjects();
+    for (size_t i = 0; i < now.size(); ++i)
+        if (now[i].value != rows_[i].value)
+            rows_[i].show(rows_[i].value = now[i].value);
+}
+
+void Editor::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        Refresh();
+    QDialog::changeEvent(event);
+}
+
+QWidget* Editor::makeWidget(Row& row) {
+    const auto set = [this, name = row.object, attribute = row.attribute](const QString& text) {
+        apply(name, attribute, text);
+    };
+    if (row.type.startsWith('b')) {
         auto* box = new QCheckBox;
-        box->setChecked(value == "On");
+        row.show = [box](const QString& value) {
+            const QSignalBlocker quietly(box);
+            box->setChecked(value == "On");
+        };
         connect(box, &QCheckBox::toggled, this, [set](bool on) { set(on ? "On" : "Off"); });
+        row.show(row.value);
         return box;
     }
-    if (type.startsWith('l')) {
+    if (row.type.startsWith('l')) {
         auto* choice = new QComboBox;
-        choice->addItems(type.mid(1).split(':'));
-        choice->setCurrentIndex(value.toInt());
+        choice->addItems(row.type.mid(1).split(':'));
+        row.show = [choice](const QString& value) {
+            const QSignalBlocker quietly(choice);
+            choice->setCurrentIndex(value.toInt());
+        };
         connect(choice, &QComboBox::currentIndexChanged, this, [set](int i) { set(QString::number(i)); });
+        row.show(row.value);
         return choice;
     }
-    if (type.startsWith('c')) {
-        auto* button = new QPushButton(colourOf(value).isValid() ? value : "Undefined");
+    if (row.type.startsWith('c')) {
+        auto* button = new QPushButton;
         button->setToolTip("Ctrl-Click to undefine color");
-        connect(button, &QPushButton::clicked, this, [this, set, button, value] {
+        row.show = [button](const QString& value) {
+            const QColor colour = colourOf(value);
+            button->setProperty("colour", colour);
+            button->setIcon(iconOf(colour));
+            button->setText(colour.isValid() ? value : "Undefined");
+        };
+        connect(button, &QPushButton::clicked, this, [this, set, button, show = row.show] {
             QColor colour;
             if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier)) {
-                colour = QColorDialog::getColor(colourOf(value), this);
+                colour = QColorDialog::getColor(button->property("colour").value<QColor>(), this);
                 if (!colour.isValid())
                     return;
             }
@@ -95,13 +173,16 @@ QWidget* Editor::makeWidget(jeqGraphicObj& object, const std::string& attribute,
                                                         .arg(colour.greenF(), 0, 'g', 6)
                                                         .arg(colour.blueF(), 0, 'g', 6)
                                                   : "-1 0 0";
-            button->setText(colour.isValid() ? text : "Undefined");
+            show(text);
             set(text);
         });
+        row.show(row.value);
         return button;
     }
-    auto* line = new QLineEdit(value);
+    auto* line = new QLineEdit;
+    row.show = [line](const QString& value) { line->setText(value); };
     connect(line, &QLineEdit::editingFinished, this, [set, line] { set(line->text()); });
+    row.show(row.value);
     return line;
 }
 

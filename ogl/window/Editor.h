@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <QDialog>
+#include <tuple>
+#include <vector>
 
 class jeqGraphicObj;
 class jeqViewer;
@@ -14,12 +17,28 @@ class Editor : public QDialog {
     Editor(jeqViewer& viewer, QWidget* parent);
 
     void ShowObjects(); // the present ones with their values
+    void Refresh();     // something else may have changed them
+
+    // How an object is called that the engine knows by a long path.
+    static QString DisplayName(const std::string& name);
+
+  protected:
+    void changeEvent(QEvent* event) override;
 
   private:
-    QWidget* makeWidget(jeqGraphicObj& object, const std::string& attribute, const QString& type, const QString& value);
+    struct Row {
+        std::string object, attribute;
+        QString type, value;
+        std::function<void(const QString&)> show; // a new value, without applying it
+
+        auto key() const { return std::tie(object, attribute); }
+    };
+    std::vector<Row> readRows() const; // as the objects are now, without widgets
+    QWidget* makeWidget(Row& row);
     void apply(const std::string& object, const std::string& attribute, const QString& value);
 
     jeqViewer& viewer_;
     bool all_;
     QTreeWidget* tree_;
+    std::vector<Row> rows_;
 };

@@ -122,6 +122,8 @@ void GLWindow::keyPressEvent(QKeyEvent* event) {
     const int key = text.isEmpty() ? event->key() : text[0].unicode();
     if (key != 0)
         KeyPress(key, modifiersOf(*event));
+    if (editor_)
+        editor_->Refresh();
 }
 
 void GLWindow::mousePressEvent(QMouseEvent* event) {

@@ -35,11 +35,12 @@ enum Feature : unsigned {
     points = 1024,
     layers = 2048,
     byValue = 4096,
-    mixed = 8192
+    mixed = 8192,
+    clipped = 16384
 };
 constexpr const char* featureNames[] = {"LIT",      "SPECULAR", "FACE_NORMALS", "FACE_COLOURS", "ONE_COLOUR",
                                         "TEXTURED", "OVERLAID", "REFLECTED",    "TRANSPARENT",  "WIDE_LINES",
-                                        "POINTS",   "LAYERS",   "VALUES",       "MIXED"};
+                                        "POINTS",   "LAYERS",   "VALUES",       "MIXED",        "CLIPPED"};
 
 unsigned transparencyOf(const SurfaceStyle& style) {
     return !style.transparent ? 0u : style.fromBehind ? mixed : transparent;
@@ -94,7 +95,7 @@ struct GraphicsOGL::Impl {
     GL* gl = nullptr;
     QOpenGLContext* context = nullptr;
     void (*offsetClamp)(GLfloat, GLfloat, GLfloat) = nullptr; // where the driver has it
-    size_t drawnTwiceUpTo = 0;                                // triangles, see DrawFaces
+    size_t drawnTwiceUpTo = 0, drawnWellUpTo = 0;             // triangles, see DrawFaces
 
     std::unordered_map<unsigned, GLuint> programs; // by features
     std::unordered_map<uint64_t, MeshBuffers> meshes;
@@ -146,6 +147,7 @@ struct GraphicsOGL::Impl {
         const std::string_view renderer = reinterpret_cast<const char*>(gl->glGetString(GL_RENDERER));
         const bool isSoftware = renderer.find("pipe") != std::string_view::npos; // llvmpipe, softpipe
         drawnTwiceUpTo = isSoftware ? 30'000 : 2'000'000;
+        drawnWellUpTo = isSoftware ? 2'000'000 : SIZE_MAX / 3;
         gl->glGenVertexArrays(1, &emptyArray);
         return true;
     }
@@ -553,7 +555,8 @@ struct GraphicsOGL::Impl {
         gl->glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
     }
     GLuint prepare(const GraphicsOGL& graphics, const MeshBuffers& mesh, unsigned features, const SurfaceStyle& style) {
-        const GLuint program = useProgram(features);
+        const auto& planes = graphics.clipPlanes();
+        const GLuint program = useProgram(features | (planes[0] || planes[1] ? clipped : 0u));
         const auto at = [&](const char* name) { return gl->glGetUniformLocation(program, name); };
         const Matrix4& modelView = graphics.matrices.GetMatrix(MatrixStack::modelView);
         const Matrix4 shifted = modelView * Matrix4::translation(mesh.origin.x, mesh.origin.y, mesh.origin.z);
@@ -564,7 +567,7 @@ struct GraphicsOGL::Impl {
         const Vec3f light = graphics.LightDirection();
         gl->glUniform3f(at("light"), light.x, light.y, light.z);
         for (const int i : {0, 1}) {
-            const auto& plane = graphics.clipPlanes()[static_cast<size_t>(i)];
+            const auto& plane = planes[static_cast<size_t>(i)];
             std::array<float, 4> p{0, 0, 0, 1};
             if (plane)
                 std::copy(plane->begin(), plane->end(), p.begin());
@@ -742,6 +745,10 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     if (!(features & (lit | reflected)))
         features &= ~unsigned{faceNormals};
 
+    // Without a card, a mesh with several triangles a pixel takes half the time when it is drawn plainly.
+    const bool plainly = buffers.indexCount > 3 * d.drawnWellUpTo;
+    if (plainly)
+        features &= ~unsigned{byValue};
     const bool asPoints = style.polygonMode == SurfaceStyle::point;
     if (asPoints)
         features = buffers.inOneColour().features | points | (features & (transparent | mixed));
@@ -761,7 +768,10 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
         const auto draw = [&](int culling, float steps) {
             d.cull(culling);
             d.stepBack(steps, PixelDepth());
+            if (plainly)
+                d.gl->glDisable(GL_MULTISAMPLE);
             d.drawChunks(buffers, program, toClip);
+            d.gl->glEnable(GL_MULTISAMPLE);
         };
         const auto steps = static_cast<float>(style.polygonOffset);
         // The back of a closed body must not shine through along its outline, where both sides meet.

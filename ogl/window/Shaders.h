@@ -26,8 +26,10 @@ centroid out vec2 vValue; // and how much of it there is: 1 where all corners ha
 void main() {
     vec4 eye = modelView * vec4(position, 1.0);
     gl_Position = projection * eye;
+#ifdef CLIPPED
     gl_ClipDistance[0] = dot(clipPlane0, eye);
     gl_ClipDistance[1] = dot(clipPlane1, eye);
+#endif
     vEye = eye.xyz;
     vNormal = normalMatrix * normal.xyz;
     vColour = colour;
@@ -50,8 +52,10 @@ out vec3 gEye;
 centroid out vec4 gColour;
 void corner(vec4 p, vec2 shift, int end) {
     gl_Position = vec4(p.xy + shift * p.w, p.zw);
+#ifdef CLIPPED
     gl_ClipDistance[0] = gl_in[end].gl_ClipDistance[0];
     gl_ClipDistance[1] = gl_in[end].gl_ClipDistance[1];
+#endif
     gl_PrimitiveID = gl_PrimitiveIDIn;
     gEye = vEye[end];
     gColour = vColour[end];

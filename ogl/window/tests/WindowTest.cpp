@@ -1,5 +1,6 @@
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/proto/ViewerIFSocket.h"
+#include "ogl/window/Editor.h"
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/trovViewer.h"
 
@@ -7,6 +8,7 @@
 
 #include <cstdlib>
 #include <QApplication>
+#include <QCheckBox>
 #include <QTemporaryDir>
 #include <QWheelEvent>
 
@@ -184,3 +186,32 @@ TEST_F(WindowTest, SavedSceneLooksTheSame) {
 }
 
 } // namespace
+
+TEST_F(WindowTest, EditorKeepsUpWithTheScene) {
+    Editor editor(viewer, &window);
+    editor.ShowObjects();
+    editor.show();
+    const QList<QCheckBox*> boxes = editor.findChildren<QCheckBox*>();
+    ASSERT_EQ(boxes.size(), 2);
+    boxes[0]->click();
+    const auto isVisible = [&](const char* name) { return viewer.GetObjectByName(name)->attributes().visibility; };
+    EXPECT_NE(isVisible("red"), isVisible("green"));
+    for (const char* name : {"red", "green"})
+        viewer.GetObjectByName(name)->ParseKeyValue("visibility", "Off");
+    editor.Refresh();
+    EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
+}
+
+TEST(Editor, NamesTellWhereAnObjectIs) {
+    const std::pair<const char*, const char*> names[] = {
+        {"/DATA READER/CASE:Run/DOMAIN:Rotor:/PLANE:Cut:Cartesian:0", "/CASE:Run/DOMAIN:Rotor/PLANE:Cut"},
+        {"/DATA READER/CASE:Run/DOMAIN:Rotor:/DATA READER/CASE:Run/BOUNDARY:Hub:Cartesian:0",
+         "/CASE:Run/DOMAIN:Rotor/BOUNDARY:Hub"},
+        {"/DATA READER/CASE:Run/DOMAIN:Rotor/BOUNDARY:Hub:5:0", "/CASE:Run/DOMAIN:Rotor/BOUNDARY:Hub"},
+        {":/LEGEND:Legend 1:Cartesian:0", "/LEGEND:Legend 1"},
+        {"Plane 1", "Plane 1"},
+        {"DOMAIN:a:b", "DOMAIN:a:b"},
+    };
+    for (const auto& [name, shown] : names)
+        EXPECT_EQ(Editor::DisplayName(name).toStdString(), shown);
+}

@@ -19,6 +19,8 @@ std::span<const SampleCase> sampleCases() {
         {"annulus", "rotor and stator without blade thickness, 12 passages, closed formulas", 2000, writeAnnulus},
         {"annulus-transient", "the same over 10 timesteps, the rotor turning", 2000, writeTurningAnnulus},
         {"annulus-blade-row", "the same with Fourier coefficients in time", 2000, writeBladeRowAnnulus},
+        {"annulus-vibrating", "the same with a rotor that vibrates", 2000, writeVibratingAnnulus},
+        {"immersed-body", "a solid cube that moves through a tank, 3 timesteps", 4000, writeImmersedBody},
     };
     return cases;
 }

@@ -31,6 +31,9 @@ std::string writePassage(const std::string& fileName, int64_t cells);
 std::string writeAnnulus(const std::string& fileName, int64_t cells);
 std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
+std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
+
+std::string writeImmersedBody(const std::string& fileName, int64_t cells);
 
 // Several domains, phases and kinds of region, in millimetres.
 std::string writeExchanger(const std::string& fileName, int64_t cells);

@@ -69,12 +69,7 @@ Model makeDuct(int64_t cells, ValuesAt place) {
 // The gas sticks to the walls, which the values of the cells around their vertices don't show.
 void writeWallVelocity(ResultsWriter& results) {
     const Zone& zone = results.model().zones[0];
-    const ElementFinder finder(zone);
-    std::set<int32_t> vertices;
-    for (const Surface::Face& face : zone.surfaces[2].faces)
-        for (const int32_t vertex : finder.faceVertices(face))
-            vertices.insert(vertex);
-    const std::vector<int32_t> list(vertices.begin(), vertices.end());
+    const std::vector<int32_t> list = ElementFinder(zone).surfaceVertices(zone.surfaces[2]);
     results.writeHybrid(variables::velocity, 0, lastIteration, list, std::vector<float>(list.size() * 3));
 }
 
@@ -228,15 +223,25 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
     results.setSetting("Results Kind", "5");
     const Variable radiation{
         {.name = "Radiation Heat Flux", .quantity = "Heat Flux", .dimensions = {1, 0, -3}}, true, false, true};
+    const Variable traction{
+        {.name = "Surface Traction", .components = 3, .quantity = "Pressure", .dimensions = {1, -1, -2}},
+        true,
+        false,
+        true};
     results.addTimestep({lastIteration, 0, lastIteration});
     writeAtMiddles(results, 0, [](const Position&) { return Position{speed, 0, 0}; }, {});
     const Zone& zone = results.model().zones[0];
     const ElementFinder finder(zone);
     for (size_t i = 0; i < zone.surfaces.size(); ++i) {
-        std::vector<float> heat;
-        for (const Surface::Face& face : zone.surfaces[i].faces)
-            heat.push_back(static_cast<float>(heatFlux * area(zone, finder.faceVertices(face))));
+        std::vector<float> heat, force;
+        for (const Surface::Face& face : zone.surfaces[i].faces) {
+            const double size = area(zone, finder.faceVertices(face));
+            heat.push_back(static_cast<float>(heatFlux * size));
+            for (const double stress : {3, 0, 4})
+                force.push_back(static_cast<float>(stress * size));
+        }
         results.writeValues(radiation, 0, "FS" + std::to_string(i + 1), lastIteration, heat);
+        results.writeValues(traction, 0, "FS" + std::to_string(i + 1), lastIteration, force);
     }
     writeMassFlows(results, 0, lastIteration, flow);
     writeMomentumFlows(results, 0, lastIteration, flow, pressure);
@@ -245,7 +250,8 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells) {
            "Pressure = 100 + 10 x Pa at the middle x of each element and boundary face; Velocity = (2, 0, 0) m/s.\n"
            "The duct turns at 10 rad/s about the x axis: its velocity in the stationary frame, which must be worked "
            "out, is (2, -10 z, 10 y).\n"
-           "Radiation Heat Flux = 50 W/m^2 on all boundaries; the file holds the heat of each face.\n";
+           "Radiation Heat Flux = 50 W/m^2 on all boundaries; the file holds the heat of each face.\n"
+           "Surface Traction = (3, 0, 4) Pa there; the file holds the force on each face.\n";
 }
 
 std::string writeHalfDuct(const std::string& fileName, int64_t cells) {

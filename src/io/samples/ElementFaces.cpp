@@ -1,6 +1,7 @@
 #include "io/samples/ElementFaces.h"
 
 #include <algorithm>
+#include <set>
 
 namespace resultswriter {
 
@@ -53,6 +54,14 @@ std::vector<int32_t> ElementFinder::faceVertices(const Surface::Face& face) cons
     for (const int corner : faceCorners(found.shape, face.localFace))
         vertices.push_back(found.vertices[corner - 1]);
     return vertices;
+}
+
+std::vector<int32_t> ElementFinder::surfaceVertices(const Surface& surface) const {
+    std::set<int32_t> vertices;
+    for (const Surface::Face& face : surface.faces)
+        for (const int32_t vertex : faceVertices(face))
+            vertices.insert(vertex);
+    return {vertices.begin(), vertices.end()};
 }
 
 } // namespace resultswriter

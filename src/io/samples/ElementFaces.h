@@ -22,6 +22,7 @@ class ElementFinder {
     };
     Element element(int32_t number) const;
     std::vector<int32_t> faceVertices(const Surface::Face& face) const;
+    std::vector<int32_t> surfaceVertices(const Surface& surface) const; // each once, sorted
 
   private:
     const Zone& zone_;

@@ -1,10 +1,12 @@
 #include "io/samples/BladeRow.h"
 #include "io/samples/Cases.h"
+#include "io/samples/ElementFaces.h"
 #include "io/samples/Flows.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Utilities/StringUtilities.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -238,6 +240,26 @@ void writeAnnulusFields(ResultsWriter& results, int32_t step, bool withStationar
     }
 }
 
+// What totals in the stationary frame are made of, and a phase that flows at half the speed and sticks to the hub.
+void writeEnergies(ResultsWriter& results, int32_t step) {
+    const Variable heatCapacity{
+        {"Specific Heat Capacity At Constant Pressure", 1, "Specific Heat Capacity", {0, 2, -2, -1}}};
+    const Variable enthalpy{{"Static Enthalpy", 1, "Specific Enthalpy", {0, 2, -2}}};
+    Variable velocity = variables::velocity;
+    velocity.name = "Water.Velocity";
+    for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
+        results.writeConstant(variables::temperature, zone, step, {300});
+        results.writeConstant(heatCapacity, zone, step, {1000});
+        results.writeConstant(enthalpy, zone, step, {2000});
+        results.writeConstant(velocity, zone, step, {0, 0, 5});
+        const Zone& mesh = results.model().zones[zone];
+        const auto hub = std::find_if(mesh.surfaces.begin(), mesh.surfaces.end(),
+                                      [](const Surface& surface) { return surface.name.ends_with(" hub"); });
+        const std::vector<int32_t> wall = ElementFinder(mesh).surfaceVertices(*hub);
+        results.writeHybrid(velocity, zone, step, wall, std::vector<float>(wall.size() * 3));
+    }
+}
+
 // The mass flow swings by a tenth around its mean, the momentum flow with the pressure.
 void writePulsatingFlows(ResultsWriter& results, size_t zone, int32_t step) {
     const auto write = [&](const char* part, double density, const std::function<double(const Position&)>& pressure) {
@@ -248,6 +270,90 @@ void writePulsatingFlows(ResultsWriter& results, size_t zone, int32_t step) {
     write("/C1", 1, pressureOfRadius);
     write("/C3", 0.1, [](const Position&) { return 50; });
     write("/C4", 0, [](const Position&) { return 0; });
+}
+
+// ---- vibration
+
+constexpr double amplitude = 0.05;
+constexpr float storedPhase = 0.25f; // at which the file's mesh stands
+
+// Along z, greatest in the middle of the rotor; a wave that runs around the machine once.
+double vibration(const Position& p, double phase) {
+    return amplitude * std::sin(std::numbers::pi * p[2]) *
+           std::cos(2 * std::numbers::pi * phase + std::atan2(p[1], p[0]));
+}
+
+void writeVibration(ResultsWriter& results, size_t zone, int32_t step) {
+    Variable displacement = variables::displacement;
+    displacement.isRebuilt = true;
+    results.addVariable(displacement, {zone});
+    displacement.isRebuilt = false;
+    displacement.group = "Solution/Fourier Coefficients";
+    const auto write = [&](const char* coefficient, double size, double phase) {
+        displacement.name = variables::displacement.name + ".Fourier Coefficient " + coefficient;
+        results.write(displacement, zone, step, [&](const Position& p) {
+            return Position{0, 0, size * vibration(p, phase)};
+        });
+    };
+    write("A0", 0, 0);
+    write("A1", 1, 0);
+    write("B1", 1, 0.25);
+    std::vector<Position> moved = results.model().zones[zone].vertices;
+    for (Position& vertex : moved)
+        vertex[2] += vibration(vertex, storedPhase);
+    results.file().write({"G/CRDVX", "ZN" + std::to_string(zone + 1) + "/VX", step},
+                         std::span<const double>(moved[0].data(), moved.size() * 3), 3);
+}
+
+std::string writeBladeRows(const std::string& fileName, int64_t cells, bool isVibrating) {
+    constexpr int32_t step = 100;
+    constexpr int stepsPerPeriod = 20;
+    const Stage stage = annulus();
+    ResultsWriter results(fileName, makeModel(stage, cells));
+    results.setSetting("Run Type", "Transient Blade Row");
+    results.setSetting("Turbo", "true");
+    results.setSetting("Blade Row Data Complete", "true");
+    const double period = 2 * std::numbers::pi / (speedOfRotor * stage.rotor.blades);
+    results.addTimestep({step, step * period / stepsPerPeriod, step});
+
+    const auto coefficient = [](const std::string& name) {
+        Variable variable = variables::pressure;
+        variable.name += ".Fourier Coefficient " + name;
+        variable.group = "Solution/Fourier Coefficients";
+        return variable;
+    };
+    Variable rebuilt = variables::pressure;
+    rebuilt.isRebuilt = true;
+    for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
+        results.addVariable(rebuilt, {zone});
+        results.write(coefficient("A0"), zone, step, pressureOfRadius);
+        results.writeConstant(coefficient("A1"), zone, step, {50});
+        results.writeConstant(coefficient("B1"), zone, step, {0});
+        results.writeConstant(variables::velocity, zone, step, {0, 0, 10});
+        results.writeConstant(variables::density, zone, step, {1});
+        writePulsatingFlows(results, zone, step);
+
+        const std::string where = "ZN" + std::to_string(zone + 1);
+        results.file().write({"R/TBR/REAL", where}, std::vector<float>{1, 0, 1});
+        results.file().write({"R/TBR/FACTOR", where}, std::vector<float>{1});
+        results.file().writeStrings({"R/TBR/PERIOD", where}, {"12"});
+        results.file().writeStrings({"R/TBR/LAG", where}, {"1"});
+        std::vector<std::string> names = {variables::pressure.name};
+        if (isVibrating && results.model().zones[zone].name == "Rotor") {
+            names.push_back(variables::displacement.name);
+            writeVibration(results, zone, step);
+        }
+        results.file().writeStrings({"R/TBR/VARS", where}, names);
+    }
+    results.file().write({"R/TBR/TIME"}, std::vector<double>{period, 0, 0, isVibrating ? storedPhase : 0});
+    results.file().write({"R/TBR/STEP"}, std::vector<int32_t>{step, step, stepsPerPeriod, 1});
+    writeTurboComponents(results, stage);
+    results.close();
+    return annulusAnswers +
+           std::string("Blade row: at phase f (0 to 1) of the period, Pressure = 1000 r + 50 cos(2 pi f) in the stored "
+                       "passage; in the next passage f is greater by 1/12.\n"
+                       "Time average 1000 r, standard deviation 50/sqrt(2) = 35.3553.\n"
+                       "Mass flow through each inlet: 7.85398 kg/s (1 + 0.1 cos(2 pi f)).\n");
 }
 
 } // namespace
@@ -284,6 +390,7 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells) {
     for (int step = 0; step <= steps; ++step) {
         results.addTimestep({step, step * timeStep, step});
         writeAnnulusFields(results, step, false);
+        writeEnergies(results, step);
         angles.push_back(speedOfRotor * step * timeStep);
     }
     constexpr double none = 3.4028235e38;
@@ -295,53 +402,19 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells) {
     results.close();
     return annulusAnswers + std::string("Transient, steps 0 to 10 of 0.01 s: at each step the vertices of the rotor "
                                         "have turned by one more radian, those of the stator stay.\n"
-                                        "The file holds no velocity in the stationary frame: it must be worked out.\n");
+                                        "The file holds no velocity in the stationary frame: it must be worked out.\n"
+                                        "Temperature 300 K, specific heat capacity 1000 J/(kg K), Static Enthalpy "
+                                        "2000 J/kg. Water.Velocity = (0, 0, 5) m/s, its hybrid value on the hub 0.\n");
 }
 
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells) {
-    constexpr int32_t step = 100;
-    constexpr int stepsPerPeriod = 20;
-    const Stage stage = annulus();
-    ResultsWriter results(fileName, makeModel(stage, cells));
-    results.setSetting("Run Type", "Transient Blade Row");
-    results.setSetting("Turbo", "true");
-    results.setSetting("Blade Row Data Complete", "true");
-    const double period = 2 * std::numbers::pi / (speedOfRotor * stage.rotor.blades);
-    results.addTimestep({step, step * period / stepsPerPeriod, step});
+    return writeBladeRows(fileName, cells, false);
+}
 
-    const auto coefficient = [](const std::string& name) {
-        Variable variable = variables::pressure;
-        variable.name += ".Fourier Coefficient " + name;
-        variable.group = "Solution/Fourier Coefficients";
-        return variable;
-    };
-    Variable rebuilt = variables::pressure;
-    rebuilt.isRebuilt = true;
-    for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
-        results.addVariable(rebuilt, {zone});
-        results.write(coefficient("A0"), zone, step, pressureOfRadius);
-        results.writeConstant(coefficient("A1"), zone, step, {50});
-        results.writeConstant(coefficient("B1"), zone, step, {0});
-        results.writeConstant(variables::velocity, zone, step, {0, 0, 10});
-        results.writeConstant(variables::density, zone, step, {1});
-        writePulsatingFlows(results, zone, step);
-
-        const std::string where = "ZN" + std::to_string(zone + 1);
-        results.file().write({"R/TBR/REAL", where}, std::vector<float>{1, 0, 1});
-        results.file().write({"R/TBR/FACTOR", where}, std::vector<float>{1});
-        results.file().writeStrings({"R/TBR/PERIOD", where}, {"12"});
-        results.file().writeStrings({"R/TBR/LAG", where}, {"1"});
-        results.file().writeStrings({"R/TBR/VARS", where}, {"Pressure"});
-    }
-    results.file().write({"R/TBR/TIME"}, std::vector<double>{period, 0, 0, 0});
-    results.file().write({"R/TBR/STEP"}, std::vector<int32_t>{step, step, stepsPerPeriod, 1});
-    writeTurboComponents(results, stage);
-    results.close();
-    return annulusAnswers +
-           std::string("Blade row: at phase f (0 to 1) of the period, Pressure = 1000 r + 50 cos(2 pi f) in the stored "
-                       "passage; in the next passage f is greater by 1/12.\n"
-                       "Time average 1000 r, standard deviation 50/sqrt(2) = 35.3553.\n"
-                       "Mass flow through each inlet: 7.85398 kg/s (1 + 0.1 cos(2 pi f)).\n");
+std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells) {
+    return writeBladeRows(fileName, cells, true) +
+           "The rotor vibrates: at phase f its vertices are displaced along z by 0.05 sin(pi z) cos(2 pi f + theta) m, "
+           "theta their angle around z. The file's mesh stands at phase 0.25.\n";
 }
 
 } // namespace resultswriter

@@ -318,7 +318,10 @@ int TROVDIImp5::getDomainMeshInfo(const std::string& domain, int& vertices, int&
 int TROVDIImp5::readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) {
     return guard([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
-        hasData = place.number && (open_->meshes().size() > 1 || open_->hasMovingVertices(place));
+        const auto row = getTBRInfoMap().find(domain);
+        const bool isVibrating =
+            row != getTBRInfoMap().end() && row->second.variables.contains("Total Mesh Displacement");
+        hasData = place.number && (isVibrating || open_->meshes().size() > 1 || open_->hasMovingVertices(place));
         if (hasData)
             xyz = readVertices(*open_, place, -1);
     });

@@ -415,6 +415,11 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;
+    if (!isAnywhere && absent.empty() && result != Result::count && result != Result::countTrue)
+        ErrorReporter::instance().reportError(
+            {"FunctionCalculator", "evaluate",
+             UserMsg("'%1' has no result: '%2' is empty here.").arg(call.function).arg(call.location),
+             errorType::warning});
     return Quantity(resultOf(result, totals), unitsOf(*function, valueDimensions));
 }
 

@@ -24,7 +24,10 @@ ViewZAQObject& findView(const std::string& pathOrName) {
 Names findPaths(const Names& objects) {
     Names paths, unknown;
     for (const std::string& name : objects) {
-        if (const GeometricZAQObject* object = GeometricZAQObject::find(name))
+        const ZAQObject* object = GeometricZAQObject::find(name);
+        if (!object) // a region of the results
+            object = dynamic_cast<GeometricZAQObject*>(ZAQCoreAPI::instance()->getOneObjectByName(name));
+        if (object)
             paths.push_back(object->getPath());
         else
             unknown.push_back(name);

@@ -271,7 +271,7 @@ void Geometry::getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) con
 void Geometry::setMasterGeom(Geometry* master, bool dependent) {
     master_ = master;
     dependent_ = dependent;
-    if (!isDependentSupplementaryGeom())
+    if (!master_)
         return;
     faceSets_ = master->faceSets_;
     elementSets_ = master->elementSets_;

@@ -147,8 +147,8 @@ class Geometry {
                            ProjectionStatistics& statistics) const;
     void registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer);
 
-    // --- Moved copies. A dependent one shares its master's sets and scalar values; only vertices and vectors are its
-    // own.
+    // --- Moved copies. They have their master's sets. A dependent one is its master in another place and shares its
+    // scalar values; the shape of an independent one may change.
 
     void setMasterGeom(Geometry* master, bool dependent);
     Geometry* getMasterGeom() const { return master_; }

@@ -218,8 +218,8 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
 Variable* Geometry::interpolateVariable(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
-    std::vector<Variable*> found;
     if (isDomain()) {
+        std::vector<Variable*> found;
         s_geometryInfo->getDomainVariables(name, {name_}, found);
         return found.empty() ? nullptr : found[0];
     }
@@ -228,29 +228,40 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
     std::vector<Interpolant*> interpolants = getRankedInterpolants();
     if (location == VarLocation::Face)
         interpolants = getFaceInterpolants();
-    for (const Interpolant* interpolant : interpolants) {
-        found.clear();
+    struct Source {
+        const Interpolant* interpolant = nullptr;
+        std::vector<const GeomTransformer*> turns;
+        std::vector<Variable*> variables;
+    } source;
+    for (const Interpolant* interpolant : interpolants) { // the next best may come from domains that have values
+        Source next{interpolant, {}, {}};
         std::vector<std::string> domains = interpolant->getDomains();
-        const std::vector<const GeomTransformer*> turns = s_geometryInfo->followMasters(name, domains);
-        s_geometryInfo->getDomainVariables(name, domains, found);
-        const auto first = std::find_if(found.begin(), found.end(), [](const Variable* v) { return v != nullptr; });
-        if (first == found.end())
-            continue; // the next best may come from domains that have it
-        const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
-        if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
-            if (Variable* part =
-                    makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
-                if (part->getAllTypes(location).contains(scalar->getGlobalType()))
-                    part->setGlobalType(scalar->getGlobalType());
-                return part;
-            }
-        std::unique_ptr<Variable> values = interpolant->interpolate({found.begin(), found.end()});
-        if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !turns.empty())
-            turnWithDomains(*vector, *interpolant, turns);
-        values->setName(name);
-        return addVariable(std::move(values), location);
+        next.turns = s_geometryInfo->followMasters(name, domains);
+        s_geometryInfo->getDomainVariables(name, domains, next.variables);
+        const auto isThere = [](const Variable* v) { return v != nullptr; };
+        const auto hasValues = [](const Variable* v) { return v && !v->isUndef(VarType::Current); };
+        const bool isBest = std::any_of(next.variables.begin(), next.variables.end(), hasValues);
+        if (isBest || (!source.interpolant && std::any_of(next.variables.begin(), next.variables.end(), isThere)))
+            source = std::move(next);
+        if (isBest)
+            break;
     }
-    return nullptr;
+    if (!source.interpolant)
+        return nullptr;
+    const auto& found = source.variables;
+    const auto first = std::find_if(found.begin(), found.end(), [](const Variable* v) { return v != nullptr; });
+    const auto* scalar = dynamic_cast<const ScalarVariable*>(*first);
+    if (scalar && scalar->isComponent() && !scalar->getVectorName().empty())
+        if (Variable* part = makeComponentVariable(scalar->getVectorName(), name, scalar->getComponent(), location)) {
+            if (part->getAllTypes(location).contains(scalar->getGlobalType()))
+                part->setGlobalType(scalar->getGlobalType());
+            return part;
+        }
+    std::unique_ptr<Variable> values = source.interpolant->interpolate({found.begin(), found.end()});
+    if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !source.turns.empty())
+        turnWithDomains(*vector, *source.interpolant, source.turns);
+    values->setName(name);
+    return addVariable(std::move(values), location);
 }
 
 // ------------------------------------------------------------------------------------------------------- Expressions

@@ -45,10 +45,10 @@ class LegendDrawing {
             drawTick(place, text);
         const float top = bottom_ + (legend_.vertical ? length : width);
         // Who reads the drawing back knows these three by their order: the variable, the plot and the units.
-        addText(0, top + 2.4f * h, legend_.variable, 0, 0);
-        addText(0, top + h, legend_.plot, 0, 0);
+        addText(0, top + 2.7f * h, legend_.variable, 0, 0);
+        addText(0, top + 1.3f * h, legend_.plot, 0, 0);
         addText(0, h / 2, legend_.units, 0, 0);
-        coverTexts(top + 3.6f * h);
+        coverTexts(top + 3.9f * h);
         return std::move(label_);
     }
 

@@ -134,8 +134,9 @@ struct ViewerInterface::Impl {
     std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
-    std::set<int> unplaced;       // viewports whose camera nobody has set
-    std::set<std::string> turned; // views whose direction was chosen, be it that of a new camera
+    std::set<int> unplaced;                        // viewports whose camera nobody has set
+    std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
+    std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -161,6 +162,7 @@ struct ViewerInterface::Impl {
     }
     void forgetViewer() {
         holding = false;
+        fittedTo.clear();
         cameras.clear();
         viewIn.clear();
         sentSettings.clear();
@@ -426,6 +428,19 @@ struct ViewerInterface::Impl {
         if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
     }
+    // Pictures of many timesteps can be compared: only other objects move the camera, not those that move themselves.
+    void fitPicture() {
+        for (const int viewport : std::set(unplaced)) {
+            std::set<std::string> shown;
+            for (const auto& [name, object] : objects)
+                if (object.shownIn.contains(viewport))
+                    shown.insert(object.info.frame + object.info.objectPath);
+            if (std::exchange(fittedTo[viewport], shown) == shown)
+                continue;
+            centre(viewport);
+            unplaced.insert(viewport);
+        }
+    }
     // Views whose camera nobody has placed show whatever there is.
     void centreUnplaced() {
         for (const int viewport : std::set(unplaced)) {
@@ -556,6 +571,7 @@ void ViewerInterface::updateVisibility() {
 }
 
 void ViewerInterface::centerView(int viewport) {
+    impl_->fittedTo.erase(viewport);
     if (isConnected())
         impl_->centre(viewport);
     else
@@ -651,7 +667,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     std::filesystem::remove(path, ignored); // else a viewer with a window would ask the user
 
     if (impl_->connection.isPrintServer())
-        impl_->centreUnplaced();
+        impl_->fitPicture();
     ViewerIF& link = impl_->link();
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;

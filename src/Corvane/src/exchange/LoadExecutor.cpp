@@ -70,10 +70,15 @@ void LoadExecutor::invoke(const Names& tokens) {
 void UnloadExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"case", "file", "cleanreferences"});
     const bool clean = options.getBool("cleanreferences");
+    const size_t before = CaseObjects::getCases().size();
     if (options.has("case"))
         reader_.unloadCase(options.get("case"), clean);
     if (options.has("file"))
         reader_.unloadFile(toFullPath(options.get("file")), clean);
+    if (CaseObjects::getCases().size() == before)
+        throw data::notFound(
+            "UnloadExecutor", "invoke",
+            UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {

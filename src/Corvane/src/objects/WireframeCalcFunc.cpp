@@ -18,8 +18,9 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
-        const Geometry* original =
-            mesh.getMasterGeom() ? object.getGeometryInStorage(mesh.getMasterGeom()->getName()) : nullptr;
+        const Geometry* original = mesh.isDependentSupplementaryGeom()
+                                       ? object.getGeometryInStorage(mesh.getMasterGeom()->getName())
+                                       : nullptr;
         if (original) { // a moved copy of the domain: it has the same edges elsewhere
             result = std::make_unique<Geometry>(*original);
             result->setUpGeometryTransformer(mesh.getTransformer(), true);

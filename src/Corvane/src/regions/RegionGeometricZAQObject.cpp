@@ -8,6 +8,20 @@
 
 namespace yol {
 
+namespace {
+
+bool takeVertices(Geometry& region, const Geometry& mesh) {
+    const auto* nodes = dynamic_cast<const VertexInterpolant*>(region.getInterpolant());
+    if (!nodes || nodes->size() != region.getVertices().size())
+        return false;
+    for (size_t i = 0; i < nodes->size(); ++i)
+        region.getVertices()[i] = mesh.getVertices()[static_cast<size_t>(nodes->getInternalData(i))];
+    region.clearCache();
+    return true;
+}
+
+} // namespace
+
 void RegionGeometricZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType("RegionGeometricZAQObject", new RegionGeometricZAQObject);
 }
@@ -65,7 +79,11 @@ uint64_t RegionGeometricZAQObject::getSourceRevision(const std::string& domain) 
 GeometryAutoPtr RegionGeometricZAQObject::makeCopy(const std::string& domain) {
     const Geometry* original =
         getGeometry(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
-    return original ? original->makeMovedPart(*DataStorage::instance()->getGeometry(domain)) : nullptr;
+    const Geometry* mesh = DataStorage::instance()->getGeometry(domain);
+    GeometryAutoPtr copy = original ? original->makeMovedPart(*mesh) : nullptr;
+    if (copy && mesh->isIndependentSupplementaryGeom())
+        takeVertices(*copy, *mesh);
+    return copy;
 }
 
 Geometry* RegionGeometricZAQObject::getGeometry(const std::string& domain) {
@@ -110,13 +128,16 @@ void RegionGeometricZAQObject::deleteAllGeometry() {
 }
 
 void RegionGeometricZAQObject::followMesh(const Geometry& mesh) {
+    if (hasParam("Is Immersed Object") && getBoolValue("Is Immersed Object")) {
+        if (mesh.getName().starts_with(getParentPath() + "/")) {
+            deleteAllGeometry(); // it stands among other elements now, whose values it shows
+            setPending();
+        }
+        return;
+    }
     Geometry* region = getGeometryInStorage(mesh.getName());
-    const auto* nodes = region ? dynamic_cast<const VertexInterpolant*>(region->getInterpolant()) : nullptr;
-    if (!nodes || nodes->size() != region->getVertices().size())
+    if (!region || !takeVertices(*region, mesh))
         return; // it is built anew when it is asked for
-    for (size_t i = 0; i < nodes->size(); ++i)
-        region->getVertices()[i] = mesh.getVertices()[static_cast<size_t>(nodes->getInternalData(i))];
-    region->clearCache();
     builtFor_[mesh.getName()] = mesh.getRevision();
     renderNeed_ = everything;
 }

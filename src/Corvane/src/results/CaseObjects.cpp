@@ -3,6 +3,7 @@
 #include "Corvane/src/results/DataReader.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -86,6 +87,22 @@ float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure 
         }
     }
     return nearest;
+}
+
+UserMsg describeMissingTimestep(int timestep, const std::string& caseName) {
+    std::set<int> known;
+    if (const TROVDIImp* results = DataReader::getDI("", caseName))
+        for (const auto& [number, info] : results->getTransientInfoMap())
+            if (number >= 0)
+                known.insert(number);
+    if (known.empty())
+        return UserMsg("Timestep %1 is not available in case '%2'.").arg(timestep).arg(caseName);
+    return UserMsg("Timestep %1 is not available in case '%2'. It has %3 timesteps from %4 to %5.")
+        .arg(timestep)
+        .arg(caseName)
+        .arg(static_cast<int>(known.size()))
+        .arg(*known.begin())
+        .arg(*known.rbegin());
 }
 
 bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other) {

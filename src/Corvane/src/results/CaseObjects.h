@@ -13,6 +13,7 @@ struct DITransientInfo;
 
 namespace yol {
 
+class UserMsg;
 class ZAQObject;
 
 // What those who load and describe results share: the objects below "/DATA READER", names of domains and domain groups,
@@ -45,6 +46,7 @@ enum class TimeMeasure { time, crankAngle };
 // case without timesteps.
 float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep);
 // Is there a member above the one and not above the other? -1 stands for after the last.
+UserMsg describeMissingTimestep(int timestep, const std::string& caseName);
 bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other);
 
 } // namespace CaseObjects

@@ -1,5 +1,6 @@
 #include "Corvane/src/results/CaseSettings.h"
 
+#include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -14,29 +15,72 @@ std::string partOfCase(const std::string& caseName) {
     return DataReader::getCasePath(caseName) + "/";
 }
 
-// Whatever the load writes about a region fires no event, but for the domains that it lies in.
+// Whatever the load writes fires no event, but for the domains that a region lies in and where the values of a variable
+// come from.
 bool isChosenByUser(const ParameterFacets& facets) {
-    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" && facets.name != "Domain List";
+    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" &&
+           facets.name != "Domain List" && facets.name != "Recipe";
 }
 
 bool isMadeByLoad(const ZAQObject& object) {
     return object.isA("res-dependent") || object.getType() == "DOMAIN" || object.isA("fundamental-variable");
 }
 
+ParamMap getChoices(const ZAQObject& object) {
+    ParamMap choices;
+    object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+        if (isChosenByUser(facets) && value != facets.defaultValue)
+            choices[facets.name] = value;
+    });
+    return choices;
+}
+
+constexpr const char* visibilityList = "Object Visibility List";
+
 } // namespace
 
 void CaseSettings::take() {
     objects_.clear();
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
-        if (!isMadeByLoad(*object))
-            continue;
-        ParamMap set;
-        object->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-            if (isChosenByUser(facets) && value != facets.defaultValue)
-                set[facets.name] = value;
-        });
-        if (!set.empty())
-            objects_[object->getPath()] = std::move(set);
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (isMadeByLoad(*object))
+            if (ParamMap choices = getChoices(*object); !choices.empty())
+                objects_[object->getPath()] = std::move(choices);
+}
+
+void CaseSettings::takeUnloaded(const std::string& caseName) {
+    take();
+    unloaded_ = caseName;
+    const std::string part = partOfCase(caseName);
+    if (CaseObjects::getCases().size() > 1) // the others keep their objects, and the variables
+        std::erase_if(objects_, [&](const auto& entry) { return !entry.first.starts_with(part); });
+    for (const ZAQObject* child : CaseObjects::findCase(caseName)->getChildObjects())
+        if (CaseObjects::isOwnSetting(*child))
+            objects_[child->getPath()] = getChoices(*child);
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        for (const std::string& path : StringUtilities::stringToVector(view->getValue(visibilityList), ','))
+            if (path.starts_with(part))
+                shown_[view->getPath()].push_back(path);
+}
+
+void CaseSettings::giveBackOptions(const std::string& newCase) const {
+    const std::string before = partOfCase(unloaded_), after = partOfCase(newCase);
+    for (const auto& [path, parameters] : objects_)
+        if (path.starts_with(before + "TBR OPTIONS") || path.starts_with(before + "OBJECT VIEW TRANSFORM"))
+            for (const auto& [name, value] : parameters)
+                CaseObjects::getOrCreate(after + path.substr(before.size())).setValue(name, value);
+}
+
+void CaseSettings::giveBackUnloaded(const std::string& newCase) const {
+    giveBack(unloaded_, newCase);
+    const std::string before = partOfCase(unloaded_), after = partOfCase(newCase);
+    for (const auto& [viewPath, paths] : shown_) {
+        ZAQObject* view = ObjectDB::instance()->getObjectByPath(viewPath);
+        Names list = view ? StringUtilities::stringToVector(view->getValue(visibilityList), ',') : Names();
+        for (const std::string& path : paths)
+            if (const std::string now = after + path.substr(before.size()); ObjectDB::instance()->getObjectByPath(now))
+                list.push_back(now);
+        if (view)
+            view->setValue(visibilityList, StringUtilities::vectorToString(list, ","));
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Corvane/src/results/CaseSettings.h"
 #include "yol/DataInterfaceBase/DITypes.h"
 
 #include <functional>
@@ -133,6 +134,7 @@ class DataReader {
     bool isReloading_ = false; // several cases: objects are updated once at the end
     bool allBoundariesLoaded_ = false;
     std::set<std::string> loadedDomains_;
+    std::map<std::string, CaseSettings> unloaded_; // by results file, for when it is loaded again
 };
 
 } // namespace yol

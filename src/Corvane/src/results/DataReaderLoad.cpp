@@ -335,6 +335,10 @@ void DataReader::CaseLoad::loadEverything() {
     }
     TROVDIImp& results = *getDI("", request_.caseName);
     writeCase(results);
+    const auto unloaded = isNewCase_ ? reader_.unloaded_.find(request_.fileName) : reader_.unloaded_.end();
+    const bool isBackAgain = unloaded != reader_.unloaded_.end();
+    if (isBackAgain)
+        unloaded->second.giveBackOptions(request_.caseName);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
     takeBladeRowOptions(results);
     addUserTimesteps();
@@ -349,6 +353,8 @@ void DataReader::CaseLoad::loadEverything() {
     const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
     const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    if (isBackAgain)
+        unloaded->second.giveBackUnloaded(request_.caseName);
     const std::vector<std::string> expressions = updateDomains(results, domains);
     CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
                                      reader_.appendMode_ ? Names() : expressions);
@@ -400,8 +406,7 @@ void DataReader::CaseLoad::takeBladeRowOptions(TROVDIImp& results) const {
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
-    report("loadData", UserMsg("Timestep %1 is not available in case '%2'.").arg(getTimestep()).arg(request_.caseName),
-           errorType::warning);
+    report("loadData", CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning);
 }
 
 // --- Another timestep of an open case
@@ -521,6 +526,7 @@ void DataReader::CaseLoad::finish() {
         const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
         reader_.files_->registerFileChange(source, StringUtilities::toLowerCase(YOLFile::getExtension(source)), 0);
     }
+    reader_.unloaded_.erase(request_.fileName);
     const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
     if (!timestepChangeInProgress && !isOneOfMany)
         CaseUpdates::updateObjects();
@@ -562,9 +568,11 @@ void DataReader::CaseLoad::restorePrevious() {
     const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
         return previous.caseName == request_.caseName;
     });
-    if (previous_.empty() || reader_.isRestoring_)
+    if (previous_.empty() || reader_.isRestoring_) {
+        const auto settings = reader_.unloaded_;
         reader_.unloadCase(request_.caseName, false);
-    else {
+        reader_.unloaded_ = settings; // not those of half a case
+    } else {
         TROVDI::instance()->unloadCaseOrFile(request_.caseName);
         reader_.removeCase(request_.caseName, false);
     }

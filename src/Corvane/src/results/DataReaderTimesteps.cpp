@@ -240,8 +240,7 @@ void DataReader::reload(const LoadRequest& request) {
     const TROVDIImp* masterResults = getDI("", master);
     if (isSynchronised && masterResults && !match.setMaster(masterResults->getTransientInfoMap(), wanted)) {
         ErrorReporter::instance().reportError(
-            {"DataReader", "loadInternal",
-             UserMsg("Timestep %1 is not available in case '%2'.").arg(wanted).arg(master), errorType::warning});
+            {"DataReader", "loadInternal", CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
         return;
     }
     std::vector<LoadRequest> loads;

@@ -1,6 +1,7 @@
 // How cases go.
 
 #include "Corvane/src/compare/ComparedCases.h"
+#include "Corvane/src/results/CaseSettings.h"
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
@@ -65,6 +66,10 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
         return;
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
+    unloaded_[caseObject->getValue("Current Results File")].takeUnloaded(caseName);
+    for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
+        if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
+            set(*calculator, "Case Name", "");
     Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
     std::erase_if(expressions, [&](const std::string& name) { return isExpressionOfOther(*caseObject, name); });
 
@@ -117,6 +122,7 @@ void DataReader::clearAndReset() {
     appendMode_ = false;
     allBoundariesLoaded_ = false;
     loadedDomains_.clear();
+    unloaded_.clear();
 
     // Colour maps are the user's, unless they came with a state.
     Names paths;

@@ -194,7 +194,7 @@ DomainTransformer* DataStorage::getDomainTransformer() const {
 void DataStorage::transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const {
     if (reader_)
         reader_->getDomainTransformer()->transformVectorDirections(getMasterPath(domain), vectors);
-    if (const Geometry* mesh = getGeometryInStorage(domain); mesh && mesh->isDependentSupplementaryGeom())
+    if (const Geometry* mesh = getGeometryInStorage(domain); mesh && mesh->getMasterGeom())
         mesh->getTransformer().transformDirections(vectors);
 }
 

@@ -37,6 +37,10 @@ class DataStorage : public DataStorageBase {
     void updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
                               std::set<std::string>& moved, std::set<std::string>& reread);
 
+    // The mesh of a vibrating blade row comes from the file as it stood at one phase of the period, and that of a copy
+    // from its domain: moves its vertices to where they are at the current phase. Leaves those of other domains alone.
+    void followVibration(const std::string& path, TripletYOLVector& vertices);
+
     // --- Variables
 
     Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
@@ -72,7 +76,7 @@ class DataStorage : public DataStorageBase {
     bool updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
                               bool onlyMarkWhenFound);
 
-    void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names
+    void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names, where they have changed
 
     // --- Flows
 
@@ -109,7 +113,13 @@ class DataStorage : public DataStorageBase {
 
     DataReader* reader_ = nullptr;
     std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
-    std::set<DIVarKey> customVariables_;                            // of the user's files
+    struct UserVariableFile {
+        int64_t changedAt = 0;
+        uintmax_t size = 0;
+        std::set<DIVarKey> variables;
+    };
+    bool isUpToDate(const std::string& path, const UserVariableFile& file); // with all its variables there
+    std::map<std::string, UserVariableFile> userVariableFiles_;             // by path
     std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
 };
 

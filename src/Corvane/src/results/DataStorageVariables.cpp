@@ -7,6 +7,7 @@
 #include "Corvane/src/results/ResGeometricZAQObject.h"
 #include "Corvane/src/results/StationaryFrame.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ElementValues.h"
 #include "Corvane/src/variables/ScatterToFace.h"
 #include "Corvane/src/variables/ScatterToNode.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -137,23 +138,24 @@ bool isKnown(const Triplet& value) {
 
 // Faces without an area keep a scalar; a vector has no direction there.
 void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp& results) {
-    const auto faceSets = mesh.getFacesWithValues(results);
+    const std::vector<BoundaryFaces> boundaries = BoundaryFaces::find(mesh, results);
     for (const std::string& name : variable.getFaceSetNames()) {
-        const auto found = faceSets.find(name);
-        const trovdi::DIFaceSet* faces = found == faceSets.end() ? nullptr : found->second;
+        const auto faces = std::find_if(boundaries.begin(), boundaries.end(),
+                                        [&](const BoundaryFaces& known) { return known.getName() == name; });
+        const size_t count = faces == boundaries.end() ? 0 : faces->size();
         const auto divide = [&](auto& values, auto valueWithoutArea) {
-            if (!faces || values.size() != static_cast<size_t>(faces->count))
+            if (values.size() != count)
                 throw data::error("DataStorage", "makeVariablePerUnitArea",
                                   UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
                                       .arg(variable.getName())
                                       .arg(values.size())
-                                      .arg(faces ? faces->count : 0)
+                                      .arg(count)
                                       .arg(StringUtilities::pathBaseName(name)));
             parallelFor(values.size(), 1 << 14, [&](size_t begin, size_t end) {
                 for (size_t i = begin; i < end; ++i) {
                     if (!isKnown(values[i]))
                         continue;
-                    const auto [element, side] = mesh.getFace(*faces, i);
+                    const auto [element, side] = (*faces)[i];
                     const float area = element ? element.getAreaVectorForFace(side, mesh.getVertices()).length() : 0;
                     values[i] = area == 0 ? valueWithoutArea(values[i]) : values[i] / area;
                 }
@@ -270,7 +272,10 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
         return makeView(name, domain);
     if (info == results->getVariableInfoMap().end()) {
         std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
-        return rebuilt ? std::move(rebuilt) : makeView(name, domain);
+        if (!rebuilt)
+            return makeView(name, domain);
+        chooseBoundaryValues(*rebuilt, name);
+        return rebuilt;
     }
     if (info->second.fourier)
         return nullptr; // generators make it of its coefficients

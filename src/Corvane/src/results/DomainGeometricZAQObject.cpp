@@ -104,8 +104,11 @@ Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
     copy->setVariableSearchLocation(master->getVariableSearchLocation());
     copy->followMaster(dynamic_cast<const DomainGeometryBase&>(*master));
     copy->setUpGeometryTransformer(copies_[static_cast<size_t>(number) - 1]);
-    copy->setMasterGeom(master, true);
-    return DataStorage::instance()->setGeometry(std::move(copy));
+    copy->setMasterGeom(master, !isTBRFlutterDomain());
+    Geometry* stored = DataStorage::instance()->setGeometry(std::move(copy));
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
+    return stored;
 }
 
 std::vector<Geometry*> DomainGeometricZAQObject::getGeometry() {
@@ -166,6 +169,8 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
         transformer->applyPendingTransforms({path});
     }
     Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
     RegionUtilities::writeMeshStatistics(*this, *stored);
 
     const ZAQObject* reader = CaseObjects::findReader();

@@ -1,7 +1,6 @@
 #include "Corvane/src/results/DomainGeometry.h"
 
 #include "Corvane/src/results/ResGeometricZAQObject.h"
-#include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -102,20 +101,6 @@ DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& fac
     const Shape element = getElement(face[0] - 1, face[1] - 1);
     const int side = face[2] - 1;
     return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
-}
-
-std::map<std::string, const trovdi::DIFaceSet*> DomainGeometry::getFacesWithValues(TROVDIImp& results) const {
-    std::map<std::string, const trovdi::DIFaceSet*> found;
-    const std::vector<trovdi::DIFaceSet>& sets = getDIFaceSetVec();
-    for (const auto& [boundary, info] : results.getBoundaryGeometryInfoMap(false)) {
-        std::vector<std::string> names;
-        results.getBoundaryFaceSetTypes(boundary, names);
-        for (const auto& [domain, numbers] : info.faceSets)
-            for (size_t i = 0; domain == getName() && i < std::min(names.size(), numbers.size()); ++i)
-                if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size())
-                    found[names[i]] = &sets[static_cast<size_t>(numbers[i]) - 1];
-    }
-    return found;
 }
 
 Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const {

@@ -5,8 +5,6 @@
 
 namespace yol {
 
-class TROVDIImp;
-
 // The mesh of a whole domain, owned by the data store under the domain's path.
 class DomainGeometry : public Geometry, public DomainGeometryBase {
   public:
@@ -24,8 +22,6 @@ class DomainGeometry : public Geometry, public DomainGeometryBase {
         int side = 0;
     };
     ElementFace getFace(const trovdi::DIFaceSet& faces, size_t number) const;
-    // The boundary faces of element-based results, by the names under which variables have values on them.
-    std::map<std::string, const trovdi::DIFaceSet*> getFacesWithValues(TROVDIImp& results) const;
 
     // The geometry of a BOUNDARY object in this domain; null when it is none.
     Geometry* getBoundaryGeometry(const std::string& boundary) const;

@@ -4,6 +4,7 @@
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/variables/ElementValues.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
@@ -103,8 +104,8 @@ class Points {
             return mesh_.getVertices();
         if (centres_.empty()) {
             addElements();
-            for (const auto& [name, faces] : mesh_.getFacesWithValues(results_))
-                addFaces(centres_[name], *faces);
+            for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
+                addFaces(centres_[faces.getName()], faces);
         }
         return centres_[place.set];
     }
@@ -119,17 +120,13 @@ class Points {
         }
     }
 
-    void addFaces(TripletYOLVector& centres, const trovdi::DIFaceSet& faces) const {
-        centres.resize(static_cast<size_t>(faces.count));
-        for (size_t i = 0; i < centres.size(); ++i) {
-            const auto [element, side] = mesh_.getFace(faces, i);
-            if (!element)
-                continue;
-            const std::span<const LocalNode> nodes = element.getFace(side);
-            for (const LocalNode node : nodes)
-                centres[i] += mesh_.getVertices()[static_cast<size_t>(element.getVertex(node))];
+    void addFaces(TripletYOLVector& centres, const BoundaryFaces& faces) const {
+        centres.resize(faces.size());
+        faces.forAll([&](size_t i, const Shape&, int, const std::vector<size_t>& nodes) {
+            for (const size_t node : nodes)
+                centres[i] += mesh_.getVertices()[node];
             centres[i] /= static_cast<float>(nodes.size());
-        }
+        });
     }
 
     const DomainGeometry& mesh_;

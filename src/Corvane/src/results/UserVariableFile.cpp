@@ -20,6 +20,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 
@@ -104,6 +105,13 @@ UserVariables read(const std::string& file) {
     return variables;
 }
 
+// When it was changed last, and its size.
+std::pair<int64_t, uintmax_t> getState(const std::string& path) {
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    return {time.time_since_epoch().count(), std::filesystem::file_size(path, error)};
+}
+
 void describe(const Column& column) {
     GenericZAQObject* object = DataStorage::instance()->getVariableObject(column.name);
     if (!object) {
@@ -119,23 +127,46 @@ void describe(const Column& column) {
 
 } // namespace
 
+bool DataStorage::isUpToDate(const std::string& path, const UserVariableFile& file) {
+    const auto isThere = [&](const DIVarKey& key) {
+        const Geometry* mesh = getGeometry(key.domain);
+        return mesh && hasVariableObject(key.name) && hasVariable(key.name, key.domain) &&
+               getVariable(key.name, key.domain)->getSize(VarType::Conservative, VarLocation::Vertex) ==
+                   mesh->getVertices().size();
+    };
+    const auto [changedAt, size] = getState(path);
+    return file.changedAt == changedAt && file.size == size &&
+           std::all_of(file.variables.begin(), file.variables.end(), isThere);
+}
+
 void DataStorage::readCustomVariables() {
-    for (const DIVarKey& key : std::exchange(customVariables_, {}))
-        if (const iterator old = getVariableIter(key); !isLastVariable(old))
-            removeVariable(old);
-    const char* files = std::getenv("TROVPOST_CUSTOM_VARIABLES");
-    for (const std::string& file : StringUtilities::stringToVector(files ? files : "", ',')) {
-        if (!YOLFile::isRegularFile(file)) {
-            std::cerr << "Invalid user variable file specified: '" << file << "'\n";
+    const char* list = std::getenv("TROVPOST_CUSTOM_VARIABLES");
+    const std::vector<std::string> paths = StringUtilities::stringToVector(list ? list : "", ',');
+    std::map<std::string, UserVariableFile> before = std::exchange(userVariableFiles_, {});
+    for (const std::string& path : paths)
+        if (const auto known = before.find(path); known != before.end() && isUpToDate(path, known->second))
+            userVariableFiles_.insert(before.extract(known));
+    for (const auto& [path, file] : before)
+        for (const DIVarKey& key : file.variables)
+            if (const iterator old = getVariableIter(key); !isLastVariable(old))
+                removeVariable(old);
+
+    for (const std::string& path : paths) {
+        if (userVariableFiles_.contains(path))
+            continue;
+        if (!YOLFile::isRegularFile(path)) {
+            std::cerr << "Invalid user variable file specified: '" << path << "'\n";
             continue;
         }
         try {
-            if (!YOLStream(file).isASCII()) {
-                std::cerr << "User variable file has to be ascii: '" << file << "'\n";
+            if (!YOLStream(path).isASCII()) {
+                std::cerr << "User variable file has to be ascii: '" << path << "'\n";
                 continue;
             }
-            std::cout << "\nReading custom variables from file: " << file << "\n";
-            UserVariables variables = read(file);
+            std::cout << "\nReading custom variables from file: " << path << "\n";
+            const auto [changedAt, size] = getState(path); // before: a change while it is read counts
+            UserVariableFile file{changedAt, size, {}};
+            UserVariables variables = read(path);
             for (Column& column : variables.columns) {
                 if (column.isCoordinate())
                     continue;
@@ -148,12 +179,13 @@ void DataStorage::readCustomVariables() {
                 describe(column);
                 setVariable(std::move(variable), DIVarKey::VarType::clone); // a change of the object doesn't delete it
                 updateVariableRanges(column.name, VarType::Conservative, false, 0, true);
-                customVariables_.insert({column.name, variables.domain});
+                file.variables.insert({column.name, variables.domain});
             }
+            userVariableFiles_[path] = std::move(file);
         } catch (const Refusal& refusal) {
             std::cout << refusal.text << "\n";
         } catch (const Error& error) {
-            std::cout << "  Invalid data in user variable file: '" << file << "': " << error.getMessage() << "\n";
+            std::cout << "  Invalid data in user variable file: '" << path << "': " << error.getMessage() << "\n";
         }
     }
 }

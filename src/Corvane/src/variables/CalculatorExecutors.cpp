@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 
+#include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/results/CaseObjects.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
@@ -70,6 +71,9 @@ void CalculateExecutor::invoke(const Names& tokens) {
     ZAQObject& calculator = findSingleton("CALCULATOR");
     clear(calculator, {"Result", "Result Units"});
     ZAQCoreAPI::instance()->updateNow(); // the location may have changed in the same text
+    for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
+        if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
+            throw data::notFound("CalculateExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(name));
     // "Global_X" is the axis X, "Global" alone none.
     std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
     if (axis == "Global")

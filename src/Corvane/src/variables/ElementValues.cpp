@@ -39,12 +39,13 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
+        const auto part = std::find_if(geometry.faceSets.begin(), geometry.faceSets.end(),
+                                       [&](const auto& entry) { return entry.first == domain; });
         const auto info = results.getBoundaryInfoMap().find(boundary);
-        if (geometry.faceSets.empty() || geometry.faceSets.front().first != domain ||
-            info == results.getBoundaryInfoMap().end())
+        if (part == geometry.faceSets.end() || info == results.getBoundaryInfoMap().end())
             continue;
         results.getBoundaryFaceSetTypes(boundary, names);
-        const std::vector<int>& numbers = geometry.faceSets.front().second;
+        const std::vector<int>& numbers = part->second;
         for (size_t i = 0; i < std::min(numbers.size(), names.size()); ++i)
             if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size()) {
                 BoundaryFaces& faces = found.emplace_back();

@@ -154,3 +154,15 @@ TEST_F(Region, ShowsTheValuesOfItsFaces) {
     for (size_t i = 0; i < values.size(); ++i)
         EXPECT_NEAR(values[i], 100 + 10 * walls.getFaceCenters()[i].x(), 1e-3);
 }
+
+TEST_F(Region, OfAnImmersedBodyShowsTheFluidAroundItWhereverItIs) {
+    load("tank.res", resultswriter::writeImmersedBody, "", 4000);
+    for (const int step : {0, 2, 1}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        Geometry& skin = *find("/DATA READER/CASE:Case tank/BOUNDARY:Body Skin")->getGeometry().front();
+        const auto* pressure = dynamic_cast<const ScalarVariable*>(skin.getVariable("Pressure"));
+        ASSERT_NE(pressure, nullptr);
+        EXPECT_NEAR(pressure->getMin(), 40 + 100 * step, 1e-2);
+        EXPECT_NEAR(pressure->getMax(), 60 + 100 * step, 1e-2);
+    }
+}

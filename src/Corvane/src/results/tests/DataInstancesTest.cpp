@@ -1,5 +1,6 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 
 #include <numbers>
 
@@ -82,6 +83,35 @@ TEST_F(DataInstances, HaveThePhaseOfTheirPassageInABladeRow) {
         EXPECT_NEAR(evaluate("maxVal", location, oscillation), 50, 1e-3) << location;
         EXPECT_NEAR(evaluate("minVal", location, oscillation), 50 * std::cos(std::numbers::pi / 3), 1e-3) << location;
     }
+}
+
+// The vertices of the rotor swing along z by 0.05 sin(pi z) cos(2 pi phase + theta) around their place.
+TEST_F(DataInstances, VibrateInThePhaseOfTheirPassage) {
+    loadPassage(resultswriter::writeVibratingAnnulus);
+    setInstances(3);
+    for (const int step : {100, 105, 107, 100}) { // a twentieth of the period each
+        run("> load timestep=" + std::to_string(step) + "\n");
+        std::vector<float> levels; // of the cells at rest
+        for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(rotor, false)) {
+            const TripletYOLVector& vertices = store.getGeometry(path)->getVertices();
+            const auto* way = dynamic_cast<VectorVariable*>(store.getVariable("Total Mesh Displacement", path));
+            ASSERT_TRUE(way);
+            for (size_t i = 0; i < vertices.size(); ++i) {
+                const Triplet& moved = vertices[i];
+                const double rest = moved.z() - way->getTripletValues()[i].z();
+                const double angle = 2 * std::numbers::pi * (step - 100) / 20 + std::atan2(moved.y(), moved.x());
+                ASSERT_NEAR(moved.z() - rest, 0.05 * std::sin(std::numbers::pi * rest) * std::cos(angle), 1e-5) << path;
+                levels.push_back(static_cast<float>(rest));
+            }
+        }
+        std::sort(levels.begin(), levels.end());
+        const auto isSame = [](float a, float b) { return b - a < 1e-5; };
+        const auto end = std::unique(levels.begin(), levels.end(), isSame);
+        EXPECT_LT(end - levels.begin(), 30) << "at step " << step;
+        EXPECT_NEAR(evaluate("area", "Cut"), 3 * std::numbers::pi / 4, 0.01);
+        EXPECT_NEAR(evaluate("volume", rotor), 3 * std::numbers::pi / 4, 0.01);
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
 TEST_F(DataInstances, AreRefusedWhereOthersLie) {

@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Units/Quantity.h"
 
@@ -14,6 +15,9 @@ class Frames : public EngineFixture {
         ASSERT_FALSE(values.empty());
         for (size_t i = 0; i < values.size(); ++i)
             ASSERT_LT((values[i] - formula(points[i])).length(), 1e-3) << i;
+    }
+    static double evaluate(const std::string& function, const std::string& location, const std::string& expression) {
+        return FunctionCalculator::instance()->evaluate(function, location, expression, "", "").getVal();
     }
     static std::pair<float, float> globalRange(const std::string& plot, const std::string& variable) {
         auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(plot));
@@ -53,6 +57,27 @@ TEST_F(Frames, VelocityAndTotalPressureAreSeenFromTheStationaryFrame) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+// Water flows along z at 5 m/s, but sticks to the hub, which turns with the rotor.
+TEST_F(Frames, PhasesAndTotalsHaveWallValuesInTheStationaryFrame) {
+    load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
+    const std::string velocity = "Water.Velocity in Stn Frame";
+    for (const char* const copies : {"1", "3"}) {
+        run("DATA READER:\n  CASE: Case annulus\n    DOMAIN: Rotor\n      Number of Data Instances = " +
+            std::string(copies) + "\n    END\n  END\nEND\n");
+        for (const auto& [kind, speed] : {std::pair("Hybrid", 100.0), std::pair("Conservative", std::hypot(100, 5))}) {
+            run("VECTOR VARIABLE:" + velocity + "\n  Boundary Values = " + kind + "\nEND\n");
+            EXPECT_NEAR(evaluate("minVal", "Rotor Hub", velocity), speed, 1e-3) << kind;
+            EXPECT_NEAR(evaluate("maxVal", "Rotor Hub", velocity), speed, 1e-3) << kind;
+            EXPECT_NEAR(evaluate("maxVal", "Rotor Hub", "abs(" + velocity + " u + 100 [s^-1] * Y)"), 0, 1e-3) << kind;
+        }
+        // Half the square of the speed: 50 at the stator, 5050 at the rotor's hub and 20050 at its shroud.
+        EXPECT_NEAR(evaluate("ave", "Rotor Shroud", "Total Temperature in Stn Frame"), 300 + 20.05, 1e-3);
+        EXPECT_NEAR(evaluate("ave", "Rotor Hub", "Total Enthalpy in Stn Frame"), 2000 + 5050, 1e-2);
+        EXPECT_NEAR(evaluate("ave", "Stator Hub", "Total Enthalpy in Stn Frame"), 2000 + 50, 1e-2);
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 TEST_F(Frames, ElementsAndBoundaryFacesHaveValuesInTheStationaryFrame) {
     load("duct.res", resultswriter::writeElementDuct, "", 1000);
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
@@ -69,11 +94,11 @@ TEST_F(Frames, ElementsAndBoundaryFacesHaveValuesInTheStationaryFrame) {
     EXPECT_NEAR(outlet.getMinExtents().y() + outlet.getMaxExtents().y(), -10, 1e-3);
 }
 
-// The file holds the heat of each face.
+// The file holds the heat of each face and the force on it.
 TEST_F(Frames, TotalsOfFacesBecomeValuesPerUnitArea) {
     load("duct.res", resultswriter::writeElementDuct, "", 1000);
-    run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Location = Walls\n  Expression = Radiation Heat Flux\nEND\n"
-        "> calculate\n");
-    EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), 50, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve", "Walls", "Radiation Heat Flux"), 50, 1e-3);
+    EXPECT_NEAR(evaluate("minVal", "Walls", "Surface Traction"), 5, 1e-4);
+    EXPECT_NEAR(evaluate("maxVal", "Outlet", "Surface Traction Z"), 4, 1e-4);
     EXPECT_NEAR(globalRange("/DATA READER/CASE:Case duct/BOUNDARY:Walls", "Radiation Heat Flux").second, 50, 1e-3);
 }
