@@ -208,10 +208,15 @@ void CgnsBase::readPatches(const CgnsFile& file, int zoneNumber, const std::map<
         zone.patches.push_back(std::move(patch));
     }
     file.check(cg_n1to1(file.handle(), number, zoneNumber, &count));
+    int64_t connectedFaces = 0;
     for (int c = 1; c <= count; ++c) {
         cgsize_t range[6], donorRange[6];
         int transform[3];
         file.check(cg_1to1_read(file.handle(), number, zoneNumber, c, name, donor, range, donorRange, transform));
+        int64_t faces = 1; // between the first and the last vertex
+        for (int d = 0; d < 3; ++d)
+            faces *= std::max<int64_t>(1, std::abs(int64_t(range[d + 3]) - range[d]));
+        connectedFaces += faces;
         Patch patch{name, "INTERFACE", Patch::Source::structuredConnectivity, c, donor};
         float translation[3];
         if (cg_1to1_periodic_read(file.handle(), number, zoneNumber, c, patch.centre, patch.rotation, translation) ==
@@ -219,6 +224,13 @@ void CgnsBase::readPatches(const CgnsFile& file, int zoneNumber, const std::map<
             takePeriodicity(patch);
         zone.patches.push_back(std::move(patch));
     }
+
+    // Where the file names no part of the surface, it is one boundary. Blocks that others surround have none.
+    const auto& [i, j, k] = zone.cellSize;
+    const bool isEnclosed =
+        zone.isStructured && connectedFaces >= 2 * (int64_t(i) * j + int64_t(j) * k + int64_t(k) * i);
+    if (!isEnclosed && std::ranges::none_of(zone.patches, [](const Patch& patch) { return patch.donorZone.empty(); }))
+        zone.patches.push_back({zone.name + " Outer Faces", "", Patch::Source::remainingFaces});
 }
 
 void CgnsBase::readSteps(const CgnsFile& file) {

@@ -21,7 +21,8 @@ struct CgnsBase {
     };
     // A part of a zone's surface.
     struct Patch {
-        enum class Source { boundaryCondition, connectivity, structuredConnectivity, section };
+        // remainingFaces: the outer faces that belong to no other patch.
+        enum class Source { boundaryCondition, connectivity, structuredConnectivity, section, remainingFaces };
 
         std::string name;
         std::string type; // "WALL", "INLET" …; "INTERFACE" for connectivities

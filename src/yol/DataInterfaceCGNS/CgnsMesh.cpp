@@ -213,6 +213,8 @@ Points readPoints(const CgnsFile& file, const CgnsBase& base, int zoneNumber, co
     Points points;
     cgsize_t count = 0;
     switch (patch.source) {
+    case CgnsBase::Patch::Source::remainingFaces:
+        return points;
     case CgnsBase::Patch::Source::section: {
         const CgnsBase::Section& section = zone.sections[size_t(patch.number) - 1];
         points.type = CGNS_ENUMV(ElementRange);
@@ -300,6 +302,10 @@ void describePatches(const CgnsFile& file, const CgnsBase& base, int zoneNumber,
     // Patches that name surface elements, by the ranges of numbers.
     std::vector<std::pair<int, Points>> byElements;
     for (size_t p = 0; p < zone.patches.size(); ++p) {
+        if (zone.patches[p].source == CgnsBase::Patch::Source::remainingFaces) {
+            finder.addRemainingFaces(int(p));
+            continue;
+        }
         Points points = readPoints(file, base, zoneNumber, zone.patches[p]);
         if (zone.isStructured) {
             finder.addVertices(int(p), verticesOfPatch(zone, points));

@@ -4,7 +4,6 @@
 #include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
-#include <set>
 
 namespace yol {
 
@@ -48,7 +47,7 @@ const Known* findKnown(const std::string& standardName) {
 
 struct Field {
     std::string name;
-    bool isAtCells = false;
+    bool isAtVertices = false, isAtCells = false;
     int zone = 0, solution = 0, number = 0; // where it occurs first
 };
 
@@ -76,13 +75,16 @@ bool readExponents(const CgnsFile& file, const CgnsBase& base, const Field& fiel
 
 CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsBase& base, bool translate, bool makeVectors) {
     std::vector<Field> fields;
-    std::set<std::string> names;
+    std::map<std::string, size_t> names; // and where they stand in the list
     for (size_t z = 0; z < base.zones.size(); ++z)
         for (size_t s = 0; s < base.zones[z].solutions.size(); ++s) {
             const CgnsBase::Solution& solution = base.zones[z].solutions[s];
-            for (size_t f = 0; f < solution.fields.size(); ++f)
-                if (names.insert(solution.fields[f]).second)
-                    fields.push_back({solution.fields[f], solution.isAtCells, int(z + 1), int(s + 1), int(f + 1)});
+            for (size_t f = 0; f < solution.fields.size(); ++f) {
+                const auto [name, isNew] = names.emplace(solution.fields[f], fields.size());
+                if (isNew)
+                    fields.push_back({name->first, false, false, int(z + 1), int(s + 1), int(f + 1)});
+                (solution.isAtCells ? fields[name->second].isAtCells : fields[name->second].isAtVertices) = true;
+            }
         }
     for (const Field& field : fields) {
         const std::string stem = field.name.substr(0, field.name.size() - 1);
@@ -99,6 +101,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsBase& base, bool tr
 
         Entry& entry = entries_[name];
         entry.fields = isVector ? std::vector{stem + "X", stem + "Y", stem + "Z"} : std::vector{field.name};
+        entry.isAtVertices = field.isAtVertices;
         entry.isAtCells = field.isAtCells;
         if (!readExponents(file, base, field, entry.dimensions) && known)
             for (int q = 0; q < 4; ++q)

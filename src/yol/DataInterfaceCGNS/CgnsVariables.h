@@ -14,8 +14,8 @@ namespace yol {
 class CgnsVariables {
   public:
     struct Entry {
-        std::vector<std::string> fields; // one, or the three components of a vector
-        bool isAtCells = false;
+        std::vector<std::string> fields;              // one, or the three components of a vector
+        bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
         UnitDimensions dimensions;
     };
 

@@ -4,6 +4,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <span>
 #include <tuple>
@@ -37,7 +38,28 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
     }
 }
 
+// Those of faces that one element alone has: a face between two elements cancels itself out in the sums.
+void FaceFinder::markOuterVertices(const std::vector<trovdi::DIElementSet>& sets, std::vector<char>& isMarked) {
+    std::vector<uint64_t> sums(isMarked.size());
+    for (const trovdi::DIElementSet& set : sets)
+        parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t element = begin; element < end; ++element)
+                forEachFace(set, element, [&](int, std::span<const int> face) {
+                    uint64_t key = 0;
+                    for (const int vertex : face)
+                        key += mix(uint64_t(vertex));
+                    for (const int vertex : face)
+                        std::atomic_ref(sums[size_t(vertex)]).fetch_xor(key, std::memory_order_relaxed);
+                });
+        });
+    for (size_t v = 0; v < sums.size(); ++v)
+        isMarked[v] |= sums[v] != 0;
+}
+
 std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
+    std::vector<char> isWanted = isWanted_;
+    if (remainingPatch_ >= 0)
+        markOuterVertices(sets, isWanted);
     std::vector<Hit> hits;
     std::mutex mutex;
     for (const trovdi::DIElementSet& set : sets)
@@ -47,16 +69,19 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
                 forEachFace(set, element, [&](int face, std::span<const int> vertices) {
                     uint64_t key = 0;
                     for (const int vertex : vertices) {
-                        if (!isWanted_[size_t(vertex)])
+                        if (!isWanted[size_t(vertex)])
                             return;
                         key += mix(uint64_t(vertex));
                     }
+                    const size_t before = found.size();
                     if (const auto named = patchOfFace_.find(key); named != patchOfFace_.end())
                         found.push_back({key, named->second, set.number, int(element + 1), face, false});
                     for (const auto& [patch, isInPatch] : vertexPatches_)
                         if (std::all_of(vertices.begin(), vertices.end(),
                                         [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
                             found.push_back({key, patch, set.number, int(element + 1), face, true});
+                    if (remainingPatch_ >= 0 && found.size() == before)
+                        found.push_back({key, remainingPatch_, set.number, int(element + 1), face, true});
                 });
             const std::lock_guard guard(mutex);
             hits.insert(hits.end(), found.begin(), found.end());

@@ -28,6 +28,8 @@ class FaceFinder {
     }
     // The patch is made of the outer faces whose vertices are all marked here (from 0).
     void addVertices(int patch, std::vector<char> isInPatch);
+    // The patch is made of all outer faces that no other has.
+    void addRemainingFaces(int patch) { remainingPatch_ = patch; }
 
     // One face set for each patch: element set, element and local face.
     std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&) const;
@@ -48,11 +50,13 @@ class FaceFinder {
     };
     template <class F>
     static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
+    static void markOuterVertices(const std::vector<trovdi::DIElementSet>&, std::vector<char>& isMarked);
 
     size_t patches_;
     std::vector<char> isWanted_; // vertices of any patch
     std::unordered_map<uint64_t, int> patchOfFace_;
     std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
+    int remainingPatch_ = -1;
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
+#include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
 #include <fstream>
@@ -143,7 +144,9 @@ void TROVDIImpCgns::calculateRanges() {
         all.isValid = false;
         for (const auto& [step, info] : timesteps_)
             for (size_t zone = 1; zone <= base_.zones.size(); ++zone)
-                all.merge(trovdi::DIVarRanges::of(readValues(entry, int(zone), step), int(entry.fields.size())));
+                for (const bool atCells : {false, true})
+                    all.merge(
+                        trovdi::DIVarRanges::of(readValues(entry, atCells, int(zone), step), int(entry.fields.size())));
         variables_.setRanges(name, all);
     }
 }
@@ -277,10 +280,11 @@ bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& doma
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
     const CgnsVariables::Entry* entry = variables_.find(name);
-    return !entry ? 0 : entry->isAtCells ? elementBit : vertexBit;
+    return !entry ? 0 : (entry->isAtVertices ? vertexBit : 0) | (entry->isAtCells ? elementBit : 0);
 }
 
-FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, int zoneNumber, int timestep) const {
+FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, int zoneNumber,
+                                      int timestep) const {
     const CgnsBase::Zone& zone = base_.zones[size_t(zoneNumber) - 1];
     // The solution of the timestep; values that don't change may stand in one that belongs to no timestep.
     const auto belongs = [&](const CgnsBase::Solution& solution) {
@@ -288,11 +292,11 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, int zon
         return ofSteps.empty() || ofSteps[stepIndex(timestep)] == solution.name ||
                std::find(ofSteps.begin(), ofSteps.end(), solution.name) == ofSteps.end();
     };
-    const int64_t count = entry.isAtCells ? zone.cells() : zone.vertices();
+    const int64_t count = atCells ? zone.cells() : zone.vertices();
     const size_t components = entry.fields.size();
     for (size_t s = 0; s < zone.solutions.size(); ++s) {
         const CgnsBase::Solution& solution = zone.solutions[s];
-        if (!belongs(solution) || solution.isAtCells != entry.isAtCells ||
+        if (!belongs(solution) || solution.isAtCells != atCells ||
             std::find(solution.fields.begin(), solution.fields.end(), entry.fields[0]) == solution.fields.end())
             continue;
         file_.checkSize(count * int64_t(components));
@@ -301,8 +305,8 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, int zon
             const cgsize_t first[3] = {1, 1, 1};
             float* to = components > 1 ? component.data() : values.data();
             file_.check(cg_field_read(file_.handle(), base_.number, zoneNumber, int(s + 1), entry.fields[c].c_str(),
-                                      CGNS_ENUMV(RealSingle), first,
-                                      (entry.isAtCells ? zone.cellSize : zone.vertexSize).data(), to));
+                                      CGNS_ENUMV(RealSingle), first, (atCells ? zone.cellSize : zone.vertexSize).data(),
+                                      to));
             for (size_t i = 0; i < component.size(); ++i)
                 values[i * components + c] = component[i];
         }
@@ -317,11 +321,11 @@ int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string
     return guard([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
         const int zone = zoneOf(domain);
-        if (!entry || !zone || entry->isAtCells)
+        if (!entry || !zone || !entry->isAtVertices)
             throw DIFailure(notFound, "There are no vertex values of " + name + " in the file.");
         trovdi::DIFieldData read;
         read.components = int(entry->fields.size());
-        read.values = readValues(*entry, zone, timestep);
+        read.values = readValues(*entry, false, zone, timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
@@ -338,28 +342,37 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
         const int zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
-        const FieldValues cells = readValues(*entry, zone, timestep);
+        const FieldValues cells = readValues(*entry, true, zone, timestep);
         const size_t size = entry->fields.size();
         std::map<std::string, FieldValues> read;
         int number = 0;
         for (const CgnsElementSet& set : elementSets_[size_t(zone) - 1]) {
-            FieldValues& elements = read[trovdi::getDIElementSetName(++number)];
-            for (int e = 0; e < set.count && !cells.empty(); ++e) {
-                const size_t cell = set.cells.empty() ? size_t(set.firstCell + e) : size_t(set.cells[size_t(e)]);
-                if ((cell + 1) * size > cells.size())
-                    throw DIFailure(trovdi::errorCode::corrupt, "There are fewer values of " + name + " than cells.");
-                elements.insert(elements.end(), cells.begin() + std::ptrdiff_t(cell * size),
-                                cells.begin() + std::ptrdiff_t((cell + 1) * size));
-            }
+            ++number;
+            if (cells.empty())
+                continue;
+            const size_t end =
+                set.cells.empty() ? size_t(set.firstCell + set.count) : size_t(set.cells.back()) + 1; // they ascend
+            if (end * size > cells.size())
+                throw DIFailure(trovdi::errorCode::corrupt, "There are fewer values of " + name + " than cells.");
+            FieldValues elements(size_t(set.count) * size);
+            parallelFor(size_t(set.count), 1 << 16, [&](size_t from, size_t to) {
+                for (size_t e = from; e < to; ++e) {
+                    const size_t cell = set.cells.empty() ? size_t(set.firstCell) + e : size_t(set.cells[e]);
+                    std::copy_n(&cells[cell * size], size, &elements[e * size]);
+                }
+            });
+            read[trovdi::getDIElementSetName(number)] = std::move(elements);
         }
         values = std::move(read);
         components = int(size);
     });
 }
 
-bool TROVDIImpCgns::variableScatteringNeeded(const std::string&) const {
-    return std::any_of(variables_.entries().begin(), variables_.entries().end(),
-                       [](const auto& entry) { return entry.second.isAtCells; });
+bool TROVDIImpCgns::variableScatteringNeeded(const std::string& domain) const {
+    const int zone = zoneOf(domain);
+    return zone && std::ranges::any_of(base_.zones[size_t(zone) - 1].solutions, [](const auto& solution) {
+               return solution.isAtCells && !solution.fields.empty();
+           });
 }
 
 std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) const {

@@ -11,8 +11,8 @@
 
 namespace yol {
 
-// A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries;
-// sections of volume elements are regions.
+// A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
+// or else all outer faces of a zone together; sections of volume elements are regions.
 class TROVDIImpCgns : public TROVDIImp {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
@@ -62,8 +62,9 @@ class TROVDIImpCgns : public TROVDIImp {
     int zoneOf(const std::string& domain) const; // from 1; 0 for an unknown one
     size_t stepIndex(int timestep) const;        // position among the file's steps
     std::vector<float> readVertices(int zone, int timestep) const;
-    // The values of a variable in a zone, vectors interleaved; none when the zone lacks it.
-    FieldValues readValues(const CgnsVariables::Entry&, int zone, int timestep) const;
+    // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
+    // there.
+    FieldValues readValues(const CgnsVariables::Entry&, bool atCells, int zone, int timestep) const;
 
     std::string caseName_;
     CgnsFile file_;

@@ -245,6 +245,24 @@ VarLocation chooseLocation(Geometry& geometry, const std::string& value, const s
     return isOnFaces ? VarLocation::Face : VarLocation::Vertex;
 }
 
+// What the user can do something about: where the file has no mass flow, it is worked out from other variables.
+UserMsg describeAbsent(const std::string& name, const LocatorCall& call) {
+    constexpr std::string_view flow = "Mass Flow";
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    std::vector<std::string> lacking;
+    if (const std::string fluid = name.substr(0, name.find(flow)); info && fluid != name)
+        for (const char* source : {"Density", "Velocity"})
+            if (!info->variableExists(fluid + source, "") && !info->variableExists(source, ""))
+                lacking.emplace_back(source);
+    return lacking.empty() ? UserMsg("'%1' has no values on '%2', which '%3' needs.")
+                                 .arg(name)
+                                 .arg(call.location)
+                                 .arg(call.function)
+                           : UserMsg("'%1' needs variables that the results don't have: %2.")
+                                 .arg(call.function)
+                                 .arg(StringUtilities::vectorToString(lacking, ", "));
+}
+
 double resultOf(Result result, const ExpressionTotals& totals) {
     if (result == Result::count)
         return static_cast<double>(totals.count);
@@ -409,9 +427,7 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
     }
     if (!isAnywhere && !absent.empty())
         ErrorReporter::instance().reportError(
-            {"FunctionCalculator", "evaluate",
-             UserMsg("'%1' has no values on '%2', which '%3' needs.").arg(absent).arg(call.location).arg(call.function),
-             errorType::warning});
+            {"FunctionCalculator", "evaluate", describeAbsent(absent, call), errorType::warning});
     const auto rule =
         std::find_if(std::begin(rules), std::end(rules), [&](const auto& r) { return r.name == call.function; });
     const Result result = rule == std::end(rules) ? Result::weightSum : rule->result;

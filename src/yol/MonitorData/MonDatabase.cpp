@@ -4,6 +4,7 @@
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <iostream>
 
@@ -85,9 +86,11 @@ bool MonDatabase::isOfSameRun(const trovfile::File& file) const {
     if (!set || set->location != setsRead_.rbegin()->second)
         return true;
     const std::vector<float> values = file.floats(*set);
-    for (size_t v = 0; v < std::min(values.size(), data_.size()); ++v)
-        if (values[v] != data_[v].getValue(set->when, -1))
+    for (size_t v = 0; v < std::min(values.size(), data_.size()); ++v) {
+        const float known = data_[v].getValue(set->when, -1);
+        if (values[v] != known && !(std::isnan(values[v]) && std::isnan(known))) // as runs that diverge have
             return false;
+    }
     return true;
 }
 

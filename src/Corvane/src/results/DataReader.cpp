@@ -214,9 +214,13 @@ std::unique_ptr<Variable> DataReader::loadVariable(const std::string& name, cons
     if (includes(locations, VarLocation::Element))
         check(results->readElementVariable(name, domain, elementValues, components, timestep));
 
-    const VarLocation location = includes(locations, VarLocation::Element) ? VarLocation::Element
-                                 : includes(locations, VarLocation::Face)  ? VarLocation::Face
-                                                                           : VarLocation::Vertex;
+    // A field may stand at the vertices of some domains and in the elements of others.
+    const bool isAtVertices = !vertexValues.undefined && !vertexValues.values.empty();
+    const bool isInElements = std::ranges::any_of(elementValues, [](const auto& set) { return !set.second.empty(); });
+    const VarLocation location = isInElements || (!isAtVertices && includes(locations, VarLocation::Element))
+                                     ? VarLocation::Element
+                                 : includes(locations, VarLocation::Face) ? VarLocation::Face
+                                                                          : VarLocation::Vertex;
     std::unique_ptr<Variable> variable;
     if (components == 1)
         variable = std::make_unique<ScalarVariable>(VarType::Current, location);
@@ -226,11 +230,11 @@ std::unique_ptr<Variable> DataReader::loadVariable(const std::string& name, cons
     filler.fillSets(faceValues, VarLocation::Face);
     filler.fillSets(elementValues, VarLocation::Element);
     if (includes(locations, VarLocation::Vertex)) {
-        undefined = vertexValues.undefined || vertexValues.values.empty();
-        if (undefined)
-            variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
-        else
+        undefined = !isAtVertices && !isInElements;
+        if (isAtVertices)
             filler.fill(std::move(vertexValues.values), VarLocation::Vertex, "All");
+        else if (undefined)
+            variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
     }
     variable->setDomain(domain);
     variable->setName(name);

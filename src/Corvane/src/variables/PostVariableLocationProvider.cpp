@@ -68,6 +68,11 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     int location = static_cast<int>(geometry.getVariableSearchLocation());
     for (const std::string& name : names) {
         int own = results->getVariableLocationFlags(name);
+        constexpr int verticesAndElements =
+            static_cast<int>(VarLocation::Vertex) | static_cast<int>(VarLocation::Element);
+        if ((own & verticesAndElements) == verticesAndElements) // perhaps each in another domain
+            if (const Variable* variable = DataStorage::instance()->getFundamentalVariable(name, domain))
+                own = static_cast<int>(variable->getLocation());
         if (own == static_cast<int>(VarLocation::Element))
             own = static_cast<int>(VarLocation::FaceAndElement);
         if (own == static_cast<int>(VarLocation::Face) &&

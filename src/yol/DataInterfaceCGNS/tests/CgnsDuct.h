@@ -9,13 +9,6 @@
 
 namespace yol {
 
-using Point = std::array<double, 3>;
-
-// Pressure = 100 + 10 x + t, Velocity = (x, y, z), at times 0, 0.5 and 1.
-double pressure(const Point& p, double t) {
-    return 100 + 10 * p[0] + t;
-}
-
 // Writes a duct along x: a structured zone of two cubes from 0 to 2 m, then an unstructured one up to 4 m that holds a
 // hexahedron, two prisms, and, as one section of mixed elements, a cube of six pyramids: 5 m^3 in all.
 // Pressure = 100 + 10 x + t, Velocity = (x, y, z), at times 0, 0.5 and 1.

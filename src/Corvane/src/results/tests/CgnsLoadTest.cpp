@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
@@ -48,6 +49,34 @@ TEST_F(CgnsLoad, GivesGradientsOfValuesInCells) {
         store.getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Cells")->getVectorVariable("Slope");
     ASSERT_TRUE(slope);
     EXPECT_NEAR(slope->getMax(), 0, 1e-5);
+}
+
+// Nothing but zones, a contact between them, and a field that each zone has at another place.
+TEST_F(CgnsLoad, MakesDoWithLittle) {
+    load("blocks.cgns", [](const std::string& path, int64_t) {
+        writeCgnsBlocks(path);
+        return std::string();
+    });
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    struct Case {
+        const char *function, *location;
+        float value;
+    };
+    for (const Case& c : {Case{"area", "Front Outer Faces", 20},
+                          {"area", "Back Outer Faces", 20},
+                          {"area", "Front Contact", 4},
+                          {"areaAve", "Front Contact", 120},
+                          {"areaAve", "Front Outer Faces", 108},
+                          {"volumeAve", "Front", 110},
+                          {"volumeAve", "Back", 130}}) {
+        SCOPED_TRACE(std::string(c.function) + " of " + c.location);
+        EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
+                    c.value, 1e-4);
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    FunctionCalculator::instance()->evaluate("massFlow", "Front Contact", "", "", "");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0], "'massFlow' needs variables that the results don't have: Density, Velocity.");
 }
 
 // Polyhedra, periodic sides and values in the cells: all that the functions need.
