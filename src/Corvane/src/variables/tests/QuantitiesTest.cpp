@@ -94,6 +94,16 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
 }
 
+// For vortices the gradients of all velocities are made together.
+TEST_F(Quantities, GradientsAreTheSameOneByOneAndTogether) {
+    load("passage.res", resultswriter::writePassage, "", 20000);
+    run("USER VECTOR VARIABLE:Alone\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n");
+    check({{"maxVal(Velocity.Divergence / Velocity.Divergence)@Rotor", 1, ""},
+           {"maxVal(abs(Velocity v.Gradient X - Alone X))@Rotor", 0, "s^-1"},
+           {"maxVal(abs(Velocity v.Gradient Z - Alone Z))@Rotor", 0, "s^-1"},
+           {"step(maxVal(abs(Alone Z))@Rotor / 1 [s^-1] - 1)", 1, ""}});
+}
+
 // On boundaries the solver's own values count. It wrote none where the domains meet and on the plane of symmetry.
 TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
     load("half.res", resultswriter::writeHalfDuct, "", 1000);
