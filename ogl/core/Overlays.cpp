@@ -45,7 +45,7 @@ Overlays::Overlays(const Graphics& g, QPainter& painter)
 Rgba Overlays::textColour(float value, const ColorMap& colours) const {
     if (value == unsetValue || colours.isEmpty())
         return g_.FurnitureColour();
-    return g_.ConvertColor(ColourSource{&colours}.at(value));
+    return g_.ReadableColour(g_.ConvertColor(ColourSource{&colours}.at(value)));
 }
 
 QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,
@@ -72,6 +72,8 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
     case 3:
         y = (height_ - height) / 2;
     }
+    if (anchor % 4 == 1 && QRectF(x, height_ - y - height, width, height).intersects(ruler_))
+        y = ruler_.height();
     x += shift[0] * side_ / 2;
     y += shift[1] * side_ / 2;
     if (keepInside) {
@@ -217,22 +219,36 @@ void Overlays::drawImage(const ImageRecord& record, const QImage& picture, const
         place(record.position, shift, record.anchor, picture.width() * zoom, picture.height() * zoom, false), shown);
 }
 
-void Overlays::drawRuler(float scale) {
+Overlays::Ruler Overlays::layOutRuler(float scale) const {
     if (!(scale > 0) || !std::isfinite(scale))
         scale = 1;
-    const double b = g_.settings.pixelScale;
-    int divisions = 4;
-    while (divisions > 1 && width_ / 3 / divisions <= 67 * b)
-        divisions /= 2;
+    Ruler ruler;
+    ruler.divisions = 4;
+    while (ruler.divisions > 1 && width_ / 3 / ruler.divisions <= 67 * g_.settings.pixelScale)
+        ruler.divisions /= 2;
     // Two thirds of the width, rounded down to one digit, in the units shown.
     const double toModel = g_.settings.rulerScale > 0 ? 1 / g_.settings.rulerScale : 1;
     const double most = width_ / side_ * 2 / 3 / scale / toModel, power = std::pow(10, std::floor(std::log10(most)));
-    const double total = std::floor(most / power * (1 + 1e-6)) * power, step = total / divisions;
-    if (!std::isfinite(step))
+    const double total = std::floor(most / power * (1 + 1e-6)) * power;
+    ruler.step = total / ruler.divisions;
+    if (!std::isfinite(ruler.step))
+        return {};
+    ruler.length = total * toModel * scale * side_ / 2;
+    ruler.left = std::floor((width_ - ruler.length) / 2);
+    return ruler;
+}
+
+void Overlays::makeRoomForRuler(float scale) {
+    const double b = g_.settings.pixelScale;
+    if (const Ruler ruler = layOutRuler(scale); ruler.divisions > 0)
+        ruler_ = {ruler.left - 20 * b, height_ - 46 * b, ruler.length + 100 * b, 46 * b};
+}
+
+void Overlays::drawRuler(float scale) const {
+    const auto [divisions, step, left, length] = layOutRuler(scale);
+    if (divisions == 0)
         return;
-    const double length = total * toModel * scale * side_ / 2, bar = std::round(6 * b),
-                 left = std::floor((width_ - length) / 2);
-    const double top = std::floor(height_ - 26 * b);
+    const double b = g_.settings.pixelScale, bar = std::round(6 * b), top = std::floor(height_ - 26 * b);
     const QColor colour = toQt(g_.FurnitureColour());
     painter_.setPen(QPen(colour, std::max(1.0, std::round(b))));
     painter_.setBrush(Qt::NoBrush);

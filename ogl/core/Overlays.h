@@ -19,13 +19,21 @@ class Overlays {
     void drawLegend(const LegendRecord&, const ColorMap&, const float shift[3]);
     void drawImage(const ImageRecord&, const QImage&, const float shift[3]);
 
-    // How long a round length of the model is at this scale of the view.
-    void drawRuler(float scale);
+    // How long a round length of the model is at this scale of the view. What lies at the lower border and is drawn
+    // after room was made for the ruler stands above it.
+    void makeRoomForRuler(float scale);
+    void drawRuler(float scale) const;
     void drawFrame(bool current);
     void drawPolygon(const std::vector<std::array<int, 2>>& windowPoints);
     void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
 
   private:
+    struct Ruler {
+        int divisions = 0; // none: the ruler can't be drawn
+        double step = 0;   // in the units shown
+        double left = 0, length = 0;
+    };
+    Ruler layOutRuler(float scale) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside);
     Rgba textColour(float value, const ColorMap&) const;
@@ -34,6 +42,7 @@ class Overlays {
     const Graphics& g_;
     QPainter& painter_;
     double width_, height_, side_; // of the viewport, in pixels
+    QRectF ruler_;                 // with its texts
 };
 
 // The picture behind the scene: a gradient between the two background colours.

@@ -616,13 +616,17 @@ void Viewport::draw2D(Graphics& g) {
     if (!painter)
         return;
     Overlays overlays(g, *painter);
+    const bool hasRuler = orthographic_ && rulerVisible_;
+    const float scale = view_.scale / static_cast<float>(g.Widening());
+    if (hasRuler)
+        overlays.makeRoomForRuler(scale);
     for (const int layer : {0, 1})
         for (const jeqGraphicObj* object : objects_)
             object->Draw2D(overlays, layer);
     if (axisVisible_)
         overlays.drawAxisLetters(axisLetters[axisType_], triadLetters_);
-    if (orthographic_ && rulerVisible_)
-        overlays.drawRuler(view_.scale / static_cast<float>(g.Widening()));
+    if (hasRuler)
+        overlays.drawRuler(scale);
     if (!pickPoints_.empty()) {
         auto points = pickPoints_;
         if (rubberPoint_[0] >= 0)

@@ -11,8 +11,8 @@
 
 namespace yol {
 
-// A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries;
-// sections of volume elements are regions.
+// A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
+// or else all outer faces of a zone together; sections of volume elements are regions.
 class TROVDIImpCgns : public TROVDIImp {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure

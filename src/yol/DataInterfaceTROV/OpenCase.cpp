@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +16,7 @@ std::vector<OpenCase::Phase> readPhases(const ResultsFile& file) {
     const std::vector<int> kinds = file.integers("R/PHASE/KIND");
     std::vector<OpenCase::Phase> phases;
     for (size_t i = 0; i < names.size(); ++i)
-        phases.push_back({names[i], i < kinds.size() ? kinds[i] : 1});
+        phases.push_back({NameParseUtilities::makeLegalName(names[i]), i < kinds.size() ? kinds[i] : 1});
     if (phases.empty())
         phases.push_back({"Fluid", 1});
     return phases;

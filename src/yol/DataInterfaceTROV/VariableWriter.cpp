@@ -105,8 +105,9 @@ void VariableWriter::updateRanges(const std::string& path, const std::string& va
     open_.variables().updateUnits(open_.units());
     const ResultsFile& file = open_.file(path);
     std::vector<float> all = file.floats("R/VAR/RANGE");
-    const std::vector<std::string> names = file.strings("R/VAR/USER");
-    const size_t row = size_t(std::find(names.begin(), names.end(), variable) - names.begin());
+    const std::vector<std::string> names = file.strings("R/VAR/NAME");
+    const std::string& name = open_.variable(variable)->solverName;
+    const size_t row = size_t(std::find(names.begin(), names.end(), name) - names.begin());
     if (all.size() != names.size() * ranges.size() || row == names.size())
         return;
     std::copy(ranges.begin(), ranges.end(), all.begin() + std::ptrdiff_t(row * ranges.size()));

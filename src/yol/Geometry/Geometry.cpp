@@ -283,10 +283,14 @@ void Geometry::setMasterGeom(Geometry* master, bool dependent) {
 std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) const {
     if (interpolants_.empty())
         return nullptr;
+    const std::vector<Interpolant*> ranked = getRankedInterpolants();
+    const std::vector<std::string>& own = (ranked.empty() ? *interpolants_[0] : *ranked[0]).getDomains();
+    if (own.size() != 1)
+        return nullptr;
     std::unique_ptr<Geometry> part = newGeometry();
     for (const auto& interpolant : interpolants_) {
-        if (interpolant->getDomains().size() != 1)
-            return nullptr;
+        if (interpolant->getDomains() != own)
+            continue; // the copy stands elsewhere among other domains
         part->interpolants_.push_back(interpolant->clone());
         part->interpolants_.back()->setDomain(domainCopy.getName());
     }

@@ -159,7 +159,7 @@ class Geometry {
     const GeomTransformer& getTransformer() const { return transformer_; }
     void recomputeVerticesFromMasterGeometry();
     // A part of a domain, as it is in a moved copy of that domain. It shares the sets and goes its own way otherwise.
-    // Null when its values come from elsewhere, too.
+    // Null when its values come from several; those that a body takes from domains around it are to be found anew.
     std::unique_ptr<Geometry> makeMovedPart(const Geometry& domainCopy) const;
 
     // For domains that belong to several turbo components: the element set in which each vertex lies. Cuts fill it when

@@ -246,22 +246,6 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
     return interpolant;
 }
 
-// A body that stands in other domains shows their values too.
-void addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {
-    const std::set<std::string> own = StringUtilities::stringToSet(region.getValue("Domain List"), ',');
-    std::vector<std::string> around;
-    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
-        if (!own.contains(domain->getPath()) && !domain->getBoolValue("Is Immersed Object"))
-            around.push_back(domain->getPath());
-    if (around.empty())
-        return;
-    if (std::unique_ptr<ExternalInterpolant> interpolant =
-            DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), around, false, true)) {
-        interpolant->setQualityRank(0);
-        geometry.addInterpolant(std::move(interpolant));
-    }
-}
-
 } // namespace
 
 GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::string& domain) {
@@ -288,9 +272,25 @@ GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::st
         geometry->addInterpolant(std::move(faces));
         geometry->setHasFaceData(true);
     }
-    if (region.getBoolValue("Is Immersed Object") && geometry->getNumFaces() > 0)
-        addSurroundingDomains(region, *geometry);
+    addSurroundingDomains(region, *geometry);
     return geometry;
+}
+
+void RegionBuilder::addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {
+    if (!region.getBoolValue("Is Immersed Object") || geometry.getNumFaces() == 0)
+        return;
+    const std::set<std::string> own = StringUtilities::stringToSet(region.getValue("Domain List"), ',');
+    std::vector<std::string> around;
+    for (const ZAQObject* domain : ObjectDB::instance()->getObjectsByType(region.getParentPath(), "DOMAIN"))
+        if (!own.contains(domain->getPath()) && !domain->getBoolValue("Is Immersed Object"))
+            around.push_back(domain->getPath());
+    if (around.empty())
+        return;
+    if (std::unique_ptr<ExternalInterpolant> interpolant =
+            DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), around, false, true)) {
+        interpolant->setQualityRank(0);
+        geometry.addInterpolant(std::move(interpolant));
+    }
 }
 
 } // namespace yol

@@ -83,6 +83,8 @@ GeometryAutoPtr RegionGeometricZAQObject::makeCopy(const std::string& domain) {
     GeometryAutoPtr copy = original ? original->makeMovedPart(*mesh) : nullptr;
     if (copy && mesh->isIndependentSupplementaryGeom())
         takeVertices(*copy, *mesh);
+    if (copy)
+        RegionBuilder::addSurroundingDomains(*this, *copy);
     return copy;
 }
 

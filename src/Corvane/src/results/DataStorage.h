@@ -38,8 +38,8 @@ class DataStorage : public DataStorageBase {
                               std::set<std::string>& moved, std::set<std::string>& reread);
 
     // The mesh of a vibrating blade row comes from the file as it stood at one phase of the period, and that of a copy
-    // from its domain: moves its vertices to where they are at the current phase. Leaves those of other domains alone.
-    void followVibration(const std::string& path, TripletYOLVector& vertices);
+    // from its domain: moves its vertices to where they are at the current phase. False for other meshes, which stay.
+    bool followVibration(const std::string& path, TripletYOLVector& vertices);
 
     // --- Variables
 

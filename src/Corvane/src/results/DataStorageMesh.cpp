@@ -62,12 +62,12 @@ void moveRegions(const Geometry& mesh) {
 
 } // namespace
 
-void DataStorage::followVibration(const std::string& path, TripletYOLVector& vertices) {
+bool DataStorage::followVibration(const std::string& path, TripletYOLVector& vertices) {
     const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
     const TROVDIImp& results = *DataReader::getDI(domain, "");
     const auto row = results.getTBRInfoMap().find(domain);
     if (row == results.getTBRInfoMap().end() || !row->second.variables.contains(displacementName))
-        return;
+        return false;
     const float phase = results.getCurrentPhase();
     const int passage = SupplementaryGeometryUtilities::getInstance(path);
     const auto now = makeDisplacement(results, domain, phase, passage);
@@ -78,7 +78,7 @@ void DataStorage::followVibration(const std::string& path, TripletYOLVector& ver
                            UserMsg("The mesh of domain '%1' stands still: its results lack the coefficients of '%2'.")
                                .arg(StringUtilities::pathBaseName(path))
                                .arg(displacementName)));
-        return;
+        return false;
     }
     TripletYOLVector way = now->getTripletValues(atVertices);
     const TripletYOLVector& start = before->getTripletValues(atVertices);
@@ -91,6 +91,7 @@ void DataStorage::followVibration(const std::string& path, TripletYOLVector& ver
     forAll([&](size_t i) { way[i] = way[i].isUndefined() || start[i].isUndefined() ? Triplet() : way[i] - start[i]; });
     transformVectorDirections(path, way);
     forAll([&](size_t i) { vertices[i] += way[i]; });
+    return true;
 }
 
 void DataStorage::updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
@@ -117,8 +118,8 @@ void DataStorage::updateDomainVertices(const std::string& caseName, const std::s
             transformer.applyStoredTransform(domain, vertices);
         }
         transformer.transformPointList(domain, vertices);
-        followVibration(domain, vertices);
-        if (!isPlacedAnew && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))
+        const bool isVibrating = followVibration(domain, vertices); // copies move even when the domain stands still
+        if (!isPlacedAnew && !isVibrating && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))
             continue; // a file may repeat them at every timestep
         shown.swap(vertices);
         transformer.applyPendingTransforms({domain});

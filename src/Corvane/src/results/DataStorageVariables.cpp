@@ -18,11 +18,14 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryUtilities.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/SchedulerObject.h"
+
+#include <fstream>
 
 namespace yol {
 
@@ -136,9 +139,27 @@ bool isKnown(const Triplet& value) {
     return !value.isUndefined();
 }
 
+// For comparisons with the solver's own numbers: the values of each face, in a text file in the working directory.
+const BoolFromEnvironment writesFaceValues("DEBUG_DRELIN_DATA");
+
+void writeFaceValue(std::ostream& file, float value) {
+    file << value << "\n";
+}
+void writeFaceValue(std::ostream& file, const Triplet& value) {
+    for (size_t c = 0; c < 3; ++c) {
+        file << (c == 0 ? "(" : ", ");
+        isDefined(value[c]) ? file << value[c] : file << "UNDEF";
+    }
+    file << ") : " << (isKnown(value) ? value.length() : UNDEFINED) << "\n";
+}
+
 // Faces without an area keep a scalar; a vector has no direction there.
 void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp& results) {
     const std::vector<BoundaryFaces> boundaries = BoundaryFaces::find(mesh, results);
+    std::ofstream text;
+    if (writesFaceValues)
+        text.open(StringUtilities::replaceSubstring(variable.getName(), "/", "_") + "." +
+                  StringUtilities::pathBaseName(mesh.getName()) + ".txt");
     for (const std::string& name : variable.getFaceSetNames()) {
         const auto faces = std::find_if(boundaries.begin(), boundaries.end(),
                                         [&](const BoundaryFaces& known) { return known.getName() == name; });
@@ -160,6 +181,9 @@ void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp
                     values[i] = area == 0 ? valueWithoutArea(values[i]) : values[i] / area;
                 }
             });
+            text << name << "\n";
+            for (size_t i = 0; text.is_open() && i < values.size(); ++i)
+                writeFaceValue(text, values[i]);
         };
         if (auto* vector = dynamic_cast<VectorVariable*>(&variable))
             divide(vector->editFaceValues(name), [](const Triplet&) { return Triplet::undefined(); });

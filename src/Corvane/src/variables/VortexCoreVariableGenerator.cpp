@@ -26,7 +26,7 @@ constexpr const char* className = "VortexCoreVariableGenerator";
 struct Flow {
     const TripletYOLVector& velocity;
     const TensorEigenizer& gradient;
-    const FloatYOLVector& swirl; // imaginary and real eigenvalue; empty unless the measure needs them
+    const FloatYOLVector& swirl; // imaginary and real eigenvalue, for measures that need them
     const FloatYOLVector& real;
     size_t size;
 };
@@ -38,7 +38,7 @@ struct Measure {
     float timeExponent;
     bool isVelocitySquared; // its units follow those of the velocity
     bool needsSwirl;
-    FloatYOLVectorConcrete (*scalar)(const Flow&); // one of these two
+    FloatYOLVectorConcrete (*scalar)(const Flow&); // one of these two; neither for the eigenvalues themselves
     TripletYOLVector (*vector)(const Flow&);
     const char* description;
 };
@@ -61,8 +61,7 @@ FloatYOLVectorConcrete helicity(const Flow& flow) {
 }
 
 const Measure measures[] = {
-    {"Swirling Strength", "Swirling Strength", "1.0", -1, false, true,
-     [](const Flow& flow) { return FloatYOLVectorConcrete(flow.swirl); }, nullptr,
+    {"Swirling Strength", "Swirling Strength", "1.0", -1, false, true, nullptr, nullptr,
      "Imaginary part of the complex eigenvalues of velocity gradient tensor.        It is positive if and only if the "
      "discriminant is positive and        its value represents the strength of swirling motion around local centers."},
     {"Swirling Discriminant", "Swirling Discriminant", "6.0", -6, false, false,
@@ -72,8 +71,8 @@ const Measure measures[] = {
     {"Lambda 2", "Lambda 2-Criterion", "-2.0", -2, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.get2ndEValSymmTT(out); }); }, nullptr,
      "The second eigen value of the symmetric square of velocity gradient tensor."},
-    {"Real Eigenvalue", "", "1.0", -1, false, true, [](const Flow& flow) { return FloatYOLVectorConcrete(flow.real); },
-     nullptr, "Real eigenvalue of velocity gradient tensor when it has complex eigenvalues."},
+    {"Real Eigenvalue", "", "1.0", -1, false, true, nullptr, nullptr,
+     "Real eigenvalue of velocity gradient tensor when it has complex eigenvalues."},
     {"Invariant Q", "Q-Criterion", "2.0", -2, false, false,
      [](const Flow& flow) { return scalars(flow, [&](auto& out) { flow.gradient.getInvariantQ(out); }); }, nullptr,
      "The second invariant of velocity gradient tensor. It could include regions        without local swirling motion "
@@ -171,7 +170,16 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     const Geometry* mesh = measure ? store.getGeometry(domain) : nullptr;
     if (!mesh)
         return nullptr;
+    // Both eigenvalues are found together, once for all measures that need them.
+    const std::string swirlName = prefix + "Velocity.Swirling Strength", realName = prefix + "Velocity.Real Eigenvalue";
+    const bool isEigenvalue = !measure->scalar && !measure->vector;
+    const auto findEigenvalues = [&](const std::string& which) {
+        return dynamic_cast<const ScalarVariable*>(store.getVariable(which, domain));
+    };
+    if (measure->needsSwirl && !isEigenvalue && (!findEigenvalues(swirlName) || !findEigenvalues(realName)))
+        return nullptr;
     const std::string velocityName = findVelocity(name, prefix, domain);
+    GradientGenerator::prepareComponents(velocityName, domain);
     // Values may move while gradients are made: the velocity is read after them.
     const VectorVariable* gradients[3];
     for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(velocityName))
@@ -193,12 +201,19 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
                                  .arg(Variable::getVarTypeName(velocity->getGlobalType()))
                                  .arg(name));
     const TensorEigenizer tensor(size, *slopes[0], *slopes[1], *slopes[2]);
-    FloatYOLVectorConcrete swirl, real;
-    if (measure->needsSwirl) {
-        swirl.resize(size);
-        real.resize(size);
+    if (isEigenvalue) {
+        FloatYOLVectorConcrete swirl(size), real(size);
         tensor.getSwirlStrength(swirl, real);
+        const auto keep = [&](const std::string& which, FloatYOLVectorConcrete& values) {
+            return VariableUtilities::storeGenerated(
+                which, domain, std::make_unique<ScalarVariable>(std::move(values), VarType::System));
+        };
+        Variable* const kept[] = {keep(swirlName, swirl), keep(realName, real)};
+        return kept[name == realName];
     }
+    const FloatYOLVectorConcrete none;
+    const FloatYOLVector& swirl = measure->needsSwirl ? findEigenvalues(swirlName)->getFloatValues() : none;
+    const FloatYOLVector& real = measure->needsSwirl ? findEigenvalues(realName)->getFloatValues() : none;
     const Flow flow{speeds, tensor, swirl, real, size};
     std::unique_ptr<Variable> values;
     if (measure->vector)

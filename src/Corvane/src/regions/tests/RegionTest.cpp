@@ -165,4 +165,10 @@ TEST_F(Region, OfAnImmersedBodyShowsTheFluidAroundItWhereverItIs) {
         EXPECT_NEAR(pressure->getMin(), 40 + 100 * step, 1e-2);
         EXPECT_NEAR(pressure->getMax(), 60 + 100 * step, 1e-2);
     }
+    run("DATA READER:\n  CASE: Case tank\n    DOMAIN: Body\n      Number of Data Instances = 2\n"
+        "      Apply Rotation = Off\n      Apply Translation = On\n      Translation Vector = 1, 0, 0\n"
+        "    END\n  END\nEND\n");
+    const std::vector<Geometry*> skins = find("/DATA READER/CASE:Case tank/BOUNDARY:Body Skin")->getGeometry();
+    ASSERT_EQ(skins.size(), 2u);
+    EXPECT_NEAR(skins[1]->getVariable("Pressure")->getMin(), 240, 1e-2);
 }
