@@ -1,10 +1,11 @@
 // What a geometry computes from its vertices and shapes: centres, areas, normals, volumes.
 
 #include "FacePolygon.h"
+#include "FixedElement.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
-#include "ShapeTables.h"
+#include "VertexSums.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -72,9 +73,11 @@ TripletYOLVector normalised(const TripletYOLVector& vectors) {
     return unit;
 }
 
-FloatYOLVectorConcrete rounded(const std::vector<double>& sums) {
-    FloatYOLVectorConcrete result(sums.size());
-    std::transform(sums.begin(), sums.end(), result.begin(), [](double v) { return static_cast<float>(v); });
+FloatYOLVectorConcrete rounded(const SharedArray<double>& sums) {
+    FieldValues result(sums.size());
+    parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
+        std::transform(&sums[begin], &sums[end], &result[begin], [](double v) { return static_cast<float>(v); });
+    });
     return result;
 }
 
@@ -190,40 +193,34 @@ const TripletYOLVector& Geometry::getVertexNormals() const {
     });
 }
 
-// The shares are computed in parallel, a part of the elements at a time, and added up in the order of the elements.
 const FloatYOLVector& Geometry::getVertexVolumes() const {
     if (isDependentSupplementaryGeom())
         return master_->getVertexVolumes();
     return kept(cache().vertexVolumes, [&] {
-        constexpr size_t elementsAtOnce = 1 << 17;
-        std::vector<double> sums(vertices_.size());
-        std::vector<std::vector<double>> shares(elementsAtOnce / grain);
-        for (const ShapeSet* set : getElementSets())
-            for (size_t first = 0; first < set->size(); first += elementsAtOnce) {
-                const size_t count = std::min(elementsAtOnce, set->size() - first);
-                parallelFor(count, grain, [&](size_t begin, size_t end) {
-                    std::vector<double>& part = shares[begin / grain];
-                    part.clear();
-                    std::vector<double> sectors;
-                    for (size_t i = begin; i < end; ++i) {
-                        (*set)[first + i].getSectorVolumes(vertices_, sectors);
-                        part.insert(part.end(), sectors.begin(), sectors.end());
-                    }
+        const bool isWhole = !hasUndefinedVertices();
+        const auto add = [&](const Shape& element, size_t, size_t, VertexSums<double>& sums) {
+            const int* const nodes = element.getVertices();
+            const bool isAdded =
+                isWhole && visitFixedType(element.getType(), [&]<ShapeType type>() {
+                    const FixedElement<type, 0> shares(nodes, vertices_.data(), [](size_t, int) { return 0; });
+                    for (size_t i = 0; i < shares.size; ++i)
+                        sums[nodes[i]] += shares.volume(i);
+                    return true;
                 });
-                for (size_t begin = 0; begin < count; begin += grain) {
-                    const double* share = shares[begin / grain].data();
-                    for (size_t i = begin; i < std::min(begin + grain, count); ++i)
-                        for (const int vertex : set->getVertices(first + i))
-                            sums[static_cast<size_t>(vertex)] += *share++;
-                }
-            }
-        return rounded(sums);
+            if (isAdded)
+                return;
+            std::vector<double> shares;
+            element.getSectorVolumes(vertices_, shares);
+            for (size_t i = 0; i < shares.size(); ++i)
+                sums[nodes[i]] += shares[i];
+        };
+        return rounded(sumAtVertices<double>(*this, add));
     });
 }
 
 const FloatYOLVector& Geometry::getVertexLengths() const {
     return kept(cache().vertexLengths, [&] {
-        std::vector<double> sums(vertices_.size());
+        SharedArray<double> sums(vertices_.size());
         for (size_t i = 0; i + 1 < lines_.size(); i += 2) {
             const auto a = static_cast<size_t>(lines_[i]), b = static_cast<size_t>(lines_[i + 1]);
             if (vertices_[a].hasInvalidComponent() || vertices_[b].hasInvalidComponent())

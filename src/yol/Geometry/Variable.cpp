@@ -52,6 +52,8 @@ VarType Variable::resolve(VarType type) const {
         type = globalType_;
     if (present.contains(type))
         return type;
+    if (type == VarType::Hybrid && present.contains(VarType::Conservative))
+        return VarType::Conservative;
     if (type != VarType::Current)
         return present.size() == 1 && isOfItsOwn(*present.begin()) ? *present.begin() : VarType::Current;
     for (const VarType candidate :

@@ -21,8 +21,8 @@ class VariableValues;
 // vertices, faces and elements. Reading never changes a variable; what writes is called edit… or set… and gives the
 // values a new revision.
 //
-// A request for the kind Current is answered with the global type. A variable that has only values of a kind of its own
-// (Expression, Local, System) answers with them whatever kind is asked for; else an absent kind throws data::notFound.
+// Current is the global type. Without Hybrid values a variable answers with its Conservative ones; one that has only
+// values of a kind of its own (Expression, Local, System), with these. Any other absent kind throws data::notFound.
 class Variable {
   public:
     // Which values are meant. "All" are those of all vertices, of all faces in the order of the face sets, or of all

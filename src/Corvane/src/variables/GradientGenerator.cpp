@@ -37,16 +37,24 @@ int findComponent(const std::string& name) {
     return isComponent ? name.back() - 'X' : -1;
 }
 
-TripletYOLVector calculate(const Variable& source, const DomainGeometry& mesh, TROVDIImp& results) {
+bool usesFit(const TROVDIImp& results) {
     // Only such results have values in elements and on boundary faces that a fit can use.
     const bool isElementBased = results.getInterfaceType() == trovdi::DIInterfaceType::drelin;
-    const bool fits = usesLeastSquares || (!usesGreenGauss && isElementBased);
+    return usesLeastSquares || (!usesGreenGauss && isElementBased);
+}
+
+bool usesElementGradients() {
+    return std::getenv("LUMORA_GRADIENT_ON_CELLS");
+}
+
+TripletYOLVector calculate(const Variable& source, const DomainGeometry& mesh, TROVDIImp& results) {
+    const bool fits = usesFit(results);
     const auto* scalar = dynamic_cast<const ScalarVariable*>(&source);
     if (source.getElementSetNames().empty()) {
         const FloatYOLVector& values = scalar->getFloatValues();
-        return fits                                      ? calcScalarGradientVertexLS(values, mesh)
-               : std::getenv("LUMORA_GRADIENT_ON_CELLS") ? calcScalarGradientCells(values, mesh)
-                                                         : calcScalarGradientVertex(values, mesh);
+        return fits                     ? calcScalarGradientVertexLS(values, mesh)
+               : usesElementGradients() ? calcScalarGradientCells(values, mesh)
+                                        : calcScalarGradientVertex(values, mesh);
     }
     const Variable* whole = &source;
     if (scalar->isComponent())
@@ -88,6 +96,31 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
                                      : calculate(*source, *mesh, *results);
     return VariableUtilities::storeGenerated(name, domain,
                                              std::make_unique<VectorVariable>(std::move(gradients), VarType::System));
+}
+
+void GradientGenerator::prepareComponents(const std::string& vector, const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
+    DomainGeometry* mesh = store.getDomainGeometry(domain);
+    const TROVDIImp* results = DataReader::getDI(domain, "");
+    const auto components = VariableUtilities::getVectorComponentNames(vector);
+    if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
+        return;
+    const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
+    const ScalarVariable* sources[3];
+    for (const auto& [index, component] : components) {
+        const std::string gradient = gradientOf(component);
+        sources[index] = dynamic_cast<const ScalarVariable*>(mesh->getVariable(component));
+        if (!sources[index] || sources[index]->isUndef(VarType::Current) ||
+            !sources[index]->getElementSetNames().empty() || store.hasVariable(gradient, domain) ||
+            !store.hasVariableObject(gradient))
+            return;
+    }
+    std::array<TripletYOLVector, 3> gradients = calcScalarGradientsVertex(
+        {&sources[0]->getFloatValues(), &sources[1]->getFloatValues(), &sources[2]->getFloatValues()}, *mesh);
+    for (const auto& [index, component] : components)
+        VariableUtilities::storeGenerated(
+            gradientOf(component), domain,
+            std::make_unique<VectorVariable>(std::move(gradients[static_cast<size_t>(index)]), VarType::System));
 }
 
 void GradientGenerator::createVelocityGradientVariables(const std::string& vector, bool keepsSettings) {

@@ -14,6 +14,8 @@ class GradientGenerator : public VariableGenerator {
     bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
     Variable* getVariable(const std::string& name, const std::string& domain) const override;
 
+    // Makes the gradients of a vector's three components in one go, where none is there yet and the method allows it.
+    static void prepareComponents(const std::string& vector, const std::string& domain);
     // The objects of the gradients of a vector's three components. keepsSettings: see VariableUtilities::Options.
     static void createVelocityGradientVariables(const std::string& vector, bool keepsSettings);
 };

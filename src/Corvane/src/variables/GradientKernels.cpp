@@ -1,10 +1,11 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
 #include "Corvane/src/variables/ElementValues.h"
-#include "Corvane/src/variables/VertexSums.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/FacePolygon.h"
+#include "yol/Geometry/FixedElement.h"
+#include "yol/Geometry/VertexSums.h"
 
 namespace yol {
 
@@ -66,6 +67,12 @@ class UndefinedVertices {
     const bool hasAny_;
 };
 
+// Sums of a few fields, which share the work on the mesh.
+template <size_t fields>
+struct WeightedSums {
+    WeightedSum of[fields];
+};
+
 // A node of an element, seen from the element's centre.
 struct Corner {
     TripletD offset;
@@ -100,9 +107,10 @@ class Corners {
                 corners_[i].isKnown = 1;
             }
     }
-    void addTo(VertexSums<WeightedSum>& sums) const {
+    template <class F>
+    void addTo(F sumAt) const {
         for (size_t i = 0; i < nodes_.size(); ++i) {
-            WeightedSum& sum = sums[nodes_[i]];
+            WeightedSum& sum = sumAt(nodes_[i]);
             sum.sum += Triplet(corners_[i].sum * 0.25);
             sum.weight += static_cast<float>(corners_[i].volume * (1.0 / 12));
         }
@@ -186,30 +194,82 @@ void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum&
 
 // --- From values at the vertices
 
-TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& given, const Geometry& mesh) {
-    const VertexValues values(given);
-    const UndefinedVertices undefined(mesh);
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
-        const double mean = values.mean(nodesOf(element));
-        if (mean == UNDEFINED || undefined.isIn(element))
-            return;
-        Corners corners(element, mesh.getVertices().data());
-        corners.setValues(values, mean);
-        for (int f = 0; f < element.getNumFaces(); ++f) {
-            const std::span<const LocalNode> face = element.getFace(f);
-            double sum = 0, count = 0;
-            for (const LocalNode node : face) {
-                sum += corners[node].value;
-                count += corners[node].isKnown;
-            }
-            if (count > 0)
-                addSectors(face, corners, sum / count);
+namespace {
+
+// What an element of any kind adds for one field, where some of its vertices may have no value.
+void addElement(const Shape& element, const Triplet* vertices, const VertexValues& values, size_t field, auto& sums) {
+    const double mean = values.mean(nodesOf(element));
+    if (mean == UNDEFINED)
+        return;
+    Corners corners(element, vertices);
+    corners.setValues(values, mean);
+    for (int f = 0; f < element.getNumFaces(); ++f) {
+        const std::span<const LocalNode> face = element.getFace(f);
+        double sum = 0, count = 0;
+        for (const LocalNode node : face) {
+            sum += corners[node].value;
+            count += corners[node].isKnown;
         }
-        corners.addTo(sums);
+        if (count > 0)
+            addSectors(face, corners, sum / count);
+    }
+    corners.addTo([&](int vertex) -> WeightedSum& { return sums[vertex].of[field]; });
+}
+
+// The same for all fields of an element whose vertices all have values; false when they haven't.
+template <ShapeType type, size_t fields>
+bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
+                     auto& sums) {
+    using Element = FixedElement<type, fields>;
+    for (const VertexValues& field : values)
+        for (size_t i = 0; i < Element::size; ++i)
+            if (!field.has(nodes[i]))
+                return false;
+    const Element element(nodes, vertices, [&](size_t field, int vertex) { return values[field][vertex]; });
+#pragma GCC unroll 8
+    for (size_t i = 0; i < Element::size; ++i)
+        for (size_t field = 0; field < fields; ++field) {
+            WeightedSum& sum = sums[nodes[i]].of[field];
+            sum.sum += Triplet(element.sum(field, i));
+            sum.weight += static_cast<float>(element.volume(i));
+        }
+    return true;
+}
+
+template <size_t fields>
+std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
+                                                             const Geometry& mesh) {
+    const Triplet* const vertices = mesh.getVertices().data();
+    const UndefinedVertices undefined(mesh);
+    const auto addFast = [&](const Shape& element, auto& sums) {
+        return visitFixedType(element.getSet()->getType(), [&]<ShapeType type>() {
+            return addFixedElement<type>(nodesOf(element).data(), vertices, values, sums);
+        });
     };
-    TripletYOLVector gradients = divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
-    values.leaveOutUndefined(gradients);
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSums<fields>>& sums) {
+        if (!undefined.isIn(element) && !addFast(element, sums))
+            for (size_t field = 0; field < fields; ++field)
+                addElement(element, vertices, values[field], field, sums);
+    };
+    const SharedArray<WeightedSums<fields>> sums = sumAtVertices<WeightedSums<fields>>(mesh, add);
+    std::array<TripletYOLVector, fields> gradients;
+    for (size_t field = 0; field < fields; ++field) {
+        gradients[field] = divide(sums, Triplet(), [field](const auto& sum) { return sum.of[field]; });
+        values[field].leaveOutUndefined(gradients[field]);
+    }
     return gradients;
+}
+
+} // namespace
+
+TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh) {
+    return std::move(calcGradientsAtVertices<1>({VertexValues(values)}, mesh)[0]);
+}
+
+std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
+                                                          const Geometry& mesh) {
+    return calcGradientsAtVertices<3>({VertexValues(*values[0]), VertexValues(*values[1]), VertexValues(*values[2])},
+                                      mesh);
 }
 
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& given, const Geometry& mesh) {
@@ -314,7 +374,7 @@ TripletYOLVector calcScalarGradientElement(const Variable& variable, int compone
         Corners corners(element, mesh.getVertices().data());
         for (int f = 0; f < element.getNumFaces(); ++f)
             addSectors(element.getFace(f), corners, -value);
-        corners.addTo(sums);
+        corners.addTo([&](int vertex) -> WeightedSum& { return sums[vertex]; });
     };
     SharedArray<WeightedSum> sums = sumAtVertices<WeightedSum>(mesh, add);
     values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {

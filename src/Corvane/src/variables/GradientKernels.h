@@ -2,6 +2,8 @@
 
 #include "yol/DataHandling/TripletYOLVector.h"
 
+#include <array>
+
 namespace yol {
 
 class DomainGeometry;
@@ -15,6 +17,9 @@ class Variable;
 // From values at the vertices.
 // Green-Gauss on the volume around each vertex; the usual one.
 TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh);
+// The same for three quantities at once, in little more time than for one.
+std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,
+                                                          const Geometry& mesh);
 // Green-Gauss on each element, brought to its vertices.
 TripletYOLVector calcScalarGradientCells(const FloatYOLVector& values, const Geometry& mesh);
 // Least squares in each element: exact for linear fields on any mesh.

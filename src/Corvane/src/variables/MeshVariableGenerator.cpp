@@ -2,8 +2,8 @@
 
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
-#include "Corvane/src/variables/VertexSums.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/VertexSums.h"
 
 namespace yol {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Corvane/src/variables/ElementValues.h"
-#include "Corvane/src/variables/VertexSums.h"
+#include "yol/Geometry/VertexSums.h"
 
 namespace trovdi {
 struct DIVarRanges;

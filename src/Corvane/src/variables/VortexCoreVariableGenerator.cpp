@@ -179,6 +179,7 @@ Variable* VortexCoreVariableGenerator::getVariable(const std::string& name, cons
     if (measure->needsSwirl && !isEigenvalue && (!findEigenvalues(swirlName) || !findEigenvalues(realName)))
         return nullptr;
     const std::string velocityName = findVelocity(name, prefix, domain);
+    GradientGenerator::prepareComponents(velocityName, domain);
     // Values may move while gradients are made: the velocity is read after them.
     const VectorVariable* gradients[3];
     for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(velocityName))

@@ -1,4 +1,5 @@
 #include "MixedBox.h"
+#include "yol/Geometry/FixedElement.h"
 
 using namespace yol;
 
@@ -47,6 +48,32 @@ TEST_F(SquareTest, PointsAndWeightsOnAFace) {
     ASSERT_TRUE(face.getNormal(vertices, normal));
     EXPECT_EQ(normal, Triplet(0, 0, 1));
     EXPECT_FALSE(face.getNormal(TripletYOLVector(4), normal));
+}
+
+// What the compiler laid out for each type is what the faces say.
+TEST(Shape, FixedElementsShareVolumeAndGradientAmongTheirNodes) {
+    const MixedBox box;
+    const TripletYOLVector& vertices = box.geometry.getVertices();
+    const auto valueAt = [&](size_t, int v) { return TripletD(1, 2, 3).dot(TripletD(vertices[v])); };
+    const auto check = [&]<ShapeType type>(const Shape& shape) {
+        const FixedElement<type, 1> element(shape.getVertices(), vertices.data(), valueAt);
+        std::vector<double> volumes;
+        shape.getSectorVolumes(vertices, volumes);
+        TripletD sum;
+        for (size_t node = 0; node < element.size; ++node) {
+            EXPECT_NEAR(element.volume(node), volumes[node], 1e-7);
+            sum += element.sum(0, node);
+        }
+        for (int f = 0; f < shape.getNumFaces(); ++f)
+            for (const LocalNode node : shape.getFace(f))
+                sum -= TripletD(shape.getAreaVectorForFace(f, vertices)) *
+                       (valueAt(0, shape.getVertex(node)) / static_cast<double>(shape.getFace(f).size()));
+        EXPECT_NEAR(sum.length(), 0, 1e-6);
+        return true;
+    };
+    for (const ShapeSet* set : box.geometry.getElementSets())
+        for (size_t i = 0; i < set->size(); ++i)
+            visitFixedType(set->getType(), [&]<ShapeType type>() { return check.operator()<type>((*set)[i]); });
 }
 
 // The gradient of a constant is 0 once the border closes the sectors, whatever the elements.

@@ -20,7 +20,8 @@ struct Kinds {
 TEST(Variable, AnswersWithTheKindsThatItHolds) {
     const auto none = std::nullopt;
     for (const Kinds& c :
-         {Kinds{{Conservative}, {{Conservative, Conservative}, {Current, Conservative}, {Hybrid, none}}},
+         {Kinds{{Conservative},
+                {{Conservative, Conservative}, {Current, Conservative}, {Hybrid, Conservative}, {Local, none}}},
           Kinds{{Conservative, Hybrid}, {{Hybrid, Hybrid}, {Current, Conservative}, {Local, none}}},
           Kinds{{Local}, {{Conservative, Local}, {Current, Local}, {System, Local}}},
           Kinds{{System}, {{Conservative, System}, {Current, System}, {Hybrid, System}}},

@@ -94,6 +94,16 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
 }
 
+// For vortices the gradients of all velocities are made together.
+TEST_F(Quantities, GradientsAreTheSameOneByOneAndTogether) {
+    load("passage.res", resultswriter::writePassage, "", 20000);
+    run("USER VECTOR VARIABLE:Alone\n  Recipe = Gradient\n  Variable to Gradient = Velocity v\nEND\n");
+    check({{"maxVal(Velocity.Divergence / Velocity.Divergence)@Rotor", 1, ""},
+           {"maxVal(abs(Velocity v.Gradient X - Alone X))@Rotor", 0, "s^-1"},
+           {"maxVal(abs(Velocity v.Gradient Z - Alone Z))@Rotor", 0, "s^-1"},
+           {"step(maxVal(abs(Alone Z))@Rotor / 1 [s^-1] - 1)", 1, ""}});
+}
+
 // On boundaries the solver's own values count. It wrote none where the domains meet and on the plane of symmetry.
 TEST_F(Quantities, OfResultsInElementsAreThoseOfTheirFormulas) {
     load("half.res", resultswriter::writeHalfDuct, "", 1000);
@@ -219,6 +229,11 @@ TEST_F(Quantities, OnFacesKeepTheirPlace) {
            {"maxVal(abs(Force Y / Area - Pressure * Normal Y))@Walls", 0, "Pa", 0.2},
            {"massFlow()@Skin", -2, "kg s^-1"},
            {"force_x()@Skin", 124, "N"}});
+    run("SURFACE GROUP:Mixed\n  Location List = Slice, Walls\nEND\n"
+        "ISO CLIP:Strip\n  Location List = Inlet\n  ISO CLIP LIMITER:A\n    Variable = Y\n    Value = 0.57 [m]\n  "
+        "END\nEND\n");
+    check({{"massFlow()@Mixed", -2, "kg s^-1"}, // the flows that Walls and Inlet know by now are theirs alone
+           {"massFlow()@Strip", 0.86, "kg s^-1"}});
 
     const auto* skin = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath("/SURFACE GROUP:Skin"));
     Geometry& faces = *skin->getGeometryInStorage().at(0);

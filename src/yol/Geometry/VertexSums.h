@@ -4,6 +4,7 @@
 #include "yol/Utilities/parallelFor.h"
 
 #include <bit>
+#include <functional>
 
 namespace yol {
 
@@ -94,7 +95,8 @@ class ElementsOfRanges {
 template <class Sum, class F>
 SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    SharedArray<Sum> whole(mesh.getVertices().size());
+    SharedArray<Sum> whole;
+    whole.adopt(FieldValues(mesh.getVertices().size() * sizeof(Sum) / sizeof(float))); // each range clears its own
     const ElementsOfRanges elements(sets, whole.size());
     parallelFor(whole.size(), elements.rangeSize(), [&](size_t begin, size_t end) {
         VertexSums<Sum> sums(whole, begin, end);
@@ -106,12 +108,16 @@ SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
     return whole;
 }
 
-// The sums divided by their weights. `none`: the value where nothing was added.
-inline TripletYOLVector divide(const SharedArray<WeightedSum>& sums, const Triplet& none) {
-    TripletYOLVector values(sums.size());
+// The sums divided by their weights. `none`: the value where nothing was added. `get` finds the sum in its record.
+template <class Sum, class F = std::identity>
+TripletYOLVector divide(const SharedArray<Sum>& sums, const Triplet& none, F get = {}) {
+    TripletYOLVector values;
+    values.redefine(FieldValues(sums.size() * 3));
     parallelFor(sums.size(), 1 << 16, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            values[i] = sums[i].weight == 0 ? none : safeDivide(sums[i].sum, sums[i].weight).second;
+        for (size_t i = begin; i < end; ++i) {
+            const WeightedSum& sum = get(sums[i]);
+            values[i] = sum.weight == 0 ? none : safeDivide(sum.sum, sum.weight).second;
+        }
     });
     return values;
 }
