@@ -1,5 +1,7 @@
 #include "Corvane/src/results/BladeRowTimesteps.h"
 
+#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/results/DataReader.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -43,7 +45,10 @@ std::vector<float> getChosenPhases(const ZAQObject& options, int lastPhase) {
 
 } // namespace
 
-void makeBladeRowTimesteps(const ZAQObject& options, TROVDIImp& results) {
+void makeBladeRowTimesteps(const std::string& caseName, TROVDIImp& results) {
+    if (!results.isTBRCase())
+        return;
+    const ZAQObject& options = CaseObjects::getOrCreate(DataReader::getCasePath(caseName) + "/TBR OPTIONS");
     const trovdi::DITBRTimeInfo times = results.getTBRTimeInfo();
     const int lastPhase = std::max(times.maximumPhase, 1);
     std::vector<float> phases;

@@ -1,13 +1,14 @@
 #pragma once
 
+#include <string>
+
 namespace yol {
 
 class TROVDIImp;
-class ZAQObject;
 
 // A blade-row case stores one period of its flow as Fourier coefficients. Its TBR OPTIONS object says at which phases
 // of the period it has timesteps: those of the solver, evenly spread ones, or a list. Phases that make no sense are
-// reported, and the solver's taken.
-void makeBladeRowTimesteps(const ZAQObject& options, TROVDIImp& results);
+// reported, and the solver's taken. Other cases stay as they are.
+void makeBladeRowTimesteps(const std::string& caseName, TROVDIImp& results);
 
 } // namespace yol

@@ -106,7 +106,6 @@ class DataReader::CaseLoad {
     void readSurfaceGroups(TROVDIImp& results) const;
     Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
     void addUserTimesteps();
-    void takeBladeRowOptions(TROVDIImp& results) const;
     void reportMissingTimestep() const;
 
     void showTimestep();
@@ -340,7 +339,7 @@ void DataReader::CaseLoad::loadEverything() {
     if (isBackAgain)
         unloaded->second.giveBackOptions(request_.caseName);
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
-    takeBladeRowOptions(results);
+    makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
     if (!results.setCurrentTimestep(getTimestep()))
         reportMissingTimestep();
@@ -400,11 +399,6 @@ void DataReader::CaseLoad::addUserTimesteps() {
     }
 }
 
-void DataReader::CaseLoad::takeBladeRowOptions(TROVDIImp& results) const {
-    if (results.isTBRCase())
-        makeBladeRowTimesteps(CaseObjects::getOrCreate(getCasePath(request_.caseName) + "/TBR OPTIONS"), results);
-}
-
 void DataReader::CaseLoad::reportMissingTimestep() const {
     report("loadData", CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning);
 }
@@ -415,7 +409,7 @@ void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
     const int before = results.getCurrentTimestep();
     rememberPrevious(false);
-    takeBladeRowOptions(results);
+    makeBladeRowTimesteps(request_.caseName, results);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
@@ -437,8 +431,11 @@ void DataReader::CaseLoad::showTimestep() {
             if (part->isA("res-user-surface"))
                 part->setPending(); // its shape may be another one
         }
-    if (!results.isCurrentTimestepValid())
-        return; // the case shows nothing
+    if (!results.isCurrentTimestepValid()) { // the case shows nothing
+        for (const std::string& path : domains)
+            dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+        return;
+    }
     if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
         takeOtherMesh(results, domains);
     else

@@ -1,5 +1,6 @@
 // Timesteps of cases: further ones from other files, changing them, and keeping several cases in step.
 
+#include "Corvane/src/results/BladeRowTimesteps.h"
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -235,6 +236,10 @@ void DataReader::reload(const LoadRequest& request) {
         return;
     }
 
+    if (isSynchronised) // by the timesteps that they have now
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (TROVDIImp* results = getDI("", object->getName()))
+                makeBladeRowTimesteps(object->getName(), *results);
     TimestepMatch match;
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);
@@ -255,7 +260,8 @@ void DataReader::reload(const LoadRequest& request) {
                 const int timestep = match.find(results->getTransientInfoMap());
                 each.timestep = std::to_string(timestep);
             }
-            if (results && !request.timestep.empty() && each.timestep == object->getValue("Current Timestep"))
+            if (results && !results->isTBRCase() && !request.timestep.empty() &&
+                each.timestep == object->getValue("Current Timestep"))
                 continue; // it shows that already
         }
         loads.push_back(std::move(each));

@@ -3,6 +3,7 @@
 #include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -324,9 +325,11 @@ TEST_F(Load, KeepsSeveralCasesInStep) {
 TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
     load("duct.res", resultswriter::writeDuct);
     load("pump.res", resultswriter::writePump, ", multifile=append", 8);
-    run("DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
     EXPECT_TRUE(scalar("Pressure", duct).empty());
+    EXPECT_FLOAT_EQ(FunctionCalculator::instance()->evaluate("maxVal", "Cut", "X", "", "").getVal(), 1);
     run("> load filename=" + folder +
         "duct.res, case=Case duct, timestep=-999, force_reload=true\n"
         "> load case=Case duct, timestep=100\n");
@@ -353,8 +356,18 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
     EXPECT_EQ(warnings.size(), 2u);
 
+    std::filesystem::copy_file(folder + "rows.res", folder + "second.res");
+    run("> load filename=" + folder +
+        "second.res, multifile=append\n"
+        "DATA READER:\n  Timestep Sync Mode = By Time Value\n  Master Results File = " +
+        folder +
+        "rows.res\n"
+        "  CASE:Case rows\n    TBR OPTIONS:\n      Timestep Sampling = Value List\n"
+        "      Phase Positions = 0.5, 0.75\n    END\n  END\nEND\n> load timestep=101\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
+
     EXPECT_NE(expression("Phase"), "");
-    load("duct.res", resultswriter::writeDuct);
+    load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }
 
