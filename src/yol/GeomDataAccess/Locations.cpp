@@ -5,6 +5,7 @@
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -48,12 +49,12 @@ GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::str
 
 namespace {
 
-// Values that only the parts have, from files for example. Where a part lacks them they are undefined.
+// Where a part lacks the values of another they are undefined.
 void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& parts) {
     std::map<std::string, std::vector<float>> values;
     size_t first = 0;
     for (const Geometry* part : parts) {
-        for (const Variable* variable : part->getStoredVariables(VarType::Local))
+        for (const Variable* variable : getOwnVariables(*part))
             if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable)) {
                 std::vector<float>& list = values[variable->getName()];
                 list.resize(first, UNDEFINED);

@@ -16,6 +16,12 @@ constexpr struct {
 
 } // namespace
 
+std::vector<const Variable*> getOwnVariables(const Geometry& geometry) {
+    if (dynamic_cast<const VertexInterpolant*>(geometry.getInterpolant()))
+        return {};
+    return geometry.getStoredVariables(VarType::Local);
+}
+
 DerivedGeometry::DerivedGeometry(const Geometry& source) : source_(source), known_(source.getVertices().size(), -1) {}
 
 int DerivedGeometry::add(std::initializer_list<std::pair<int, double>> parts) {
@@ -198,7 +204,7 @@ std::unique_ptr<Interpolant> DerivedGeometry::composeInterpolant() const {
 }
 
 void DerivedGeometry::carryVariables(Geometry& result) const {
-    const std::vector<const Variable*> own = source_.getStoredVariables(VarType::Local);
+    const std::vector<const Variable*> own = getOwnVariables(source_);
     if (own.empty())
         return;
     HybridInterpolant fromSource(source_.getName());

@@ -6,6 +6,10 @@
 
 namespace yol {
 
+// The values that only this geometry has, from files or along tracks. A region of a mesh has none: what it keeps are
+// flows through its own faces, which say nothing about a part of it.
+std::vector<const Variable*> getOwnVariables(const Geometry& geometry);
+
 // Builds a geometry from parts of another one. Each new point is a mixture of vertices of the source, so the way from
 // the domains' nodes to the source leads on to the new points, and any variable can be shown there. Values that only
 // the source has (tracks, files) are carried over.

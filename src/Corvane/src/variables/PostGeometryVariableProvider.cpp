@@ -119,6 +119,8 @@ Variable* PostGeometryVariableProvider::interpolateMassFlow(Geometry& geometry, 
         DataStorage::instance()->getMassFlow(flow, geometry.getInterpolant(), wanted.fluid);
     } catch (const data::error&) {
         return nullptr;
+    } catch (const data::notFound&) { // a part of a boundary has nodes where a cut has edges
+        return nullptr;
     }
     return flow.size() == geometry.getVertices().size()
                ? geometry.makeSystemVariable(wanted.name, std::move(flow), wanted.location)
