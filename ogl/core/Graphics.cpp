@@ -178,3 +178,13 @@ Rgba Graphics::ConvertColor(Rgba c) const {
 Rgba Graphics::FurnitureColour() const {
     return luminance(settings.background1) + luminance(settings.background2) > 1 ? Rgba{0, 0, 0, 255} : Rgba{};
 }
+
+Rgba Graphics::ReadableColour(Rgba colour) const {
+    const Vec3f b = settings.background1;
+    const auto isNear = [](uint8_t part, float behind) {
+        return std::abs(static_cast<float>(part) / 255 - behind) < 0.15f;
+    };
+    const bool vanishes = settings.backgroundGradient == GraphicsSettings::solid && isNear(colour.r, b.x) &&
+                          isNear(colour.g, b.y) && isNear(colour.b, b.z);
+    return vanishes ? FurnitureColour() : colour;
+}

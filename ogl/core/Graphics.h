@@ -129,6 +129,8 @@ class Graphics {
     Rgba ConvertColor(Rgba) const;
     // For frames, rulers and other furniture: white or black, whichever is seen on the background.
     Rgba FurnitureColour() const;
+    // For texts: the colour, or that of the furniture where it would vanish in a background of one colour.
+    Rgba ReadableColour(Rgba colour) const;
 
   private:
     bool drawing_ = true;

@@ -45,7 +45,7 @@ Overlays::Overlays(const Graphics& g, QPainter& painter)
 Rgba Overlays::textColour(float value, const ColorMap& colours) const {
     if (value == unsetValue || colours.isEmpty())
         return g_.FurnitureColour();
-    return g_.ConvertColor(ColourSource{&colours}.at(value));
+    return g_.ReadableColour(g_.ConvertColor(ColourSource{&colours}.at(value)));
 }
 
 QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,

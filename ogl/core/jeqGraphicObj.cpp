@@ -778,7 +778,7 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         TextStyle style;
         style.family = texts.family;
         style.height = std::clamp(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
-        style.colour = colours(g, 0, {-1, -1, -1}).at(texts.colourValue);
+        style.colour = g.ReadableColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
         const QSizeF size = measureText(texts.strings[i], style);
         if (!(style.height > 1) || size.width() > 10000 || size.height() > 10000)
             continue;

@@ -691,6 +691,7 @@ bool GraphicsOGL::BeginFrame() {
     QOpenGLContext* context = surface_.MakeCurrent();
     if (!context || !impl_->useContext(context))
         return false;
+    impl_->gl->glBlendEquation(GL_FUNC_ADD); // a QPainter in the same window may leave another one
     impl_->dropExpired();
     return impl_->makeTargets(settings.width, settings.height);
 }

@@ -611,7 +611,7 @@ void VWindow::change(const std::function<void()>& modify) {
 }
 
 // Shows as many pictures on the way as the time allows, and always the last one.
-void VWindow::glide(const Transform& from, const Transform& to) {
+void VWindow::glide(const Transform from, const Transform to) { // copies: the view itself changes on the way
     Viewport* const viewport = viewer_.currentViewport();
     setMoving(true);
     const auto start = steady_clock::now();

@@ -109,7 +109,7 @@ class VWindow {
     void centrePick();
     bool clickTriad();
     void lookAlong(const std::optional<std::array<float, 3>>& angles);
-    void glide(const Transform& from, const Transform& to);
+    void glide(Transform from, Transform to);
     void change(const std::function<void()>& modify); // glides to what `modify` makes of the view
     void setMoving(bool on);
     void notifyViewChanged();

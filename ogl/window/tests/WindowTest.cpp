@@ -147,6 +147,21 @@ TEST_F(WindowTest, MouseTurnsMovesAndZooms) {
     EXPECT_NEAR(view().scale, scale, 0.01 * scale);
 }
 
+TEST_F(WindowTest, ABoxFillsTheWindowAndKeysBringTheViewBack) {
+    const Transform before = view();
+    const QImage pictureBefore = picture();
+    drag({170, 120}, {230, 170}, Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_NEAR(view().scale / before.scale, 300. / 51, 0.1);
+    QKeyEvent undo(QEvent::KeyPress, Qt::Key_U, {}, "u");
+    QApplication::sendEvent(&scene.window3D(), &undo);
+    waitForPicture();
+    EXPECT_EQ(view().scale, before.scale);
+    EXPECT_EQ(countDifferent(picture(), pictureBefore), 0); // the box leaves no traces
+    QKeyEvent alongX(QEvent::KeyPress, Qt::Key_X, {}, "x");
+    QApplication::sendEvent(&scene.window3D(), &alongX);
+    EXPECT_NE(view().rotation.values(), before.rotation.values());
+}
+
 TEST_F(WindowTest, ClickFindsTheObjectUnderIt) {
     std::vector<std::string> found;
     scene.window3D().selected = [&](const std::vector<PickHit>& hits, int) {

@@ -1,5 +1,6 @@
 #include "yol/GeometricZAQ/AutoLegendExecutor.h"
 
+#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -56,6 +57,9 @@ void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
 
 void AutoLegendExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"plot", "view"});
+    if (options.has("plot") && !GeometricZAQObject::find(options.get("plot")))
+        throw zaq::invalid("AutoLegendExecutor", "invoke",
+                           UserMsg("There is no object '%1' to make a legend for.").arg(options.get("plot")));
     const std::string view = options.get("view", getShownView());
     if (isLocked)
         waiting[view] = options.get("plot");

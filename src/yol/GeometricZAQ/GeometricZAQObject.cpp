@@ -10,6 +10,7 @@
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/DirectoryUtils.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -72,7 +73,7 @@ GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(pathOrName))
         if (auto* graphic = dynamic_cast<GeometricZAQObject*>(object); graphic && object->getParentPath().empty())
             return graphic;
-    return nullptr;
+    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(pathOrName)); // part of the results
 }
 
 // --- Domains
@@ -287,7 +288,7 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
                                                                     const std::string& variable, VarType type,
                                                                     VarLocation location) {
     if (rangeKind == "User Specified")
-        return {getFloatValue("Min"), getFloatValue("Max")};
+        return {getFloatValueOf(variable, *this, "Min"), getFloatValueOf(variable, *this, "Max")};
     if (rangeKind == "Local")
         return getLocalRange(variable, type, location);
     if (rangeKind != "Global")
@@ -309,6 +310,26 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (object->getValue(min).empty() || object->getValue(max).empty())
         return getLocalRange(variable, type, location); // flows and the like have no values beyond the object
     return {object->getFloatValue(min), object->getFloatValue(max)};
+}
+
+float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQObject& holder,
+                                          const std::string& parameter) {
+    const float value = holder.getFloatValue(parameter);
+    const std::string units = holder.getQuantityValue(parameter).getUnits();
+    std::string path = variable;
+    const ZAQObject* object =
+        ZAQCoreAPI::instance()->toValidatedPath(path) ? ObjectDB::instance()->getObjectByPath(path) : nullptr;
+    // Those of a user's variable are known only when it has been worked out.
+    const std::string dimensions =
+        object && !object->isA("user-variable") ? object->getValue("Variable Dimensions") : "";
+    if (!units.empty() && !dimensions.empty() &&
+        UnitsConverter::instance().dimsFromUnits(units).commaString() != dimensions)
+        throw data::invalid("GeometricZAQObject", "getFloatValueOf",
+                            UserMsg("'%1 = %2' doesn't have the units of '%3'.")
+                                .arg(parameter)
+                                .arg(holder.getValue(parameter))
+                                .arg(variable));
+    return value;
 }
 
 std::pair<float, float> GeometricZAQObject::getLocalRange(const std::string& variable, VarType type,

@@ -75,6 +75,9 @@ class GeometricZAQObject : public GenericZAQObject {
     // The values at which colours change in steps; none when they run into each other.
     virtual std::vector<float> getLevels() { return {}; }
     // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
+    // A value of the variable that the user has written. Throws data::invalid when its units are those of something
+    // else.
+    static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);
     Colour getColour(const std::string& parameter) const;

@@ -24,10 +24,7 @@ ViewZAQObject& findView(const std::string& pathOrName) {
 Names findPaths(const Names& objects) {
     Names paths, unknown;
     for (const std::string& name : objects) {
-        const ZAQObject* object = GeometricZAQObject::find(name);
-        if (!object) // a region of the results
-            object = dynamic_cast<GeometricZAQObject*>(ZAQCoreAPI::instance()->getOneObjectByName(name));
-        if (object)
+        if (const GeometricZAQObject* object = GeometricZAQObject::find(name))
             paths.push_back(object->getPath());
         else
             unknown.push_back(name);

@@ -659,7 +659,11 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
                             int width, int height, int quality, bool whiteBackground, bool antialias,
                             bool screenCapture, bool wait) {
     const PictureFormat& type = findPictureFormat(format);
-    const std::filesystem::path path = makePicturePath(name, type);
+    const std::filesystem::path wanted = makePicturePath(name, type);
+    // A picture that cannot be written leaves the old one alone.
+    std::filesystem::path path = wanted;
+    if (wait)
+        path.replace_filename("." + wanted.stem().string() + ".new" + std::string(type.extension));
     impl_->needViewer();
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
@@ -689,8 +693,22 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
         impl_->lost("print");
-    if (wait && (!std::filesystem::exists(path, ignored) || std::filesystem::file_size(path) == 0))
-        throw file::error("ViewerInterface", "print", UserMsg("Could not write picture file '%1'.").arg(path.string()));
+    if (!wait)
+        return;
+    const uintmax_t written = std::filesystem::file_size(path, ignored);
+    if (!ignored && written > 0)
+        std::filesystem::rename(path, wanted, ignored);
+    if (!ignored && written > 0)
+        return;
+    std::filesystem::remove(path, ignored);
+    const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), ignored).available / 1024;
+    constexpr uintmax_t enough = 32 * 1024; // for any picture
+    const UserMsg text = ignored || kilobytes > enough
+                             ? UserMsg("Could not write picture file '%1'.").arg(wanted.string())
+                             : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
+                                   .arg(wanted.string())
+                                   .arg(std::to_string(kilobytes));
+    throw file::error("ViewerInterface", "print", text);
 }
 
 ViewerUpdateSentry::ViewerUpdateSentry() {

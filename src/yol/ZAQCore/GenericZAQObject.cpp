@@ -272,7 +272,9 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     const bool mayHoldExpression = facets.isNumeric() && value != facets.defaultValue;
     if (value.empty() || (facets.refersTo.empty() && !mayHoldExpression))
         return;
-    SchedulerObject* dependent = followingEventOf(facets);
+    // Another value defines the object anew, as if the user had written it.
+    const bool isValue = facets.refersTo.empty() || facets.refersTo == "expression" || facets.refersTo == "variable";
+    SchedulerObject* dependent = isValue ? eventOf(facets) : followingEventOf(facets);
     if (!dependent)
         return;
     DependencyFinder finder(dependent, found, mentioned);

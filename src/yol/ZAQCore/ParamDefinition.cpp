@@ -33,6 +33,13 @@ Quantity evaluate(const ParameterFacets& facets, const std::string& text, const 
     if (!quantity.isValid())
         throw data::invalid("ParamDefinition", "evaluate",
                             UserMsg("Parameter '%1': '%2' has no value.").arg(facets.name).arg(text));
+    const std::string expected = unitsOfPlainNumber(facets);
+    const UnitsConverter& converter = UnitsConverter::instance();
+    if (!quantity.getUnits().empty() && !expected.empty() &&
+        converter.dimsStringFromUnits(quantity.getUnits()) != converter.dimsStringFromUnits(expected))
+        throw data::invalid(
+            "ParamDefinition", "evaluate",
+            UserMsg("Parameter '%1': '%2' should be in units like [%3].").arg(facets.name).arg(text).arg(expected));
     if (!quantity.getUnits().empty())
         quantity.convertToBase();
     return units.empty() ? quantity : quantity.convertTo(units);

@@ -37,20 +37,28 @@ void ZAQInterface::runUserText(const std::string& text) {
     remember();
 }
 
+// A step is done even when an object cannot be worked out after it: it can be taken the other way again.
+template <class Stack, class Entry>
+static void takeStep(const std::string& text, Entry& entry, Stack& onto) {
+    try {
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+    } catch (...) {
+        onto.push(std::move(entry));
+        throw;
+    }
+    onto.push(std::move(entry));
+}
+
 void ZAQInterface::undo() {
     isRemembered_ = true;
-    if (auto entry = undoStack_.pop()) {
-        ZAQCoreAPI::instance()->processZAQ(entry->undoText, zaqUpdateNormal);
-        redoStack_.push(std::move(*entry));
-    }
+    if (auto entry = undoStack_.pop())
+        takeStep(std::string(entry->undoText), *entry, redoStack_);
 }
 
 void ZAQInterface::redo() {
     isRemembered_ = true;
-    if (auto entry = redoStack_.pop()) {
-        ZAQCoreAPI::instance()->processZAQ(entry->text, zaqUpdateNormal);
-        undoStack_.push(std::move(*entry));
-    }
+    if (auto entry = redoStack_.pop())
+        takeStep(std::string(entry->text), *entry, undoStack_);
 }
 
 void ZAQInterface::clearUndoStacks() {

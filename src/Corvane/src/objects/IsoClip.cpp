@@ -27,8 +27,9 @@ void buildIsoClip(GeometricZAQObject& clip) {
         const SurfaceOps::Side side = getSide(limiter->getValue("Limiter Operation"));
         for (auto& [domain, part] : parts)
             if (part->getNumVertices() > 0)
-                part = SurfaceOps::clip(*part, getVertexValues(*part, limiter->getValue("Variable"), type),
-                                        limiter->getFloatValue("Value"), side);
+                part = SurfaceOps::clip(
+                    *part, getVertexValues(*part, limiter->getValue("Variable"), type),
+                    GeometricZAQObject::getFloatValueOf(limiter->getValue("Variable"), *limiter, "Value"), side);
     }
     if (const std::string kind = clip.getValue("Iso Clip Geometry"); kind != "Both Faces and Lines")
         for (auto& [domain, part] : parts)

@@ -61,7 +61,7 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
 void buildIsosurface(GeometricZAQObject& isosurface) {
     cutByValue(isosurface, isosurface.getValue("Variable"),
                Variable::getVarType(isosurface.getValue("Variable Boundary Values")),
-               isosurface.getFloatValue("Value"));
+               GeometricZAQObject::getFloatValueOf(isosurface.getValue("Variable"), isosurface, "Value"));
 }
 
 void buildVortexCoreRegion(GeometricZAQObject& region) {

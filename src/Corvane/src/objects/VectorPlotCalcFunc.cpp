@@ -83,7 +83,9 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         if (!variable)
             throw data::notFound(
                 "VectorPlotCalcFunc", "draw",
-                VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+                points.getVariable(name)
+                    ? UserMsg("'%1' is no vector: it has no direction to show.").arg(name)
+                    : VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
         vectors[domain] = variable->getTripletValues({type});
         applyProjection(object, points, vectors[domain]);
         for (const Triplet& vector : vectors[domain])

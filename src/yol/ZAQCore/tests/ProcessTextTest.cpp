@@ -134,6 +134,20 @@ TEST_F(ProcessText, UndoAndRedo) {
     EXPECT_TRUE(user.undoStack().empty());
 }
 
+TEST_F(ProcessText, AStepThatReportsAnErrorCanStillBeTakenBack) {
+    ZAQInterface& user = *ZAQInterface::instance();
+    run("PLANE: A\nEND");
+    const std::string before = wholeState();
+    const std::string text = "> delete A\n> nonsense\n";
+    EXPECT_THROW(user.runUserText(text), Error);
+    EXPECT_NO_THROW(user.runUserText("> undo"));
+    EXPECT_EQ(wholeState(), before);
+    EXPECT_THROW(user.runUserText("> redo"), Error);
+    EXPECT_FALSE(core->hasObject("/PLANE:A"));
+    user.runUserText("> undo");
+    EXPECT_EQ(wholeState(), before);
+}
+
 namespace {
 struct Recorder : Observer {
     explicit Recorder(std::vector<int> types) {

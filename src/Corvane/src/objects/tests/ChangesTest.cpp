@@ -175,3 +175,19 @@ TEST_F(ObjectTimestepTest, ContoursShowTheValuesOfFaces) {
         EXPECT_NEAR(getArea("/CONTOUR:Bands"), area, 1e-4) << location;
     }
 }
+
+TEST_F(ObjectChangesTest, ShapesFollowTheValuesTheyAreMadeFrom) {
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Height = 0.2 [m]\n    END\n  END\nEND\n"
+        "USER SCALAR VARIABLE:Double\n  Expression = 2 * X\nEND\n"
+        "PLANE:Cut\n  Y = Height\nEND\n"
+        "ISOSURFACE:Iso\n  Variable = Double\n  Value = 1 [m]\nEND\n");
+    const auto getPlace = [](const std::string& path, size_t axis) {
+        return get(path).getGeometry().front()->getVertices()[0][axis];
+    };
+    EXPECT_FLOAT_EQ(getPlace("/PLANE:Cut", 1), 0.2F);
+    EXPECT_FLOAT_EQ(getPlace("/ISOSURFACE:Iso", 0), 0.5F);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Height = 0.3 [m]\n    END\n  END\nEND\n"
+        "USER SCALAR VARIABLE:Double\n  Expression = 4 * X\nEND\n");
+    EXPECT_FLOAT_EQ(getPlace("/PLANE:Cut", 1), 0.3F);
+    EXPECT_FLOAT_EQ(getPlace("/ISOSURFACE:Iso", 0), 0.25F);
+}
