@@ -42,7 +42,7 @@ RegionRecords::RegionRecords(OpenCase& open, bool withMeshRegions) {
     for (const auto& mesh : open.meshes())
         if (mesh.get() != &current)
             addMesh(open, *mesh, withMeshRegions);
-    readInterfaces(open, current);
+    readInterfaces(open);
 
     // When each domain exists; regions exist with their domains.
     std::map<std::string, std::set<int>> timesteps;
@@ -218,8 +218,9 @@ void RegionRecords::addMeshRegions(OpenCase& open, const OpenCase::Mesh& mesh,
     }
 }
 
-void RegionRecords::readInterfaces(OpenCase& open, const OpenCase::Mesh& mesh) {
-    const Topology& topology = mesh.topology;
+void RegionRecords::readInterfaces(OpenCase& open) {
+    interfaces.clear();
+    const Topology& topology = open.currentMesh().topology;
     for (const Topology::Interface& source : topology.interfaces) {
         trovdi::DIDomainInterfaceInfo record;
         const Topology::Zone* zones[2] = {};

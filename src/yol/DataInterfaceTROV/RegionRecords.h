@@ -11,6 +11,7 @@ struct RegionRecords {
     RegionRecords(OpenCase&, bool withMeshRegions);
     // After the current timestep has changed within a mesh.
     void updateOwnTimesteps(const OpenCase&);
+    void readInterfaces(OpenCase&); // again after the units have changed
 
     std::map<std::string, trovdi::DIDomainInfo> domains;
     std::map<std::string, trovdi::DISubDomainInfo> subdomains;
@@ -24,7 +25,6 @@ struct RegionRecords {
   private:
     void addMesh(OpenCase&, const OpenCase::Mesh&, bool withMeshRegions);
     void addMeshRegions(OpenCase&, const OpenCase::Mesh&, const std::vector<std::string>& domainPaths);
-    void readInterfaces(OpenCase&, const OpenCase::Mesh&);
 };
 
 } // namespace yol

@@ -254,6 +254,7 @@ std::map<int, std::string> TROVDIImp5::getFileUnits() const {
 
 void TROVDIImp5::systemBaseUnitsChanged() {
     open_->variables().updateUnits(open_->units());
+    regions_->readInterfaces(*open_);
 }
 
 // --- Domains and regions

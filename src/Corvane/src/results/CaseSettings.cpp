@@ -15,11 +15,11 @@ std::string partOfCase(const std::string& caseName) {
     return DataReader::getCasePath(caseName) + "/";
 }
 
-// Whatever the load writes fires no event, but for the domains that a region lies in and where the values of a variable
-// come from.
-bool isChosenByUser(const ParameterFacets& facets) {
-    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" &&
-           facets.name != "Domain List" && facets.name != "Recipe";
+// Whatever the load writes about a region fires no event, but for the domains that it lies in.
+bool isChosenByUser(const ZAQObject& object, const ParameterFacets& facets) {
+    if (object.isA("fundamental-variable"))
+        return facets.name == "User Units" || facets.name == "Boundary Values";
+    return facets.internal != ParameterFacets::Internal::yes && facets.event != "none" && facets.name != "Domain List";
 }
 
 bool isMadeByLoad(const ZAQObject& object) {
@@ -29,7 +29,7 @@ bool isMadeByLoad(const ZAQObject& object) {
 ParamMap getChoices(const ZAQObject& object) {
     ParamMap choices;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-        if (isChosenByUser(facets) && value != facets.defaultValue)
+        if (isChosenByUser(object, facets) && value != facets.defaultValue)
             choices[facets.name] = value;
     });
     return choices;
@@ -49,6 +49,7 @@ void CaseSettings::take() {
 
 void CaseSettings::takeUnloaded(const std::string& caseName) {
     take();
+    shown_.clear();
     unloaded_ = caseName;
     const std::string part = partOfCase(caseName);
     if (CaseObjects::getCases().size() > 1) // the others keep their objects, and the variables
@@ -108,7 +109,7 @@ void CaseSettings::giveBack(const std::string& oldCase, const std::string& newCa
 
 void CaseSettings::renameReferences(const std::string& oldCase, const std::string& newCase) {
     const std::string before = partOfCase(oldCase), after = partOfCase(newCase);
-    if (oldCase.empty() || oldCase == newCase)
+    if (oldCase.empty() || newCase.empty() || oldCase == newCase)
         return;
     for (ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
         if (object->getPath().starts_with("/DATA READER"))

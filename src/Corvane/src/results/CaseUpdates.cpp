@@ -253,10 +253,13 @@ void removeDomainGroup(const std::string& groupName) {
 void updateWireframe(bool isNewCase) {
     const bool isNew = !ObjectDB::instance()->hasObject(wireframePath);
     ZAQObject& wireframe = getOrCreateNamed("WIREFRAME", "Wireframe");
-    if (isNewCase) {
-        const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
-        set(wireframe, "Domain List", hasImmersed ? std::string("All Domains,") + immersedSolids : "All Domains");
-    }
+    const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
+    std::string domains = isNewCase ? "All Domains" : wireframe.getValue("Domain List");
+    if (!hasImmersed)
+        StringUtilities::removeFromList(domains, immersedSolids);
+    else if (isNewCase)
+        StringUtilities::addToList(domains, immersedSolids);
+    set(wireframe, "Domain List", domains);
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))
         computed->setPending();
     if (isNew)

@@ -21,10 +21,10 @@ void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
 // The expressions that came with results files. One that is named like an object of the results is renamed, and the
 // user is told. `others`: lines that follow from the results and count where the file has none of the name.
 void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
-                                          const std::vector<std::string>& others);
+                         const std::vector<std::string>& others);
 void removeExpressions(const Names& names);
-// The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that isn't
-// open.
+// The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that
+// isn't open.
 void activateCase(const std::string& caseName);
 
 // "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.

@@ -125,6 +125,8 @@ class DataReader {
     void reload(const LoadRequest& request);             // every case, or the active one
     bool loadConfigurations(const LoadRequest& request); // each as a case; false: the file has only one
     void removeCase(const std::string& caseName, bool keepsCaseObject);
+    void remakeVariables();
+    void followRemainingCases();
 
     FileChangeManager* files_;
     std::function<void()> makeInitialState_;

@@ -242,6 +242,7 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
     for (const LoadRequest& previous : previous_)
         names.push_back(previous.caseName);
     before_.takeCases(names);
+    settings_.take();
 }
 
 // From here on the data interface serves the new file. When it can't, nothing has changed.
@@ -320,7 +321,6 @@ void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::
 void DataReader::CaseLoad::loadEverything() {
     const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
     rememberPrevious(!reader_.appendMode_);
-    settings_.take();
     openFile();
     isOpen_ = true;
 
@@ -420,7 +420,8 @@ void DataReader::CaseLoad::showTimestep() {
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
         request_.timestep = std::to_string(results.getCurrentTimestep());
-        return;
+        if (!results.isTBRCase()) // else it may stand for another phase now
+            return;
     }
     isOpen_ = true;
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
@@ -575,6 +576,7 @@ void DataReader::CaseLoad::restorePrevious() {
     } else {
         TROVDI::instance()->unloadCaseOrFile(request_.caseName);
         reader_.removeCase(request_.caseName, false);
+        reader_.remakeVariables();
     }
     if (reader_.isRestoring_)
         return; // the file from before can't be read any more either
@@ -603,7 +605,7 @@ void DataReader::CaseLoad::loadPrevious() {
     if (areAllBack)
         before_.giveBackCases(); // the loads have written the DATA READER
     else
-        CaseUpdates::writeCaseList();
+        reader_.followRemainingCases();
     CaseUpdates::activateCase(previousActiveCase_);
 }
 

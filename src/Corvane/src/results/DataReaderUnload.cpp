@@ -5,11 +5,11 @@
 #include "Corvane/src/results/CaseUpdates.h"
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/results/DomainInstances.h"
 #include "Corvane/src/turbo/DomainTransformer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterface/TROVDI.h"
-#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -28,10 +28,9 @@ void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
     for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
         if (CaseObjects::belongsToCase(domain, caseName))
             domains.insert(domain->getPath());
-    for (const std::string& domain : domains) {
+    for (const std::string& domain : domains) { // with its copies
         store.clearVariables(DataStorage::ClearAllVariables, domain);
-        for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))
-            store.clearGeometry(path);
+        store.clearGeometry(domain);
         loadedDomains_.erase(domain);
     }
     if (!domains.empty())
@@ -49,6 +48,20 @@ void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
             if (!CaseObjects::isOwnSetting(*child))
                 paths.push_back(child->getPath());
     CaseObjects::deleteObjects(paths);
+}
+
+// Their objects tell what all open cases have. What users have set on them stays.
+void DataReader::remakeVariables() {
+    CaseSettings settings;
+    settings.take();
+    CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+    bool isFurther = false;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = getDI("", object->getName()))
+            VariableUtilities::createVariableObjects(object->getName(), *results, getLoadedDomains(object->getName()),
+                                                     std::exchange(isFurther, true));
+    settings.giveBack("", "");
+    DomainInstances::updateRanges();
 }
 
 static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& expression) {
@@ -81,15 +94,18 @@ void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences)
     data.unloadCaseOrFile(caseName);
     CaseUpdates::removeExpressions(expressions);
     CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
-    loadedDomains_ = CaseUpdates::updateDomainGroups();
+    followRemainingCases();
+}
 
+// After one is gone.
+void DataReader::followRemainingCases() {
+    loadedDomains_ = CaseUpdates::updateDomainGroups();
+    remakeVariables();
     const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
     if (remaining.empty()) {
         appendMode_ = false;
         CaseUpdates::updateDeformation(nullptr);
         Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
-        const Names variables = ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable");
-        paths.insert(paths.end(), variables.begin(), variables.end());
         paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
         CaseObjects::deleteObjects(paths);
         return;

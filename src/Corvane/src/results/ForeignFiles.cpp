@@ -77,6 +77,8 @@ bool convert(std::string& file, std::string& source, std::string& type, const GT
 }
 
 MessageText describeRefusal(const std::string& file, const std::string& type) {
+    if (!YOLFile::isRegularFile(file))
+        return UserMsg("File '%1' does not exist or is not readable.").arg(file);
     if (const std::string program = findConverter(); type == conversionFailed && !YOLFile::isRegularFile(program))
         return UserMsg("Unable to load file:\n\n%1\n\nFiles of this kind must be converted first, but the converter "
                        "program is missing: there is no '%2'.\nThe environment variables TROV5BINDIR and TROV5OS tell "

@@ -12,14 +12,27 @@ namespace yol {
 namespace {
 
 constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
+constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
+
+ZAQObject* findExpressions() {
+    return ObjectDB::instance()->getObjectByPath(expressionsPath);
+}
+
+ParamMap getExpressions() {
+    const ZAQObject* expressions = findExpressions();
+    return expressions ? expressions->getParams(2, false) : ParamMap();
+}
 
 } // namespace
 
 void LoadBackup::takeCases(const Names& caseNames) {
+    expressions_ = getExpressions();
     const auto keep = [this](const ZAQObject& object) {
-        cases_.emplace_back(object.getPath(), object.getParams(2, false));
+        objects_.emplace_back(object.getPath(), object.getParams(2, false));
     };
     keep(CaseObjects::getReader());
+    if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))
+        keep(*wireframe);
     for (const std::string& name : caseNames) {
         const ZAQObject& caseObject = *CaseObjects::findCase(name);
         keep(caseObject);
@@ -37,22 +50,23 @@ void LoadBackup::clearUserObjects() {
     for (const ZAQObject* object : StateBackup::collectObjects(kinds, kept))
         paths.push_back(object->getPath());
     CaseObjects::deleteObjects(paths);
-    ZAQObject* expressions = ObjectDB::instance()->getObjectByPath(expressionsPath);
-    if (!expressions)
-        return;
-    const ParamMap all = expressions->getParams(2, false);
-    userObjects_.storeObjectParameters(expressionsPath, all);
-    for (const auto& [name, definition] : all)
+    for (const auto& [name, definition] : getExpressions())
         if (!DataReader::getSystemExpressions().contains(name))
-            expressions->setValue(name, "");
+            findExpressions()->setValue(name, "");
 }
 
 void LoadBackup::giveBackCases() const {
-    for (const auto& [path, parameters] : cases_) {
+    for (const auto& [name, definition] : getExpressions())
+        if (!expressions_.contains(name)) // it came with the load
+            findExpressions()->setValue(name, "");
+    const auto write = [](const std::string& path, const ParamMap& parameters) {
         std::string text;
         StringMapMapToZAQ::convert({{path, parameters}}, text);
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
-    }
+    };
+    write(expressionsPath, expressions_);
+    for (const auto& [path, parameters] : objects_)
+        write(path, parameters);
     for (const char* once : {"Force File Reload", "Clear All Objects"})
         CaseObjects::set(CaseObjects::getReader(), once, false);
 }

@@ -8,6 +8,7 @@ namespace yol {
 class LoadBackup {
   public:
     // The DATA READER, and these cases with what the user has set below them: how a case lies, its blade-row options.
+    // With them the expressions and the wireframe.
     void takeCases(const Names& caseNames);
     // Deletes what "Clear All Objects" takes away: all that users make but for frozen variables and instance
     // transforms, and their expressions.
@@ -17,7 +18,8 @@ class LoadBackup {
     void giveBackUserObjects() const;
 
   private:
-    std::vector<std::pair<std::string, ParamMap>> cases_; // by path, in their order
+    std::vector<std::pair<std::string, ParamMap>> objects_; // by path, in their order
+    ParamMap expressions_;
     StateBackup userObjects_;
 };
 

@@ -24,6 +24,17 @@ class Load : public EngineFixture {
         all.backupObjects(StateBackup::everything, -1, false);
         return all.getText();
     }
+    // A case whose timesteps from 100 on have a file each.
+    void loadSteps(const std::vector<std::string>& files) {
+        solverfile::DataSetWriter steps(folder + "steps.mres");
+        steps.write({"R/FORMAT"}, 1);
+        steps.writeStrings({"R/SETTINGS"}, {"Run Type = Transient"});
+        steps.writeStrings({"R/CONF/NAME"}, files);
+        steps.writeStrings({"R/CONF/FILE"}, files);
+        steps.close();
+        run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n> load filename=" + folder +
+            "steps.mres\n");
+    }
     void copyDamaged(const std::string& name, size_t size) {
         std::filesystem::copy_file(folder + "duct.res", folder + name);
         std::filesystem::resize_file(folder + name, size);
@@ -131,6 +142,17 @@ TEST_F(Load, UndoesALoadThatFailsLate) {
         }
 }
 
+TEST_F(Load, KeepsTheTimestepWhenAnotherCantBeRead) {
+    resultswriter::writeDamaged(folder + "damaged.res", 2);
+    loadSteps({"damaged-vertex.res", "damaged.res"});
+    run("DATA READER:\n  CASE:Case steps\n    BOUNDARY:Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
+    const std::string before = getAllObjects();
+    run("> load timestep=100\n");
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(getAllObjects(), before);
+}
+
+// Stopped wherever it can be, a load leaves no trace.
 TEST_F(Load, UndoesALoadThatTheUserStops) {
     struct Stop : ProgressAbortMode {
         explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
@@ -138,23 +160,32 @@ TEST_F(Load, UndoesALoadThatTheUserStops) {
         bool isAbortRequested() override { return --left < 0; }
         int left;
     };
-    load("duct.res", resultswriter::writeDuct);
-    resultswriter::writePump(folder + "pump.res", 200);
-    run("PLANE:Cut\nEND\n> forceupdate\n");
-    for (const char* options : {"append", "new"}) {
+    resultswriter::writeDuct(folder + "duct.res", 2);
+    resultswriter::writeBladeRowAnnulus(folder + "rows.res", 200);
+    resultswriter::writeExchanger(folder + "exchanger.res", 100); // in other units, with other kinds of domain
+    const struct {
+        const char *before, *region, *next;
+    } loads[] = {{"duct", "Inlet", "rows.res, multifile=append"},
+                 {"duct", "Inlet", "rows.res, multifile=new"},
+                 {"rows", "Rotor Hub", "exchanger.res, multifile=new"}};
+    for (const auto& [first, region, next] : loads) {
+        reader.clearAndReset();
+        run("> load filename=" + folder + first + ".res\nPLANE:Cut\nEND\nDATA READER:\n  CASE:Case " + first +
+            "\n    BOUNDARY:" + region +
+            "\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+            "SCALAR VARIABLE:Pressure\n  User Units = bar\nEND\n> forceupdate\n");
         const std::string before = getAllObjects();
         int looks = 0;
         for (bool isLoaded = false; !isLoaded; ++looks) {
             const Stop stop(looks);
             try {
-                run("> load filename=" + folder + "pump.res, multifile=" + options + "\n");
+                run("> load filename=" + folder + next + "\n");
                 isLoaded = true;
             } catch (const Interrupt&) {
-                ASSERT_EQ(getAllObjects(), before) << options << " after " << looks;
+                ASSERT_EQ(getAllObjects(), before) << first << ", then " << next << " after " << looks;
             }
         }
-        EXPECT_GT(looks, 1);
-        run("> unload case=Case pump\n");
+        EXPECT_GT(looks, 1) << next;
     }
 }
 
@@ -225,9 +256,8 @@ TEST_F(Load, TurnsTheRotorOnly) {
 
 TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     load("duct.res", resultswriter::writeDuct);
-    const auto countObjects = [] { return ObjectDB::instance()->getAllObjects().size(); };
-    run("> forceupdate\n");
-    const size_t before = countObjects();
+    run("DATA READER:\n  Append Results = true\nEND\n> forceupdate\n");
+    const std::string before = getAllObjects(), range = value("/SCALAR VARIABLE:Pressure", "VarMax");
     load("pump.res", resultswriter::writePump, ", multifile=append", 27);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
     EXPECT_FLOAT_EQ(volume(duct), 2);
@@ -235,7 +265,16 @@ TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
     scalar("Pressure", chamber);
 
     run("> unload case=Case pump\n");
-    EXPECT_EQ(countObjects(), before);
+    EXPECT_EQ(getAllObjects(), before);
+    for (const auto write :
+         {resultswriter::writeExchanger, resultswriter::writeAnnulus, resultswriter::writeBladeRowAnnulus}) {
+        std::filesystem::remove(folder + "other.res");
+        load("other.res", write, ", multifile=append", 100);
+        EXPECT_TRUE(exists("/DATA READER/CASE:Case other"));
+        run("> unload case=Case other\n");
+        EXPECT_EQ(getAllObjects(), before) << "with the variables of the case that stays";
+        EXPECT_EQ(value("/SCALAR VARIABLE:Pressure", "VarMax"), range);
+    }
     EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
     EXPECT_TRUE(store.getVariablesInDomain(chamber).empty());
     EXPECT_FALSE(store.isGeometryStored(chamber));
@@ -303,12 +342,16 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
         run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n> load\n");
         return value(rows, "Timestep List");
     };
-    const std::string own = value(rows, "Timestep List");
+    const std::string own = value(rows, "Timestep List"), rotor = rows + "/DOMAIN:Rotor";
     EXPECT_GT(own.size(), 10u);
+    run("> load timestep=107\n"); // which the next sampling doesn't have
+    const std::vector<float> before = scalar("Pressure", rotor);
     EXPECT_EQ(sample("      Timestep Sampling = Value List\n      Phase Positions = 0.25, 0.5\n"), "100, 101");
+    EXPECT_NE(scalar("Pressure", rotor), before);
+    EXPECT_EQ(warnings.size(), 1u);
     EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
     EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
-    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings.size(), 2u);
 
     EXPECT_NE(expression("Phase"), "");
     load("duct.res", resultswriter::writeDuct);
@@ -334,16 +377,10 @@ TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
     large.write({"G/CRDVX", "ZN1/VX"}, vertices, 3);
     large.close();
     resultswriter::writeDuct(folder + "fine.res", 64);
-    solverfile::DataSetWriter steps(folder + "steps.mres");
-    steps.write({"R/FORMAT"}, 1);
-    steps.writeStrings({"R/SETTINGS"}, {"Run Type = Transient"});
-    steps.writeStrings({"R/CONF/NAME"}, {"A", "B", "C", "D"});
-    steps.writeStrings({"R/CONF/FILE"}, {"first.res", "same.res", "large.res", "fine.res"});
-    steps.close();
+    loadSteps({"first.res", "same.res", "large.res", "fine.res"});
 
     const std::string domain = "/DATA READER/CASE:Case steps/DOMAIN:Duct";
-    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n> load filename=" + folder +
-        "steps.mres\n> load timestep=100\n");
+    run("> load timestep=100\n");
     const Geometry* const mesh = store.getGeometry(domain);
     EXPECT_EQ(mesh->getNumVertices(), 12);
     for (const auto& [step, size] : {std::pair(101, 2.f), std::pair(102, 16.f), std::pair(100, 2.f)}) {
