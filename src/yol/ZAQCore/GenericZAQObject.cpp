@@ -157,6 +157,10 @@ void GenericZAQObject::setObjectFinder(RelatedObjectFinderIF* finder) {
     objectFinder = finder;
 }
 
+static bool isOfKind(const ZAQObject& object, const std::string& categoryOrType) {
+    return categoryOrType.empty() || object.isA(categoryOrType) || object.getType() == categoryOrType;
+}
+
 std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
     const ParameterFacets* facets = findFacets(parameter);
     const bool isType = facets && TypeDefinitions::instance().find(facets->refersTo);
@@ -168,6 +172,14 @@ std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& p
             objectFinder->getRelatedObjectsByName(name, const_cast<GenericZAQObject*>(this), prefix, objects);
         else if (ZAQObject* object = ObjectDB::instance()->getObjectByName(name))
             objects.push_back(object);
+        const auto fits = [&](const ZAQObject* object) { return !facets || isOfKind(*object, facets->refersTo); };
+        if (std::none_of(objects.begin() + before, objects.end(), fits)) { // a plane may be called "Z" like a variable
+            std::vector<ZAQObject*> namesakes = ObjectDB::instance()->getAllObjectsByName(name);
+            std::erase_if(namesakes, std::not_fn(fits));
+            if (!namesakes.empty())
+                objects.resize(before);
+            objects.insert(objects.end(), namesakes.begin(), namesakes.end());
+        }
         if (objects.size() == before)
             notFound.push_back(name);
     }
@@ -198,7 +210,7 @@ class DependencyFinder {
                                        : objects.getAllObjectsByName(nameOrPath);
         const std::size_t before = found_.size();
         for (ZAQObject* candidate : candidates)
-            if (candidate && (category.empty() || candidate->isA(category) || candidate->getType() == category))
+            if (candidate && isOfKind(*candidate, category))
                 addEvent(*candidate, event);
         return found_.size() > before;
     }

@@ -3,6 +3,7 @@
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Geometry/FixedElement.h"
 #include "yol/Geometry/VertexSums.h"
 
 namespace yol {
@@ -62,33 +63,54 @@ float squareOfLonger(const Corner& corner) {
     return std::max(corner.a, corner.b);
 }
 
+// Measures the corners of a face. `fixed`: their number where the compiler knows it, else 0.
+template <size_t fixed, class Extreme, class F>
+[[gnu::always_inline]] inline void takeCorners(std::span<const LocalNode> face, const int* nodes,
+                                               const Triplet* vertices, F measure, Extreme* extremes) {
+    const size_t size = fixed > 0 ? fixed : face.size();
+    const auto isLength = [](float square) { return square > 0 && square < UNDEFINED; };
+    const auto at = [&](size_t i) { return vertices[nodes[face[i]]]; };
+    Triplet corner = at(0), before = at(size - 1) - corner;
+    float beforeSquare = before.dot(before);
+#pragma GCC unroll 4
+    for (size_t i = 0; i < size; ++i) {
+        const Triplet next = at(i + 1 < size ? i + 1 : 0), after = next - corner;
+        const float afterSquare = after.dot(after);
+        if (isLength(beforeSquare) && isLength(afterSquare))
+            extremes[face[i]].take(measure({beforeSquare, afterSquare, before.dot(after)}));
+        corner = next;
+        before = -after;
+        beforeSquare = afterSquare;
+    }
+}
+
+template <ShapeType type, class Extreme, class F, size_t... faces>
+void takeAllCorners(const int* nodes, const Triplet* vertices, F measure, Extreme* extremes,
+                    std::index_sequence<faces...>) {
+    constexpr const ElementTable& table = shapeTable(type);
+    (takeCorners<table.faceSizes[faces]>(table.face(faces), nodes, vertices, measure, extremes), ...);
+}
+
 // The extreme at each vertex over the corners of all faces that meet there.
 template <class Extreme, class F, class G>
 FloatYOLVectorConcrete overCorners(const Geometry& mesh, F measure, G toValue) {
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const auto isLength = [](float square) { return square > 0 && square < UNDEFINED; };
+    const Triplet* const vertices = mesh.getVertices().data();
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<Extreme>& sums) {
-        const int* const nodes = element.getVertices();
-        const auto nodeCount = static_cast<size_t>(element.getNumVertices());
-        Extreme few[8];
-        std::vector<Extreme> many(nodeCount > std::size(few) ? nodeCount : 0);
-        Extreme* const extremes = many.empty() ? few : many.data();
-        for (int f = 0; f < element.getNumFaces(); ++f) {
-            const std::span<const LocalNode> face = element.getFace(f);
-            const auto at = [&](size_t i) { return vertices[static_cast<size_t>(nodes[face[i]])]; };
-            Triplet corner = at(0), before = at(face.size() - 1) - corner;
-            float beforeSquare = before.dot(before);
-            for (size_t i = 0; i < face.size(); ++i) {
-                const Triplet next = at(i + 1 < face.size() ? i + 1 : 0), after = next - corner;
-                const float afterSquare = after.dot(after);
-                if (isLength(beforeSquare) && isLength(afterSquare))
-                    extremes[face[i]].take(measure({beforeSquare, afterSquare, before.dot(after)}));
-                corner = next;
-                before = -after;
-                beforeSquare = afterSquare;
-            }
-        }
-        for (size_t i = 0; i < nodeCount; ++i)
+        const std::span<const int> nodes = element.getSet()->getVertices(element.getIndex());
+        const bool isFixed = visitFixedType(element.getSet()->getType(), [&]<ShapeType type>() {
+            Extreme extremes[shapeTable(type).nodes];
+            takeAllCorners<type>(nodes.data(), vertices, measure, extremes,
+                                 std::make_index_sequence<shapeTable(type).faces>());
+            for (size_t i = 0; i < std::size(extremes); ++i)
+                sums[nodes[i]] += extremes[i];
+            return true;
+        });
+        if (isFixed)
+            return;
+        std::vector<Extreme> extremes(nodes.size());
+        for (int f = 0; f < element.getNumFaces(); ++f)
+            takeCorners<0>(element.getFace(f), nodes.data(), vertices, measure, extremes.data());
+        for (size_t i = 0; i < nodes.size(); ++i)
             sums[nodes[i]] += extremes[i];
     };
     return toValues(sumAtVertices<Extreme>(mesh, add),

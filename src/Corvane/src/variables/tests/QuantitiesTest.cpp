@@ -229,7 +229,8 @@ TEST_F(Quantities, OnFacesKeepTheirPlace) {
            {"maxVal(abs(Force Y / Area - Pressure * Normal Y))@Walls", 0, "Pa", 0.2},
            {"massFlow()@Skin", -2, "kg s^-1"},
            {"force_x()@Skin", 124, "N"}});
-    run("SURFACE GROUP:Mixed\n  Location List = Slice, Walls\nEND\n"
+    run("PLANE:Z\n  Option = YZ Plane\n  X = 0.9 [m]\nEND\n" // a variable has this name, too
+        "SURFACE GROUP:Mixed\n  Location List = Z, Walls\nEND\n"
         "ISO CLIP:Strip\n  Location List = Inlet\n  ISO CLIP LIMITER:A\n    Variable = Y\n    Value = 0.57 [m]\n  "
         "END\nEND\n");
     check({{"massFlow()@Mixed", -2, "kg s^-1"}, // the flows that Walls and Inlet know by now are theirs alone
