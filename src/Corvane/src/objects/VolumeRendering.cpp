@@ -82,8 +82,8 @@ Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& na
     return Triplet(2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y));
 }
 
-// The directions across which slices are wanted beside, or in place of, those of the axes.
-std::vector<Triplet> readNormals(const GeometricZAQObject& volume) {
+// The directions across which slices are wanted beside those that are there already.
+std::vector<Triplet> readNormals(const GeometricZAQObject& volume, std::vector<Triplet> present) {
     const std::vector<float> numbers = volume.getFloatArray("Volume Rendering Normals");
     std::vector<Triplet> normals;
     for (size_t i = 0; i + 2 < numbers.size(); i += 3)
@@ -94,17 +94,27 @@ std::vector<Triplet> readNormals(const GeometricZAQObject& volume) {
                                 .arg(volume.getName()));
     for (const std::string& view : ParamDefinition::splitValue(volume.getValue("Normals From Views")))
         normals.push_back(findEyeDirection(volume, view));
-    return normals;
+    // The viewer would draw two stacks of one direction together, as a cloud of twice the density.
+    std::vector<Triplet> added;
+    for (Triplet& normal : normals) {
+        normal.normalize();
+        if (std::ranges::any_of(present, [&](const Triplet& n) { return n.cross(normal).length() < 1e-3f; }))
+            continue;
+        present.push_back(normal);
+        added.push_back(normal);
+    }
+    return added;
 }
 
 struct Slices {
+    TripletYOLVector points;
     std::vector<int> corners, numbers;
+    int stacks = 0;
 };
 
 // The squares between the grid's points in each layer across this side, where all corners lie in the domain.
-void addSlices(Slices& slices, const Grid& grid, int firstPoint, int axis, int stack,
-               const ExternalInterpolant& places) {
-    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpolant& places) {
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3, stack = ++slices.stacks;
     for (int slice = 0; slice < grid.points[axis]; ++slice)
         for (int j = 0; j + 1 < grid.points[v]; ++j)
             for (int i = 0; i + 1 < grid.points[u]; ++i) {
@@ -113,7 +123,7 @@ void addSlices(Slices& slices, const Grid& grid, int firstPoint, int axis, int s
                     place[axis] = slice;
                     place[u] = i + di;
                     place[v] = j + dj;
-                    return firstPoint + grid.number(place);
+                    return grid.number(place);
                 };
                 const std::array face{at(0, 0), at(1, 0), at(1, 1), at(0, 1)};
                 if (std::ranges::any_of(face, [&](int point) { return places.getDomainNumber(point) < 0; }))
@@ -123,22 +133,25 @@ void addSlices(Slices& slices, const Grid& grid, int firstPoint, int axis, int s
             }
 }
 
-// Most points around a thin or a round domain belong to no slice. True when there were some.
-bool dropUnused(TripletYOLVector& points, std::vector<int>& corners) {
+// The slices across the grid's sides from this one on. Most points around a thin or a round domain belong to none.
+void addStacks(Slices& slices, const Grid& grid, int firstAxis, const std::string& domain) {
+    TripletYOLVector points;
+    grid.forPoints([&](const std::array<int, 3>& p) { points.push_back(grid.at(p)); });
+    const auto places = DomainGeometryBase::makeExternalInterpolant(points, {domain}, false, true);
+    if (!places)
+        return;
+    const size_t firstCorner = slices.corners.size();
+    for (int axis = firstAxis; axis < 3; ++axis)
+        addStack(slices, grid, axis, *places);
     std::vector<int> newNumbers(points.size(), -1);
-    for (const int corner : corners)
-        newNumbers[static_cast<size_t>(corner)] = 0;
-    size_t used = 0;
-    for (size_t i = 0; i < points.size(); ++i)
-        if (newNumbers[i] == 0) {
-            newNumbers[i] = static_cast<int>(used);
-            points[used++] = points[i];
+    for (int& corner : std::span(slices.corners).subspan(firstCorner)) {
+        int& number = newNumbers[static_cast<size_t>(corner)];
+        if (number < 0) {
+            number = static_cast<int>(slices.points.size());
+            slices.points.push_back(points[static_cast<size_t>(corner)]);
         }
-    for (int& corner : corners)
-        corner = newNumbers[static_cast<size_t>(corner)];
-    const bool anyUnused = used < points.size();
-    points.resize(used);
-    return anyUnused;
+        corner = number;
+    }
 }
 
 GraphicObject::VolumeSlices countSlices(const Geometry& geometry) {
@@ -246,42 +259,27 @@ void buildVolumeRendering(GeometricZAQObject& volume) {
     if (cells < 2 || cells > 255)
         throw data::invalid("VolumeRendering", "build",
                             UserMsg("%1: 'Volume Resolution' must be from 2 to 255.").arg(volume.getName()));
-    const std::vector<Triplet> normals = readNormals(volume);
+    const std::array axes{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
     const bool alongAxes = volume.getValue("Volume Rendering Normals").empty();
+    const std::vector<Triplet> normals =
+        readNormals(volume, alongAxes ? std::vector(axes.begin(), axes.end()) : std::vector<Triplet>());
     buildForEachDomain(volume, [&](GeometryAutoPtr& result, const std::string& path, const Geometry& mesh) {
         const Extents box = mesh.getExtents();
         const Triplet size = box.max - box.min;
         const float spacing = std::max({size.x(), size.y(), size.z()}) / static_cast<float>(cells);
-        std::vector<Grid> grids;
-        if (alongAxes)
-            grids.push_back(makeGrid(box, spacing, {Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)}));
-        for (const Triplet& normal : normals)
-            grids.push_back(makeGrid(box, spacing, makeDirections(normal)));
-        TripletYOLVector points;
-        for (const Grid& grid : grids)
-            grid.forPoints([&](const std::array<int, 3>& p) { points.push_back(grid.at(p)); });
-        const auto lookUp = [&] { return DomainGeometryBase::makeExternalInterpolant(points, {path}, false, true); };
-        std::unique_ptr<ExternalInterpolant> places = lookUp();
-        if (!places) {
-            result = nullptr;
-            return;
-        }
         Slices slices;
-        int firstPoint = 0, stack = 0;
-        for (const Grid& grid : grids) {
-            // The points of the first grid serve the slices of all three axes.
-            for (int axis = alongAxes && stack == 0 ? 0 : 2; axis < 3; ++axis)
-                addSlices(slices, grid, firstPoint, axis, ++stack, *places);
-            firstPoint += grid.points[0] * grid.points[1] * grid.points[2];
-        }
-        if (dropUnused(points, slices.corners))
-            places = lookUp();
+        if (alongAxes)
+            addStacks(slices, makeGrid(box, spacing, axes), 0, path);
+        for (const Triplet& normal : normals)
+            addStacks(slices, makeGrid(box, spacing, makeDirections(normal)), 2, path);
+        auto places = DomainGeometryBase::makeExternalInterpolant(slices.points, {path}, false, true);
+        if (!places)
+            return;
         ShapeSet* faces = result->addFaceSet("QUAD", ShapeType::Quadrilateral, slices.numbers.size());
         std::ranges::copy(slices.corners, faces->vertices());
         faces->setNums(std::move(slices.numbers));
-        result->getVertices() = std::move(points);
-        if (places)
-            result->addInterpolant(std::move(places));
+        result->getVertices() = std::move(slices.points);
+        result->addInterpolant(std::move(places));
     });
 }
 
