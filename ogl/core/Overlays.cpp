@@ -334,7 +334,9 @@ QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const M
     if (texture.mode == 4) {
         // Tiled: it covers the viewport; else it is seen whole.
         const QSize size =
-            picture.size().scaled(image.size(), texture.repeat ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+            picture.size()
+                .scaled(image.size(), texture.repeat ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio)
+                .expandedTo({1, 1});
         QPainter painter(&image);
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawImage(QRect(QPoint((width - size.width()) / 2, (height - size.height()) / 2), size), picture);

@@ -70,19 +70,14 @@ void PrintExecutor::invoke(const Names& tokens) {
 
     const std::string ending = YOLFile::getExtension(file);
     const std::string format = settings.isGiven("Format") || ending.empty() ? settings.text("Format") : ending;
-    const std::string picture = "." + StringUtilities::toLowerCase(format);
-    const bool endsInFormat = "." + StringUtilities::toLowerCase(ending) == picture;
-    const std::string name = endsInFormat ? file.substr(0, file.size() - ending.size() - 1) : file;
 
     static constexpr int largestSide = 32768;
     static constexpr int quality = 100;
-    ViewerInterface::instance()->print(name, StringUtilities::toUpperCase(format), settings.text("Hardcopy Tolerance"),
+    ViewerInterface::instance()->print(file, StringUtilities::toUpperCase(format), settings.text("Hardcopy Tolerance"),
                                        settings.number("Scale", 1, 10000), settings.number("Width", 0, largestSide),
                                        settings.number("Height", 0, largestSide), quality,
                                        settings.truth("White Background"), settings.truth("Antialiasing"),
                                        settings.truth("Screen Capture"), true);
-    if (!YOLFile::exists(name + picture))
-        throw file::error("PrintExecutor", "invoke", UserMsg("No picture was written to '%1'.").arg(name + picture));
 }
 
 } // namespace yol

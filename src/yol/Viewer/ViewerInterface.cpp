@@ -65,12 +65,46 @@ const PictureFormat& findPictureFormat(const std::string& name) {
 // An absolute path that ends as the format wants it: the extension of another known format is replaced.
 std::filesystem::path makePicturePath(const std::string& name, const PictureFormat& format) {
     std::filesystem::path path = std::filesystem::absolute(name);
-    const std::string extension = StringUtilities::toLowerCase(path.extension().string());
-    if (extension == ".jpeg" ||
-        std::ranges::any_of(pictureFormats, [&](const PictureFormat& f) { return f.extension == extension; }))
+    const std::string extension = StringUtilities::toUpperCase(path.extension().string());
+    if (std::ranges::any_of(pictureFormats,
+                            [&](const PictureFormat& f) { return extension == '.' + std::string(f.name); }))
         path.replace_extension();
     return path += format.extension;
 }
+
+// A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
+class UnfinishedPicture {
+  public:
+    explicit UnfinishedPicture(const std::filesystem::path& wanted) : wanted_(wanted), folder_(wanted) {
+        folder_.replace_filename("." + wanted.filename().string() + ".new");
+        std::error_code ignored;
+        std::filesystem::remove_all(folder_, ignored);
+        std::filesystem::create_directory(folder_, ignored);
+    }
+    ~UnfinishedPicture() {
+        std::error_code ignored;
+        std::filesystem::remove_all(folder_, ignored);
+    }
+    UnfinishedPicture(const UnfinishedPicture&) = delete;
+    UnfinishedPicture& operator=(const UnfinishedPicture&) = delete;
+
+    std::filesystem::path getPath() const { return folder_ / wanted_.filename(); }
+    // False when there is no picture or it can't take its place.
+    bool finish() const {
+        std::error_code error;
+        if (std::filesystem::file_size(getPath(), error) == 0 || error)
+            return false;
+        // VRML makes a file of each viewport.
+        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_, error), {}};
+        for (const std::filesystem::path& file : files)
+            if (!error)
+                std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
+        return !error;
+    }
+
+  private:
+    std::filesystem::path wanted_, folder_;
+};
 
 bool isFlat(const std::string& frame) {
     return frame.starts_with("2D");
@@ -660,15 +694,16 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
                             bool screenCapture, bool wait) {
     const PictureFormat& type = findPictureFormat(format);
     const std::filesystem::path wanted = makePicturePath(name, type);
-    // A picture that cannot be written leaves the old one alone.
-    std::filesystem::path path = wanted;
+    std::error_code ignored;
+    std::optional<UnfinishedPicture> unfinished;
     if (wait)
-        path.replace_filename("." + wanted.stem().string() + ".new" + std::string(type.extension));
+        unfinished.emplace(wanted);
+    else
+        std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
+    const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
     impl_->needViewer();
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
-    std::error_code ignored;
-    std::filesystem::remove(path, ignored); // else a viewer with a window would ask the user
 
     if (impl_->connection.isPrintServer())
         impl_->fitPicture();
@@ -693,14 +728,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
         impl_->lost("print");
-    if (!wait)
+    if (!unfinished || unfinished->finish())
         return;
-    const uintmax_t written = std::filesystem::file_size(path, ignored);
-    if (!ignored && written > 0)
-        std::filesystem::rename(path, wanted, ignored);
-    if (!ignored && written > 0)
-        return;
-    std::filesystem::remove(path, ignored);
     const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), ignored).available / 1024;
     constexpr uintmax_t enough = 32 * 1024; // for any picture
     const UserMsg text = ignored || kilobytes > enough

@@ -127,6 +127,16 @@ TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     }
 }
 
+TEST_F(PictureJourney, WritesFilesOfEveryName) {
+    ASSERT_EQ(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
+                         "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),
+              0)
+        << errors();
+    for (const char* file : {"one.jpg", "two.png", "scene.wrl", "scene1.wrl"}) // the last shows the second viewport
+        EXPECT_TRUE(std::filesystem::exists(folder + file)) << file;
+    EXPECT_FALSE(std::filesystem::exists(folder + ".scene.wrl.new"));
+}
+
 TEST_F(PictureJourney, SaysWhatWentWrong) {
     EXPECT_EQ(command(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
     EXPECT_NE(errors().find("missing.cse"), std::string::npos) << errors();
