@@ -19,12 +19,6 @@ constexpr size_t facesPerBlock = 1 << 13;
     throw data::error("BoundaryFlow", "read", message);
 }
 
-// Orders faces of elements.
-uint64_t keyOf(int set, int element, int face) {
-    return uint64_t(static_cast<uint32_t>(element)) << 24 | static_cast<uint64_t>(set) << 8 |
-           static_cast<uint64_t>(face);
-}
-
 } // namespace
 
 BoundaryFlow::BoundaryFlow(Geometry& boundary, DomainGeometry& mesh, TROVDIImp& results)
@@ -166,16 +160,17 @@ void BoundaryFlow::findVertices(const VertexInterpolant& nodes) {
 
 // The boundary has its triangles first, whatever the order in the file.
 void BoundaryFlow::findFaces(const FaceToFaceInterpolant& faces) {
-    std::vector<std::pair<uint64_t, int>> known;
+    using ElementFace = std::array<int, 3>; // set, element, side
+    std::vector<std::pair<ElementFace, int>> known;
     for (const std::string& name : boundary_.getFaceSetNames())
         for (const auto& [set, element, face] : faces.getFaceSetData(name))
-            known.emplace_back(keyOf(set, element, face), static_cast<int>(known.size()));
+            known.emplace_back(ElementFace{set, element, face}, static_cast<int>(known.size()));
     std::sort(known.begin(), known.end());
     for (FaceSet& set : faceSets_)
         parallelFor(set.places.size(), facesPerBlock, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
                 const int* const face = &set.faces->data[3 * i];
-                const std::pair<uint64_t, int> key(keyOf(face[0] - 1, face[1] - 1, face[2] - 1), 0);
+                const std::pair key(ElementFace{face[0] - 1, face[1] - 1, face[2] - 1}, 0);
                 const auto found = std::lower_bound(known.begin(), known.end(), key);
                 if (found != known.end() && found->first == key.first)
                     set.places[i].fill(found->second);

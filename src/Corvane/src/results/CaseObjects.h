@@ -45,8 +45,8 @@ enum class TimeMeasure { time, crankAngle };
 // The timestep whose time or crank angle is nearest, and that value; of two equally near the later one. UNDEFINED for a
 // case without timesteps.
 float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep);
-// Is there a member above the one and not above the other? -1 stands for after the last.
 UserMsg describeMissingTimestep(int timestep, const std::string& caseName);
+// Is there a member above the one and not above the other? -1 stands for after the last.
 bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other);
 
 } // namespace CaseObjects

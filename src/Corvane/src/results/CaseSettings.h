@@ -13,7 +13,6 @@ class CaseSettings {
     void take(); // of all loaded cases
     // Of one that is unloaded: also its own options, and which views show its parts.
     void takeUnloaded(const std::string& caseName);
-    bool isEmpty() const { return objects_.empty(); }
     // oldCase: whose objects come back under the name newCase; others keep their places. What a load has written into
     // the new objects stays.
     void giveBack(const std::string& oldCase, const std::string& newCase) const;

@@ -35,18 +35,13 @@ std::string ofPhase(const std::string& phase, const std::string& name) {
 // A flow of the data interface, perhaps a statistic of it over time.
 struct FlowName {
     trovdi::DIFlowType type;
-    std::string statistic; // ".Trnavg", ".Trnsdv", ".Trnrms" or nothing
+    std::string statistic; // ".Trnavg" and its kin, or nothing
 
     std::string base() const { return trovdi::getDIFlowName(type); }
 };
 
 std::optional<FlowName> findFlow(const std::string& name) {
-    std::string plain = name, statistic;
-    for (const char* ending : {".Trnavg", ".Trnsdv", ".Trnrms"})
-        if (name.ends_with(ending)) {
-            statistic = ending;
-            plain = StringUtilities::removeFromEnd(name, ending);
-        }
+    const std::string statistic = getTransientStatistic(name), plain = name.substr(0, name.size() - statistic.size());
     constexpr int typeCount = 6;
     for (int type = 0; type < typeCount; ++type)
         if (const auto flow = static_cast<trovdi::DIFlowType>(type); plain.ends_with(trovdi::getDIFlowName(flow)))

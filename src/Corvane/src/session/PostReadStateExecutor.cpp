@@ -47,13 +47,15 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)
         results = StateResults::find(StateText::read(lines), getStateFile(), loadNoTovalin_);
-    else if (const StateText state = StateText::read(lines); CaseObjects::getCases().empty())
+    else if (CaseObjects::getCases().empty()) {
+        const StateText state = StateText::read(lines);
         if (const ObjectBlock* reader = state.find("DATA READER"); reader && !reader->children.empty())
             ErrorReporter::instance().reportError(
                 {"PostReadStateExecutor", "prepareStateContents",
                  UserMsg("The results of this state are not loaded: its objects are empty until they are. "
                          "'load=true' loads them with the state."),
                  errorType::warning});
+    }
     StateBackup before;
     const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
     if (isReplaced) {

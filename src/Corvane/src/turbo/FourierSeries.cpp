@@ -46,15 +46,17 @@ Column readColumn(const Variable* variable, const Variable::Description& which) 
 
 } // namespace
 
+std::string getTransientStatistic(const std::string& variable) {
+    for (const char* ending : {".Trnavg", ".Trnsdv", ".Trnrms"})
+        if (variable.ends_with(ending))
+            return ending;
+    return "";
+}
+
 FourierSeries::FourierSeries(const trovdi::DITBRInfo& info, const std::string& name, float phase, int passage,
                              const std::function<bool(const std::string&)>& exists) {
-    std::string base = name, statistic;
-    for (const char* ending : {".Trnavg", ".Trnsdv", ".Trnrms"})
-        if (name.ends_with(ending)) {
-            statistic = ending;
-            base = StringUtilities::removeFromEnd(name, ending);
-        }
-    const std::string prefix = base + ".Fourier Coefficient ";
+    const std::string statistic = getTransientStatistic(name);
+    const std::string prefix = name.substr(0, name.size() - statistic.size()) + ".Fourier Coefficient ";
     if (!exists(prefix + "A0"))
         return;
     const auto addTerm = [&](const std::string& coefficient, double weight) {

@@ -12,6 +12,9 @@ struct DITBRInfo;
 
 namespace yol {
 
+// The ending of a variable that is a statistic over time: ".Trnavg", ".Trnsdv", ".Trnrms". Empty for others.
+std::string getTransientStatistic(const std::string& variable);
+
 // How the coefficients of a blade-row run, its mean and harmonics in time, add up to a quantity at one moment or to a
 // statistic over time.
 //
@@ -19,7 +22,7 @@ namespace yol {
 //     series.add({mean, firstCosine, firstSine}, {}); // the variables that series.getCoefficients() names
 class FourierSeries {
   public:
-    // The name may end in ".Trnavg", ".Trnsdv" or ".Trnrms". phase: of the period, from 0 to 1. passage: 0 for the one
+    // The name may be that of a statistic. phase: of the period, from 0 to 1. passage: 0 for the one
     // that the file holds. Harmonics of which `exists` doesn't know both coefficients are left out.
     FourierSeries(const trovdi::DITBRInfo& info, const std::string& name, float phase, int passage,
                   const std::function<bool(const std::string&)>& exists);

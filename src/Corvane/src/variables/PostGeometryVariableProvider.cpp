@@ -4,6 +4,7 @@
 #include "Corvane/src/results/DataReader.h"
 #include "Corvane/src/results/DataStorage.h"
 #include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/turbo/FourierSeries.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -53,9 +54,7 @@ PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::s
     std::string material, first, second, component, more, text;
     VariableDefStoreBase::instance()->splitVariableName(name, parts.fluid, material, parts.baseName, first, second,
                                                         component, more, text);
-    for (const char* statistic : {".Trnavg", ".Trnsdv", ".Trnrms"})
-        if (name.ends_with(statistic))
-            parts.statistic = statistic;
+    parts.statistic = getTransientStatistic(name);
     parts.isDerived = !second.empty() || (!first.empty() && parts.statistic.empty());
     return parts;
 }

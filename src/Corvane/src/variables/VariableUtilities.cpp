@@ -237,6 +237,9 @@ Names VariableUtilities::getVariablesToUnload() {
     std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
     for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
         remaining.insert(name);
+    const auto remains = [&](const std::string& name) { // itself, or what it is a statistic of ("Force.Trnavg")
+        return remaining.contains(name) || remaining.contains(name.substr(0, name.rfind(".Trn")));
+    };
 
     Names paths;
     std::set<const ZAQObject*> gone;
@@ -249,14 +252,14 @@ Names VariableUtilities::getVariablesToUnload() {
         const bool isComponent = object->getValue("Recipe") == "Vector Component";
         if (object->isA("fundamental-variable") &&
             object->getValue("Variable Group").find("Solution") != std::string::npos &&
-            !remaining.contains(isComponent ? object->getValue("Variable") : object->getName()))
+            !remains(isComponent ? object->getValue("Variable") : object->getName()))
             take(object);
     }
     for (size_t before = 0; before != paths.size();) {
         before = paths.size();
         for (const ZAQObject* object : variables)
             if (const auto* variable = dynamic_cast<const VariableZAQObject*>(object);
-                variable && !remaining.contains(variable->getName()) && goesWith(*variable, gone))
+                variable && !remains(variable->getName()) && goesWith(*variable, gone))
                 take(variable);
     }
     return paths;

@@ -367,6 +367,10 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
 
     EXPECT_NE(expression("Phase"), "");
+    run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case duct\n");
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "its case is still there";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }
