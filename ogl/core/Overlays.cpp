@@ -84,6 +84,8 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
 }
 
 void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
+    std::vector<std::pair<QPointF, TextStyle>> placed;
+    double rise = 0; // of all texts together, so that none lies on the ruler
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         TextStyle style;
         style.family = texts.family;
@@ -94,8 +96,16 @@ void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, cons
         style.colour = textColour(texts.colourValue, colours);
         const QPointF at(texts.positions[3 * i] * width_ + shift[0] * side_ / 2,
                          height_ - texts.positions[3 * i + 1] * height_ - shift[1] * side_ / 2);
-        drawText(painter_, at, texts.strings[i], style);
+        placed.emplace_back(at, style);
+        if (ruler_.isEmpty() || style.angle != 0 || !(style.height > 1))
+            continue;
+        const QSizeF size = measureText(texts.strings[i], style);
+        const QRectF area({at.x() - size.width() * style.justification / 2, at.y() - style.height / 2}, size);
+        if (area.intersects(ruler_))
+            rise = std::max(rise, area.bottom() - ruler_.top());
     }
+    for (size_t i = 0; i < placed.size(); ++i)
+        drawText(painter_, placed[i].first - QPointF(0, rise), texts.strings[i], placed[i].second);
 }
 
 void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3]) {

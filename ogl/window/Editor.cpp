@@ -11,6 +11,7 @@
 #include <QEvent>
 #include <QGuiApplication>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSignalBlocker>
@@ -113,12 +114,11 @@ void Editor::ShowObjects() {
 void Editor::Refresh() {
     if (!isVisible())
         return;
-    std::vector<Row> now = readRows();
+    const std::vector<Row> now = readRows();
     if (!std::ranges::equal(now, rows_, {}, &Row::key, &Row::key))
         return ShowObjects();
     for (size_t i = 0; i < now.size(); ++i)
-        if (now[i].value != rows_[i].value)
-            rows_[i].show(rows_[i].value = now[i].value);
+        rows_[i].show(now[i].value);
 }
 
 void Editor::changeEvent(QEvent* event) {
@@ -161,7 +161,7 @@ QWidget* Editor::makeWidget(Row& row) {
             button->setIcon(iconOf(colour));
             button->setText(colour.isValid() ? value : "Undefined");
         };
-        connect(button, &QPushButton::clicked, this, [this, set, button, show = row.show] {
+        connect(button, &QPushButton::clicked, this, [this, set, button = QPointer(button), show = row.show] {
             QColor colour;
             if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier)) {
                 colour = QColorDialog::getColor(button->property("colour").value<QColor>(), this);
@@ -173,15 +173,22 @@ QWidget* Editor::makeWidget(Row& row) {
                                                         .arg(colour.greenF(), 0, 'g', 6)
                                                         .arg(colour.blueF(), 0, 'g', 6)
                                                   : "-1 0 0";
-            show(text);
+            if (button) // the tree may have been filled anew behind the dialog
+                show(text);
             set(text);
         });
         row.show(row.value);
         return button;
     }
     auto* line = new QLineEdit;
-    row.show = [line](const QString& value) { line->setText(value); };
-    connect(line, &QLineEdit::editingFinished, this, [set, line] { set(line->text()); });
+    row.show = [line](const QString& value) {
+        if (!line->isModified()) // else the user is still typing
+            line->setText(value);
+    };
+    connect(line, &QLineEdit::editingFinished, this, [set, line] {
+        line->setModified(false);
+        set(line->text());
+    });
     row.show(row.value);
     return line;
 }

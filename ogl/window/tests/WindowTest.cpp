@@ -211,10 +211,13 @@ TEST_F(WindowTest, EditorKeepsUpWithTheScene) {
     boxes[0]->click();
     const auto isVisible = [&](const char* name) { return viewer.GetObjectByName(name)->attributes().visibility; };
     EXPECT_NE(isVisible("red"), isVisible("green"));
-    for (const char* name : {"red", "green"})
-        viewer.GetObjectByName(name)->ParseKeyValue("visibility", "Off");
-    editor.Refresh();
-    EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
+    for (int time = 0; time < 2; ++time) {
+        for (const char* name : {"red", "green"})
+            viewer.GetObjectByName(name)->ParseKeyValue("visibility", "Off");
+        editor.Refresh();
+        EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
+        boxes[0]->click();
+    }
 }
 
 TEST(Editor, NamesTellWhereAnObjectIs) {
