@@ -462,13 +462,16 @@ struct ViewerInterface::Impl {
         if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
     }
-    // Pictures of many timesteps can be compared: only other objects move the camera, not those that move themselves.
+    // Until then a print server's camera means nothing: it is that of the picture before.
+    bool isFittedByPictures(int viewport) const { return connection.isPrintServer() && unplaced.contains(viewport); }
+    // Pictures of many timesteps can be compared: only other objects or cases move the camera, not what moves itself.
     void fitPicture() {
         for (const int viewport : std::set(unplaced)) {
             std::set<std::string> shown;
             for (const auto& [name, object] : objects)
                 if (object.shownIn.contains(viewport))
-                    shown.insert(object.info.frame + object.info.objectPath);
+                    shown.insert(object.info.frame + StringUtilities::splitPathName(object.info.geometryPath).first +
+                                 object.info.objectPath);
             if (std::exchange(fittedTo[viewport], shown) == shown)
                 continue;
             centre(viewport);
@@ -606,7 +609,7 @@ void ViewerInterface::updateVisibility() {
 
 void ViewerInterface::centerView(int viewport) {
     impl_->fittedTo.erase(viewport);
-    if (isConnected())
+    if (isConnected() && !impl_->isFittedByPictures(viewport))
         impl_->centre(viewport);
     else
         impl_->unplaced.insert(viewport);
@@ -632,7 +635,7 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
 
 CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
     // Without a viewer nobody but the engine has moved the camera.
-    if (!isConnected()) {
+    if (!isConnected() || impl_->isFittedByPictures(viewport)) {
         const ViewportState* state = impl_->findViewport(viewport);
         return state ? state->camera : CameraState();
     }

@@ -108,6 +108,22 @@ TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
     EXPECT_FALSE(isGreen(half.at(0.8, 0.5)));
 }
 
+TEST_F(PictureJourney, FitsTheNextResultsToo) {
+    const std::string pump = "> load filename=pump.res\n", print = "> print Width=400, Height=300, Filename=";
+    command(LUMORA_BIN "/makeresults pump pump.res > makeresults.log");
+    ASSERT_EQ(runSession(pump + print + "alone.png\n"), 0) << errors();
+    ASSERT_EQ(runSession("> load filename=duct.res\n" + print + "duct.png\n" + pump +
+                         "> savestate filename=pump.cst\n" + print + "next.png\n"),
+              0)
+        << errors();
+    const Picture alone(folder + "alone.png"), next(folder + "next.png");
+    ASSERT_EQ(alone.pixels.size(), next.pixels.size());
+    size_t differences = 0;
+    for (size_t i = 0; i < next.pixels.size(); ++i)
+        differences += std::abs(alone.pixels[i] - next.pixels[i]) > 50;
+    EXPECT_LT(differences, 100u);
+}
+
 TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     const std::string print = "> print Format=PNG, Width=400, Height=300, Filename=";
     ASSERT_EQ(runSession("> load filename=duct.res\n"
