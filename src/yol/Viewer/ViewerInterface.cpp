@@ -168,6 +168,7 @@ struct ViewerInterface::Impl {
     std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
+    int viewportsWithImage = 0;
     std::set<int> unplaced;                        // viewports whose camera nobody has set
     std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
     std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
@@ -436,26 +437,29 @@ struct ViewerInterface::Impl {
     }
     void sendBackgroundImage() {
         const std::pair image(layout->backgroundImage, layout->sphericalImage);
-        const std::pair before = std::exchange(sentImage, image);
-        if (before == image || !connection.isOpen())
+        const int number = countViewports();
+        const bool isNew = std::exchange(sentImage, image) != image;
+        const bool isComplete = std::exchange(viewportsWithImage, number) == number;
+        if ((!isNew && isComplete) || !connection.isOpen())
             return;
-        if (layout->backgroundImage.empty()) {
-            check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
-            return;
-        }
-        TextureRecord picture;
-        picture.encoded = GraphicSender::readPicture(layout->backgroundImage);
-        picture.mode = layout->sphericalImage ? 3 : 4;
-        if (!check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, backgroundObject) &&
-                   link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false)))
+        if ((isNew && !loadBackgroundImage()) || layout->backgroundImage.empty())
             return;
         sendParameters([&] {
             bool sent = true;
-            for (int viewport = 1; viewport <= countViewports(); ++viewport)
+            for (int viewport = 1; viewport <= number; ++viewport)
                 sent = sent && link().WriteIntParameter(VIEWER_PORT, viewport) &&
                        link().WriteTextParameter(VIEWPORT_ADD_OBJECT, backgroundObject);
             return sent;
         });
+    }
+    bool loadBackgroundImage() {
+        if (layout->backgroundImage.empty())
+            return check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, backgroundObject));
+        TextureRecord picture;
+        picture.encoded = GraphicSender::readPicture(layout->backgroundImage);
+        picture.mode = layout->sphericalImage ? 3 : 4;
+        return check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, backgroundObject) &&
+                     link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false));
     }
     void centre(int viewport) {
         unplaced.erase(viewport);

@@ -143,6 +143,23 @@ TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     }
 }
 
+TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
+    std::ofstream(folder + "red.ppm") << "P3 1 1 255 255 0 0\n";
+    ASSERT_EQ(runSession("> load filename=duct.res\n> hide Wireframe\n"
+                         "VIEWPORT MANAGER:\n  Background Type = Image\n  Background Image File = " +
+                         folder +
+                         "red.ppm\nEND\n> print one.png, Width=400, Height=300\n"
+                         "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
+                         "> print two.png, Width=400, Height=300\n"),
+              0)
+        << errors();
+    const Picture one(folder + "one.png"), two(folder + "two.png");
+    const std::array red{255, 0, 0};
+    EXPECT_EQ(one.at(0.5, 0.5), red);
+    EXPECT_EQ(two.at(0.5, 0.25), red);
+    EXPECT_EQ(two.at(0.5, 0.75), red);
+}
+
 TEST_F(PictureJourney, WritesFilesOfEveryName) {
     ASSERT_EQ(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                          "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),
