@@ -32,7 +32,7 @@ void ChangeJournal::objectCreated(const ZAQObject& object) {
 void ChangeJournal::objectDeleted(const ZAQObject& object) {
     if (isRecording_)
         entries_.push_back({Kind::deleted, true, false, object.getPath(), "",
-                            keepsDeleted_ ? object.getState(ZAQObject::externalParameters) : "", ""});
+                            keepsDeleted_ ? object.getState(ZAQObject::allParameters) : "", ""});
 }
 
 void ChangeJournal::valueChanged(const ZAQObject& object, const ParameterFacets& facets, const std::string& before,

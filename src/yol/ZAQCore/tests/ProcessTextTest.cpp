@@ -117,12 +117,14 @@ TEST_F(ProcessText, NamesMayHoldWhatTheLanguageUsesItself) {
 TEST_F(ProcessText, UndoAndRedo) {
     ZAQInterface& user = *ZAQInterface::instance();
     run("PLANE: A\nX = 1\nEND\nPLANE: B\nLocation List = A\nCASE: child\nCase = c\nEND\nEND");
+    core->getObjectByPath("/PLANE:B")->setValue("Area", "5");
     const std::string before = wholeState();
     user.runUserText("PLANE: A\nX = 2\nEND\nPLANE: New\nX = 1\nEND\nPLANE: New\nX = 5\nEND\n> delete B\n");
     const std::string after = wholeState();
     ASSERT_NE(before, after);
     user.runUserText("> undo");
     EXPECT_EQ(wholeState(), before);
+    EXPECT_EQ(value("/PLANE:B", "Area"), "5") << "what the engine knows of an object comes back with it";
     user.runUserText("> redo");
     EXPECT_EQ(wholeState(), after);
     user.runUserText("> undo");
