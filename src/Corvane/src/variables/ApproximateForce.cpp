@@ -318,7 +318,7 @@ struct SurfaceUnderLine {
 
 TripletYOLVector PostGeometryVariableProvider::calculateApproximateForce(Geometry& geometry, const std::string& fluid,
                                                                          VarLocation location) {
-    const bool isAtFaces = location == VarLocation::Face && geometry.hasFaceData();
+    const bool isAtFaces = location == VarLocation::Face;
     const SurfacePoints points = isAtFaces ? SurfacePoints{location, geometry.getFaceAreaVectors(),
                                                            geometry.getFaceAreas(), geometry.getFaceNormals()}
                                            : SurfacePoints{VarLocation::Vertex, geometry.getVertexAreaVectors(),

@@ -249,7 +249,7 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
                             UserMsg("%1 is not available on '%2'.")
                                 .arg(wanted.name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
-    if (isSolid(geometry.getDomain()))
+    if (isSolid(geometry.getDomain()) || (wanted.location == VarLocation::Face && !geometry.hasFaceData()))
         return nullptr;
     return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
                                        wanted.location);

@@ -174,6 +174,10 @@ TEST_F(ObjectTimestepTest, ContoursShowTheValuesOfFaces) {
         run(std::string("CONTOUR:Bands\n  Location List = ") + location + "\nEND\n");
         EXPECT_NEAR(getArea("/CONTOUR:Bands"), area, 1e-4) << location;
     }
+    // Forces on a cut are known at its vertices only, which are fewer than its faces.
+    EXPECT_THROW(
+        run("CONTOUR:Forces\n  Location List = Cut\n  Use Face Values = On\n  Colour Variable = Force X\nEND\n"),
+        data::notFound);
 }
 
 TEST_F(ObjectChangesTest, ShapesFollowTheValuesTheyAreMadeFrom) {
