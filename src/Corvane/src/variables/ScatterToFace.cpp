@@ -40,16 +40,17 @@ TripletYOLVector getValuesBehind(const ElementValues& values, const BoundaryFace
 void ScatterToFace::add(const DomainGeometry& mesh, Variable& variable) {
     if (variable.getElementSetNames().empty())
         return;
+    std::string boundary;
     for (BoundaryFaces& faces : BoundaryFaces::find(mesh, results_)) {
-        Surface& surface = surfaces_[faces.getBoundary()];
-        surface.variable = &variable;
-        surface.mesh = &mesh;
-        surface.faces.push_back(std::move(faces));
+        if (faces.getBoundary() != boundary)
+            surfaces_.push_back({&variable, &mesh, {}});
+        boundary = faces.getBoundary();
+        surfaces_.back().faces.push_back(std::move(faces));
     }
 }
 
 void ScatterToFace::scatter() {
-    for (const auto& [boundary, surface] : surfaces_)
+    for (const Surface& surface : surfaces_)
         if (surface.variable->isVector() && surface.faces.front().getType() == "SYMMETRY")
             fillSymmetryPlane(surface);
     fillInterfaces();
@@ -69,16 +70,22 @@ void ScatterToFace::fillSymmetryPlane(const Surface& surface) {
     }
 }
 
+const ScatterToFace::Surface* ScatterToFace::find(const std::string& boundary) const {
+    const auto found = std::find_if(surfaces_.begin(), surfaces_.end(), [&](const Surface& surface) {
+        return surface.faces.front().getBoundary() == boundary;
+    });
+    return found == surfaces_.end() ? nullptr : &*found;
+}
+
 void ScatterToFace::fillInterfaces() {
     std::vector<std::pair<std::string, std::string>> pairs;
-    if (!surfaces_.empty() && isOnFaces(*surfaces_.begin()->second.variable, results_))
+    if (!surfaces_.empty() && isOnFaces(*surfaces_.front().variable, results_))
         results_.getConformalInterfacePairs(pairs);
     for (const auto& [first, second] : pairs) {
-        const auto a = surfaces_.find(first), b = surfaces_.find(second);
-        if (a == surfaces_.end() || b == surfaces_.end() ||
-            a->second.variable->isVector() != b->second.variable->isVector())
+        const Surface *const a = find(first), *const b = find(second);
+        if (!a || !b || a->variable->isVector() != b->variable->isVector())
             continue; // a solid beside a fluid has no such variable
-        const auto &one = a->second, &other = b->second;
+        const Surface &one = *a, &other = *b;
         bool fits = one.faces.size() == other.faces.size();
         for (size_t i = 0; fits && i < one.faces.size(); ++i)
             fits = one.faces[i].size() == other.faces[i].size();

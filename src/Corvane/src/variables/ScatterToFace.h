@@ -15,7 +15,7 @@ class ScatterToFace {
     void scatter();
 
   private:
-    struct Surface { // one boundary
+    struct Surface { // the part of a boundary that belongs to one domain
         Variable* variable;
         const DomainGeometry* mesh;
         std::vector<BoundaryFaces> faces;
@@ -23,9 +23,10 @@ class ScatterToFace {
 
     static void fillSymmetryPlane(const Surface& surface);
     void fillInterfaces();
+    const Surface* find(const std::string& boundary) const;
 
     TROVDIImp& results_;
-    std::map<std::string, Surface> surfaces_; // by path of the boundary
+    std::vector<Surface> surfaces_;
 };
 
 } // namespace yol
