@@ -294,12 +294,15 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     const auto info = results->getVariableInfoMap().find(name);
     if (master != domain) // no file has values of copies
         return makeView(name, domain);
-    if (info == results->getVariableInfoMap().end()) {
+    const auto rebuild = [&] {
         std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
-        if (!rebuilt)
-            return makeView(name, domain);
-        chooseBoundaryValues(*rebuilt, name);
+        if (rebuilt)
+            chooseBoundaryValues(*rebuilt, name);
         return rebuilt;
+    };
+    if (info == results->getVariableInfoMap().end()) {
+        std::unique_ptr<Variable> rebuilt = rebuild();
+        return rebuilt ? std::move(rebuilt) : makeView(name, domain);
     }
     if (info->second.fourier)
         return nullptr; // generators make it of its coefficients
@@ -314,7 +317,7 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
         return nullptr;
     }
     if (undefined)
-        if (std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain))
+        if (std::unique_ptr<Variable> rebuilt = rebuild())
             return rebuilt;
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
