@@ -28,6 +28,7 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
     partNames_.push_back(part.getName());
     addFaceValues(part);
     const int first = getNumVertices();
+    size_t firstFace = 0;
     for (const Triplet& vertex : part.getVertices())
         getVertices().push_back(vertex);
     for (const int vertex : part.getLines())
@@ -37,6 +38,8 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
         ShapeSet* to = getFaceSet(name);
         if (!to)
             to = addFaceSet(name, from.getType(), 0);
+        facesOfSets_[name].push_back({partNames_.size() - 1, firstFace, from.size()});
+        firstFace += from.size();
         const size_t begin = to->size();
         to->resize(begin + from.size());
         for (size_t i = 0; i < from.size(); ++i) {
@@ -53,18 +56,22 @@ void SurfaceGroupGeometry::addPart(const Geometry& part) {
     setHasFaceData(hasFaceData() || part.hasFaceData());
 }
 
-// The faces of the group are sorted by face set, those of the parts follow each other.
 void SurfaceGroupGeometry::addFaceValues(const Geometry& part) {
     const std::vector<Interpolant*> toFaces = part.getFaceInterpolants();
     const bool hasValues = !toFaces.empty() && toFaces.front()->size() == static_cast<size_t>(part.getNumFaces()) &&
                            (faceValues_.empty() || faceValues_.front()->getDomains() == toFaces.front()->getDomains());
-    int next = numFacesWithValues_;
-    for (const std::string& name : part.getFaceSetNames())
-        for (size_t i = 0; i < part.getFaceSet(name)->size(); ++i)
-            originsOfFaces_[name].push_back(hasValues ? next++ : -1);
-    numFacesWithValues_ = next;
-    if (hasValues)
+    firstFaces_.push_back(hasValues ? numFacesWithValues_ : -1);
+    if (hasValues) {
         faceValues_.push_back(toFaces.front()->clone());
+        numFacesWithValues_ += part.getNumFaces();
+    }
+}
+
+std::vector<SurfaceGroupGeometry::FaceRun> SurfaceGroupGeometry::getFaceRuns() const {
+    std::vector<FaceRun> runs;
+    for (const std::string& name : getFaceSetNames())
+        runs.insert(runs.end(), facesOfSets_.at(name).begin(), facesOfSets_.at(name).end());
+    return runs;
 }
 
 void SurfaceGroupGeometry::finish() {
@@ -91,11 +98,11 @@ void SurfaceGroupGeometry::finish() {
     setInterpolant(std::move(joined));
     if (!faceValues_.empty()) {
         std::vector<int> origins;
-        for (const std::string& name : getFaceSetNames())
-            origins.insert(origins.end(), originsOfFaces_[name].begin(), originsOfFaces_[name].end());
+        for (const FaceRun& run : getFaceRuns())
+            for (size_t i = run.begin; i < run.begin + run.count; ++i)
+                origins.push_back(firstFaces_[run.part] < 0 ? -1 : firstFaces_[run.part] + static_cast<int>(i));
         addInterpolant(std::make_unique<FacesOfParts>(std::move(faceValues_), std::move(origins)));
     }
-    originsOfFaces_.clear();
     clearCache();
 }
 

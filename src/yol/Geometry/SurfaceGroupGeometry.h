@@ -16,6 +16,14 @@ class SurfaceGroupGeometry : public Geometry {
 
     const std::vector<std::string>& getPartNames() const { return partNames_; }
 
+    // Faces of a part that follow each other in the group too.
+    struct FaceRun {
+        size_t part; // position in getPartNames()
+        size_t begin, count;
+    };
+    // All faces of the group in their order: sorted by face set, then by part.
+    std::vector<FaceRun> getFaceRuns() const;
+
   private:
     void addFaceValues(const Geometry& part);
 
@@ -23,7 +31,8 @@ class SurfaceGroupGeometry : public Geometry {
     std::vector<std::pair<std::unique_ptr<Interpolant>, size_t>> parts_; // and the number of their vertices
     std::vector<std::unique_ptr<Interpolant>> faceValues_;               // of those parts that have values on faces
     int numFacesWithValues_ = 0;
-    std::map<std::string, std::vector<int>> originsOfFaces_; // by face set: counted through faceValues_, or -1
+    std::vector<int> firstFaces_; // of each part, counted through faceValues_; -1: it has no values
+    std::map<std::string, std::vector<FaceRun>> facesOfSets_;
 };
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -15,36 +16,35 @@ namespace yol {
 
 namespace {
 
-// The values that the solver gives for each face, in the order of the merged surface.
+// The values that the solver gives for each face of a location.
+FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const GeometricZAQObject& location,
+                                     Geometry& surface) {
+    const std::string name = object.getColourVariableName();
+    const Variable* variable = surface.getVariable(name, false, VarLocation::Face);
+    if (!variable)
+        throw data::notFound("ContourCalcFunc", "build",
+                             UserMsg("%1: '%2' has no values on the faces of '%3'.")
+                                 .arg(object.getName())
+                                 .arg(name)
+                                 .arg(location.getName()));
+    const Variable::Description onFaces{object.getColourVariableType(), VarLocation::Face};
+    if (const auto* vector = dynamic_cast<const VectorVariable*>(variable))
+        return getLengths(vector->getTripletValues(onFaces));
+    return FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
+}
+
+// The same for all locations, in the order of the merged surface.
 FloatYOLVectorConcrete getFaceValues(const ContourZAQObject& object, const Geometry& merged, const std::string& domain,
                                      const std::vector<GeometricZAQObject*>& locations) {
-    const std::string name = object.getColourVariableName();
+    std::vector<FloatYOLVectorConcrete> ofParts;
+    for (const GeometricZAQObject* location : locations)
+        if (Geometry* part = location->getGeometryInStorage(domain))
+            ofParts.push_back(part->getNumFaces() > 0 ? getFaceValues(object, *location, *part)
+                                                      : FloatYOLVectorConcrete());
     FloatYOLVectorConcrete values;
-    for (const std::string& wanted : merged.getFaceSetNames())
-        for (const GeometricZAQObject* location : locations) {
-            Geometry* part = location->getGeometryInStorage(domain);
-            if (!part || !part->getFaceSet(wanted))
-                continue;
-            const Variable* variable = part->getVariable(name, false, VarLocation::Face);
-            if (!variable)
-                throw data::notFound("ContourCalcFunc", "build",
-                                     UserMsg("%1: '%2' has no values on the faces of '%3'.")
-                                         .arg(object.getName())
-                                         .arg(name)
-                                         .arg(location->getName()));
-            const Variable::Description onFaces{object.getColourVariableType(), VarLocation::Face};
-            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
-            const FloatYOLVectorConcrete own =
-                vector ? getLengths(vector->getTripletValues(onFaces))
-                       : FloatYOLVectorConcrete(static_cast<const ScalarVariable*>(variable)->getFloatValues(onFaces));
-            size_t first = 0;
-            for (const std::string& set : part->getFaceSetNames()) {
-                const size_t count = part->getFaceSet(set)->size();
-                for (size_t i = first; set == wanted && i < first + count; ++i)
-                    values.push_back(own[i]);
-                first += count;
-            }
-        }
+    for (const auto& [part, begin, count] : dynamic_cast<const SurfaceGroupGeometry&>(merged).getFaceRuns())
+        for (size_t i = begin; i < begin + count; ++i)
+            values.push_back(ofParts[part][i]);
     return values;
 }
 

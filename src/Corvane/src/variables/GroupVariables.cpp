@@ -8,29 +8,14 @@ namespace yol {
 
 namespace {
 
-// Points of a surface that follow each other in the group too.
-struct Run {
-    size_t part, begin, count;
-};
+using Run = SurfaceGroupGeometry::FaceRun; // also of vertices
 
-// A group has the vertices of one surface after the other, but its faces sorted by face set.
 std::vector<Run> getRuns(const Geometry& group, const std::vector<Geometry*>& parts, VarLocation location) {
+    if (location == VarLocation::Face)
+        return dynamic_cast<const SurfaceGroupGeometry&>(group).getFaceRuns();
     std::vector<Run> runs;
-    if (location != VarLocation::Face) {
-        for (size_t part = 0; part < parts.size(); ++part)
-            runs.push_back({part, 0, parts[part]->getVertices().size()});
-        return runs;
-    }
-    for (const std::string& wanted : group.getFaceSetNames())
-        for (size_t part = 0; part < parts.size(); ++part) {
-            size_t begin = 0;
-            for (const std::string& name : parts[part]->getFaceSetNames()) {
-                const size_t count = parts[part]->getFaceSet(name)->size();
-                if (name == wanted)
-                    runs.push_back({part, begin, count});
-                begin += count;
-            }
-        }
+    for (size_t part = 0; part < parts.size(); ++part)
+        runs.push_back({part, 0, parts[part]->getVertices().size()});
     return runs;
 }
 
