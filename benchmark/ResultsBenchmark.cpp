@@ -14,18 +14,29 @@
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
-#include <sys/resource.h>
 
 #include <filesystem>
+#include <fstream>
 
 using namespace yol;
 
 namespace {
 
-double peakMemory() { // bytes
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return static_cast<double>(usage.ru_maxrss) * 1024;
+// A line of the process's status, in bytes: "VmRSS" the memory it has now, "VmHWM" the most that it ever had.
+double getMemory(const std::string& name) {
+    std::ifstream status("/proc/self/status");
+    double kilobytes = 0;
+    for (std::string word; status >> word;)
+        if (word == name + ":")
+            status >> kilobytes;
+    return kilobytes * 1024;
+}
+
+// Making the samples takes more memory than reading them: the peak begins anew here. Returns what is in use.
+double restartPeak() {
+    malloc_trim(0);
+    std::ofstream("/proc/self/clear_refs") << 5;
+    return getMemory("VmRSS");
 }
 
 DataReader& engine() {
@@ -72,7 +83,7 @@ std::string firstDomain() {
 void load(benchmark::State& state) {
     engine();
     const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
-    const double before = peakMemory();
+    const double before = restartPeak();
     size_t cells = 0;
     for (auto _ : state) {
         engine().load({.fileName = duct.file(), .timestep = "-1"});
@@ -81,7 +92,7 @@ void load(benchmark::State& state) {
         engine().clearAndReset();
         state.ResumeTiming();
     }
-    state.counters["peak bytes per cell"] = (peakMemory() - before) / static_cast<double>(cells);
+    state.counters["peak bytes per cell"] = (getMemory("VmHWM") - before) / static_cast<double>(cells);
 }
 
 void readVariable(benchmark::State& state) {
