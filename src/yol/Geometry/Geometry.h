@@ -231,7 +231,7 @@ class Geometry {
     Variable* makeVariable(const std::string& name, bool isExpression, VarLocation location);
     Variable* moveMasterVariable(const std::string& name, VarLocation location);
     Variable* interpolateVariable(const std::string& name, VarLocation location);
-    Variable* evaluateExpression(const std::string& name);
+    Variable* evaluateExpression(const std::string& name, VarLocation location);
     const TripletYOLVector& getPoints(VarLocation location) const;
     Cache& cache() const;
     void computeVertexAreas() const;

@@ -79,7 +79,7 @@ Variable* Geometry::makeVariable(const std::string& name, bool isExpression, Var
         if (Variable* interpolated = interpolateVariable(name, location))
             return interpolated;
     }
-    return evaluateExpression(name);
+    return evaluateExpression(name, location);
 }
 
 VectorVariable* Geometry::getVectorVariable(const std::string& name, bool isExpression, VarLocation location) {
@@ -266,14 +266,9 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 
 // ------------------------------------------------------------------------------------------------------- Expressions
 
-// At the points for which the variable is being made.
-Variable* Geometry::evaluateExpression(const std::string& name) {
+Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
-    const auto isWanted = [&](VarLocation place) { return beingMade_.contains({name, place}); };
-    const VarLocation location = isWanted(VarLocation::Vertex) ? VarLocation::Vertex
-                                 : isWanted(VarLocation::Face) ? VarLocation::Face
-                                                               : VarLocation::Element;
     std::vector<std::string> texts;
     int components = 1;
     bool isExpression = false, second = false;
