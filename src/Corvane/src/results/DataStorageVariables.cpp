@@ -245,6 +245,7 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         toFaces.add(mesh, values);
     };
     add(domain, variable);
+    std::vector<const Variable*> others;
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const std::string& name = variable.getName();
         if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
@@ -252,14 +253,19 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         DIVarRanges ranges;
         bool undefined = false;
         std::unique_ptr<Variable> other = loadVariable(name, path, undefined, ranges);
-        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
-            add(path, *setVariable(std::move(other)));
+        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0) {
+            Variable* const stored = setVariable(std::move(other));
+            add(path, *stored);
+            others.push_back(stored);
+        }
     }
     const DIVarRanges ranges = toNodes.scatter();
     toFaces.scatter();
     if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
         reader_->isAppendMode())
         recolourDependents(variable.getName(), domain);
+    for (const Variable* other : others)
+        widenRangesByCopies(*other);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.

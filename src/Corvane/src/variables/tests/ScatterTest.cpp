@@ -1,4 +1,5 @@
 #include "Corvane/src/results/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 
 using namespace yol;
 
@@ -25,4 +26,12 @@ TEST_F(EngineFixture, NodesTakeTheValuesOfElementsAndBoundaryFaces) {
     ASSERT_TRUE(velocity);
     EXPECT_NEAR(velocity->getMax(), 2, 1e-5);
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// Values of one domain bring those of the others, whose copies count for the range too.
+TEST_F(EngineFixture, RangesOfComponentsIncludeTheCopiesOfAllDomains) {
+    load("half.res", resultswriter::writeHalfDuct, "", 64);
+    run("DATA READER:\n  CASE: Case half\n    DOMAIN: Back\n      Number of Data Instances = 2\n    END\n  END\nEND\n");
+    store.getVariable("Velocity", "/DATA READER/CASE:Case half/DOMAIN:Front");
+    EXPECT_NEAR(std::stod(value("/SCALAR VARIABLE:Velocity u", "VarMin")), -2, 1e-4);
 }
