@@ -41,7 +41,8 @@ class ZAQCoreAPI : public ObserverSubject {
     void processZAQ(const std::string& text, int updateMode);
     int getErrorLine() const { return errorLine_; } // from 1, in the text that failed last; 0: while updating objects
     const std::string& getErrorObject() const { return errorObject_; } // whose calculation it was, if any
-    // What to put before the message so that it names that object: its path, or nothing when the message does it itself.
+    // What to put before the message so that it names that object: its path, or nothing when the message does it
+    // itself.
     std::string getErrorPrefix(const std::string& message) const;
 
     // --- One object

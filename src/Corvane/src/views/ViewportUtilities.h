@@ -20,6 +20,6 @@ void removeViewport(int viewport);
 void updateViewportViewsForLoad();                              // new results: every view shows all cases
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
 void resetCameras(); // the numbered views look from the direction that a fresh engine has
-void clearViewCaseReferences(const std::string& caseName);      // the case goes, and its viewports with it
+void clearViewCaseReferences(const std::string& caseName); // the case goes, and its viewports with it
 
 } // namespace yol
