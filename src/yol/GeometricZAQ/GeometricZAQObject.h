@@ -29,7 +29,8 @@ class GeometricZAQObject : public GenericZAQObject {
 
     ZAQObject* clone() const override;
 
-    // By path, or by the name of a top-level object; null when there is none. Variables of the same name don't count.
+    // By path or name, those at the top level first, then parts of the results; null when there is none. Variables of
+    // the same name don't count.
     static GeometricZAQObject* find(const std::string& pathOrName);
 
     // --- Domains
@@ -74,10 +75,10 @@ class GeometricZAQObject : public GenericZAQObject {
     virtual std::pair<float, float> getColourVariableRange(); // in base units
     // The values at which colours change in steps; none when they run into each other.
     virtual std::vector<float> getLevels() { return {}; }
-    // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
     // A value of the variable that the user has written. Throws data::invalid when its units are those of something
     // else.
     static float getFloatValueOf(const std::string& variable, const ZAQObject& holder, const std::string& parameter);
+    // rangeKind "Global": of the variable object; "Local": over this object; "User Specified": "Min" and "Max".
     std::pair<float, float> getVariableRangeForType(const std::string& rangeKind, const std::string& variable,
                                                     VarType type, VarLocation location);
     Colour getColour(const std::string& parameter) const;
