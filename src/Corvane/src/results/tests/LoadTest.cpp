@@ -373,6 +373,9 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> unload case=Case duct\n");
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "its case is still there";
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case rows\n> unload case=Case second\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }
