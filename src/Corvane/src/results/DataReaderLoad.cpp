@@ -409,7 +409,8 @@ void DataReader::CaseLoad::showTimestep() {
     TROVDIImp& results = *getDI("", request_.caseName);
     const int before = results.getCurrentTimestep();
     rememberPrevious(false);
-    makeBladeRowTimesteps(request_.caseName, results);
+    if (!reader_.isReloading_) // else all cases have theirs
+        makeBladeRowTimesteps(request_.caseName, results);
     requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
     if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();

@@ -236,10 +236,9 @@ void DataReader::reload(const LoadRequest& request) {
         return;
     }
 
-    if (isSynchronised) // by the timesteps that they have now
-        for (const ZAQObject* object : CaseObjects::getCases())
-            if (TROVDIImp* results = getDI("", object->getName()))
-                makeBladeRowTimesteps(object->getName(), *results);
+    for (const ZAQObject* object : CaseObjects::getCases()) // they are matched by the timesteps that they have now
+        if (TROVDIImp* results = getDI("", object->getName()))
+            makeBladeRowTimesteps(object->getName(), *results);
     TimestepMatch match;
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);

@@ -60,6 +60,8 @@ void DataReader::remakeVariables() {
         if (const TROVDIImp* results = getDI("", object->getName()))
             VariableUtilities::createVariableObjects(object->getName(), *results, getLoadedDomains(object->getName()),
                                                      std::exchange(isFurther, true));
+    if (isFurther)
+        DataStorage::instance()->readCustomVariables();
     settings.giveBack("", "");
     DomainInstances::updateRanges();
 }

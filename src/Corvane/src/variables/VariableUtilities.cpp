@@ -237,8 +237,12 @@ Names VariableUtilities::getVariablesToUnload() {
     std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
     for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
         remaining.insert(name);
+    const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
+    const bool hasStatistics = std::any_of(domains.begin(), domains.end(), [](const std::string& domain) {
+        return TROVDI::instance()->isTBRDomain(domain); // other results have only those of their files
+    });
     const auto remains = [&](const std::string& name) { // itself, or what it is a statistic of ("Force.Trnavg")
-        return remaining.contains(name) || remaining.contains(name.substr(0, name.rfind(".Trn")));
+        return remaining.contains(name) || (hasStatistics && remaining.contains(name.substr(0, name.rfind(".Trn"))));
     };
 
     Names paths;

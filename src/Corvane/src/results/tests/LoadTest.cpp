@@ -365,12 +365,17 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
         "  CASE:Case rows\n    TBR OPTIONS:\n      Timestep Sampling = Value List\n"
         "      Phase Positions = 0.5, 0.75\n    END\n  END\nEND\n> load timestep=101\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
+    sample("      Timestep Sampling = Uniform\n      Specify Phase Range = On\n      Minimum Phase = 2\n");
+    EXPECT_EQ(warnings.size(), 3u) << "said once";
 
     EXPECT_NE(expression("Phase"), "");
     run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> unload case=Case duct\n");
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "its case is still there";
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case rows\n> unload case=Case second\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }

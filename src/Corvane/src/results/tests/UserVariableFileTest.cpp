@@ -55,3 +55,17 @@ TEST_F(UserVariableFile, IsReadOncePerChange) {
         EXPECT_TRUE(scalar(name, chamber).empty()) << header;
     }
 }
+
+TEST_F(UserVariableFile, StaysWhenAnotherCaseGoes) {
+    write("X [m], Loss [kW]", 8, 2);
+    load("pump.res", resultswriter::writePump, "", 1);
+    std::ofstream(folder + "line.csv") << "[Name]\nProbe\n\n[Data]\nX [m], Y [m], Z [m], Reading [K]\n"
+                                          "0, 0, 0, 300\n1, 0, 0, 310\n\n[Lines]\n0, 1\n";
+    run("POLYLINE:Probe\n  Input File = " + folder + "line.csv\nEND\n> forceupdate\n");
+    ASSERT_TRUE(exists("/SCALAR VARIABLE:Reading on Probe")) << "it came with the line";
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case duct\n");
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:Reading on Probe"));
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:" + name));
+    EXPECT_EQ(scalar(name, chamber).size(), 8u);
+}
