@@ -1,4 +1,4 @@
-# How every folder of Lumora is built: three functions and the settings that they share.
+# How every folder of Lumora is built: a few functions and the settings that they share.
 
 # -fPIC and -pthread stand here for libraries and programs alike: a precompiled header serves only equal flags.
 add_compile_options(-fPIC -pthread -Wall -Wextra -Wpedantic -Werror)
@@ -40,56 +40,89 @@ function(add_folders)
   endforeach()
 endfunction()
 
-# The standard headers that nearly every file includes, compiled once for all libraries and programs, and once more
-# with GoogleTest for all tests.
-function(lumora_precompiled_headers)
-  set(headers algorithm array cmath cstdint cstring functional map memory optional set span sstream string string_view
-      unordered_map utility vector)
-  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/pch.cpp CONTENT "")
-  foreach(kind IN ITEMS lumora_pch lumora_tests_pch)
-    add_library(${kind} OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
-    if(kind STREQUAL lumora_tests_pch)
-      list(APPEND headers gtest/gtest.h)
-      target_link_libraries(${kind} PRIVATE GTest::gtest)
-    endif()
-    # No path of this checkout in the header itself, so that ccache shares it with others.
-    list(TRANSFORM headers REPLACE "(.+)" "$<$<COMPILE_LANGUAGE:CXX>:<\\1$<ANGLE-R>>" OUTPUT_VARIABLE includes)
-    target_precompile_headers(${kind} PRIVATE ${includes})
-  endforeach()
+# Code that only waits for Qt or for what it tests gains nothing from the optimiser, and builds twice as fast without.
+set(LUMORA_GUI_OPTIMISATION $<$<CONFIG:Release>:-Og>)
+set(LUMORA_TESTS_OPTIMISATION $<$<CONFIG:Release>:-O0>)
+
+function(lumora_precompiled_header name)
+  cmake_parse_arguments(arg "" "" "HEADERS;OPTIONS;LIBRARIES" ${ARGN})
+  add_library(${name} OBJECT ${CMAKE_BINARY_DIR}/pch.cpp)
+  target_link_libraries(${name} PRIVATE ${arg_LIBRARIES})
+  target_compile_options(${name} PRIVATE ${arg_OPTIONS})
+  # No path of this checkout in the header itself, so that ccache shares it with others.
+  list(TRANSFORM arg_HEADERS REPLACE "(.+)" "$<$<COMPILE_LANGUAGE:CXX>:<\\1$<ANGLE-R>>")
+  target_precompile_headers(${name} PRIVATE ${arg_HEADERS})
 endfunction()
 
-# lumora_library(NAME [SHARED] [PUBLIC targets...] [PRIVATE targets...])
+# The headers that nearly every file includes, compiled once: for libraries and programs, for those of the GUI, and for
+# the tests of both.
+function(lumora_precompiled_headers)
+  set(std algorithm array cmath cstdint cstring functional map memory optional set span sstream string string_view
+      unordered_map utility vector)
+  set(qt QAction QApplication QBoxLayout QCheckBox QComboBox QDialog QDialogButtonBox QDir QFileInfo QGridLayout
+      QGroupBox QLabel QLineEdit QMainWindow QMenu QMessageBox QPainter QPointer QPushButton QRadioButton
+      QRegularExpression QString QStringList QTabWidget QTimer QToolButton QTreeWidget QWidget)
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/pch.cpp CONTENT "")
+  add_library(lumora_qt INTERFACE)
+  target_link_libraries(lumora_qt INTERFACE Qt6::Widgets)
+  target_compile_definitions(lumora_qt INTERFACE QT_NO_EMIT) # "emit" is a name in oneTBB: write Q_EMIT
+
+  lumora_precompiled_header(lumora_pch HEADERS ${std})
+  lumora_precompiled_header(lumora_tests_pch HEADERS ${std} gtest/gtest.h
+    OPTIONS ${LUMORA_TESTS_OPTIMISATION})
+  lumora_precompiled_header(lumora_gui_pch HEADERS ${std} ${qt} OPTIONS ${LUMORA_GUI_OPTIMISATION} LIBRARIES lumora_qt)
+  lumora_precompiled_header(lumora_gui_tests_pch HEADERS ${std} ${qt} gtest/gtest.h
+    OPTIONS ${LUMORA_TESTS_OPTIMISATION} LIBRARIES lumora_qt)
+endfunction()
+
+# What a target shares with its kind. GUI: it is written with Qt Widgets, and may declare signals.
+function(lumora_settings target gui)
+  if(gui)
+    target_link_libraries(${target} PUBLIC lumora_qt)
+    target_compile_options(${target} PRIVATE ${LUMORA_GUI_OPTIMISATION})
+    target_precompile_headers(${target} REUSE_FROM lumora_gui_pch)
+    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOGEN_ORIGIN_DEPENDS OFF)
+  else()
+    target_precompile_headers(${target} REUSE_FROM lumora_pch)
+  endif()
+  target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
+endfunction()
+
+# lumora_library(NAME [SHARED] [GUI] [PUBLIC targets...] [PRIVATE targets...])
 # The library made of all sources of the current folder, and its tests: every tests/*.cpp goes into the program
 # NAME_tests. Headers are included by their path from src (yol/Utilities/ZAQPath.h) or from the project (ogl/core/...).
 function(lumora_library name)
-  cmake_parse_arguments(arg "SHARED" "" "PUBLIC;PRIVATE" ${ARGN})
+  cmake_parse_arguments(arg "SHARED;GUI" "" "PUBLIC;PRIVATE" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.c *.h)
   set(kind STATIC)
   if(arg_SHARED)
     set(kind SHARED)
   endif()
   add_library(${name} ${kind} ${sources})
-  target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${arg_PUBLIC} PRIVATE ${arg_PRIVATE})
   set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
-  target_precompile_headers(${name} REUSE_FROM lumora_pch)
-  lumora_tests(${name})
+  lumora_settings(${name} ${arg_GUI})
+  if(arg_GUI)
+    lumora_tests(${name} GUI)
+  else()
+    lumora_tests(${name})
+  endif()
 endfunction()
 
-# lumora_program(NAME targets...): the program made of all sources of the current folder, in build/bin.
+# lumora_program(NAME [GUI] targets...): the program made of all sources of the current folder, in build/bin.
 function(lumora_program name)
+  cmake_parse_arguments(arg "GUI" "" "" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${name} ${sources})
-  target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
-  target_link_libraries(${name} PRIVATE ${ARGN})
-  target_precompile_headers(${name} REUSE_FROM lumora_pch)
+  target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS})
+  lumora_settings(${name} ${arg_GUI})
 endfunction()
 
-# lumora_tests(NAME [targets...] [FOLDER folder]): the program NAME_tests of tests/*.cpp, or of another folder's *.cpp,
-# linked with NAME and the targets.
+# lumora_tests(NAME [GUI] [targets...] [FOLDER folder]): the program NAME_tests of tests/*.cpp, or of another folder's
+# *.cpp, linked with NAME and the targets. Those of the GUI get Qt Test and a screen.
 # The tests find the folder of their fixtures as LUMORA_TEST_DATA and the built programs in LUMORA_BIN.
 function(lumora_tests name)
-  cmake_parse_arguments(arg "" "FOLDER" "" ${ARGN})
+  cmake_parse_arguments(arg "GUI" "FOLDER" "" ${ARGN})
   if(NOT arg_FOLDER)
     set(arg_FOLDER tests)
   endif()
@@ -104,8 +137,16 @@ function(lumora_tests name)
   if(TARGET ${name})
     target_link_libraries(${name}_tests PRIVATE ${name})
   endif()
-  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} GTest::gtest_main)
-  target_precompile_headers(${name}_tests REUSE_FROM lumora_tests_pch)
+  # By their plain names, so that the programs can be configured and built where GoogleTest is not installed.
+  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} -lgtest_main -lgtest)
+  target_compile_options(${name}_tests PRIVATE ${LUMORA_TESTS_OPTIMISATION})
+  if(arg_GUI)
+    target_link_libraries(${name}_tests PRIVATE lumora_qt Qt6::Test)
+    target_precompile_headers(${name}_tests REUSE_FROM lumora_gui_tests_pch)
+    lumora_tests_need_display(${name})
+  else()
+    target_precompile_headers(${name}_tests REUSE_FROM lumora_tests_pch)
+  endif()
   set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${name} COMMAND ${name}_tests)
   set_tests_properties(${name} PROPERTIES TIMEOUT 300)
@@ -113,8 +154,12 @@ endfunction()
 
 # The tests of NAME open windows: each run gets a screen of its own that nobody sees.
 function(lumora_tests_need_display name)
-  set_target_properties(${name}_tests PROPERTIES
-    CROSSCOMPILING_EMULATOR "xvfb-run;-a;-s;-screen 0 1280x1024x24")
+  set_target_properties(${name}_tests PROPERTIES CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/scripts/with-screen)
+endfunction()
+
+# The test NAME_floors: the areas below src include each other only as floors.txt of the current folder says.
+function(lumora_floors name)
+  add_test(NAME ${name}_floors COMMAND ${CMAKE_SOURCE_DIR}/scripts/check-floors ${CMAKE_CURRENT_SOURCE_DIR})
 endfunction()
 
 # lumora_perl_extension(PACKAGE targets...): the Perl package PACKAGE, as "perl -Ibuild/perl -MPACKAGE" finds it. Its
