@@ -33,6 +33,9 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
 std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
 
+// A radial machine: one domain of two components, of which the file tells neither the order nor the regions.
+std::string writeImpeller(const std::string& fileName, int64_t cells);
+
 std::string writeImmersedBody(const std::string& fileName, int64_t cells);
 
 // Several domains, phases and kinds of region, in millimetres.
