@@ -1,12 +1,10 @@
 #include "Corvane/src/commands/CommandsArea.h"
 
-#include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/ZAQCore/ActionExecutor.h"
 #include "yol/ZAQCore/CoreExecutors.h"
-#include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -27,8 +25,6 @@ class QuitExecutor : public ActionExecutor {
 
 void registerCommands() {
     GenericZAQObject::registerBaseType();
-    static GeometryDependencyUpdater dependencyUpdater;
-    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     GeometricZAQObject::registerBaseType();
 
     registerCoreExecutors();

@@ -2,7 +2,7 @@
 
 namespace yol {
 
-// The command language itself: plain objects, expressions, and the actions that need no results.
+// The command language itself: plain objects, and the actions that need no results.
 void registerCommands();
 
 } // namespace yol

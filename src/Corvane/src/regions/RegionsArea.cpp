@@ -3,12 +3,10 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
-#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -26,8 +24,6 @@ void registerRegions() {
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);
-    static PostWylLocatorsIF locators;
-    ExpressionEvaluator::setExpressionLocators(&locators);
 }
 
 } // namespace yol

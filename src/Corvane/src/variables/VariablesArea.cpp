@@ -19,6 +19,9 @@
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
 
 namespace yol {
 
@@ -33,6 +36,8 @@ static void registerServices() {
 
     static PostExpressionServer names;
     names.registerWithEvaluator();
+    static PostWylLocatorsIF locators; // they know cases, which those of the server don't
+    ExpressionEvaluator::setExpressionLocators(&locators);
     static PostCalcDomainLimiter domains;
     FunctionCalculator::instance()->setCaseExpressionProvider(&names);
     FunctionCalculator::instance()->setDomainLimiter(&domains);
@@ -50,6 +55,8 @@ static void registerServices() {
 }
 
 void registerVariables() {
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
     VariableZAQObject::registerBaseType();
     MassFlowCalcOptionZAQObject::registerBaseType();
     SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
