@@ -1,6 +1,7 @@
 #include "Corvane/src/variables/VariablesArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
@@ -19,7 +20,6 @@
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 #include "yol/ActionFunctions/VariablesExecutor.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
-#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 
