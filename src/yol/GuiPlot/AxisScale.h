@@ -2,8 +2,8 @@
 
 #include "yol/GuiPlot/Chart.h"
 
-#include <QString>
 #include <optional>
+#include <QString>
 #include <vector>
 
 // The range that an axis shows, its ticks at round numbers, and where a value lies on it.

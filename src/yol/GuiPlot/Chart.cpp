@@ -3,10 +3,10 @@
 #include "yol/ChartChannel/ChartMessage.h"
 #include "yol/Utilities/StringUtilities.h"
 
-#include <QStringList>
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <QStringList>
 
 using yol::ChartMessage;
 
@@ -15,7 +15,7 @@ namespace {
 using Symbol = Chart::Symbol;
 
 const std::map<std::string, std::optional<Qt::PenStyle>> lineStyles{
-    {"None", Qt::NoPen}, {"Solid", Qt::SolidLine},      {"Dash", Qt::DashLine},
+    {"None", Qt::NoPen},  {"Solid", Qt::SolidLine},      {"Dash", Qt::DashLine},
     {"Dot", Qt::DotLine}, {"Dash Dot", Qt::DashDotLine}, {"Dash Dot Dot", Qt::DashDotDotLine}};
 const std::map<std::string, Chart::LineType> lineTypes{{"Bars", Chart::LineType::bars},
                                                        {"Steps", Chart::LineType::steps}};
@@ -141,7 +141,9 @@ QFont Chart::fontFromText(const QString& text) {
     QFont font;
     if (fields.size() != 4 && fields.size() != 6)
         return font;
-    const auto isOn = [&](int field) { return yol::StringUtilities::isTrue(fields.value(field).trimmed().toStdString()); };
+    const auto isOn = [&](int field) {
+        return yol::StringUtilities::isTrue(fields.value(field).trimmed().toStdString());
+    };
     font.setFamilies({fields[0].trimmed()});
     font.setPointSizeF(usablePointSize(fields[1].toDouble()));
     font.setBold(isOn(2));

@@ -1,10 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <QColor>
 #include <QFont>
 #include <QRectF>
 #include <QString>
-#include <optional>
 #include <vector>
 
 namespace yol {
@@ -28,7 +28,20 @@ struct Chart {
     };
 
     enum class LineType { lines, bars, steps };
-    enum class Symbol { none, ellipse, rectangle, diamond, triangle, cross, xCross, hLine, vLine, star1, star2, hexagon };
+    enum class Symbol {
+        none,
+        ellipse,
+        rectangle,
+        diamond,
+        triangle,
+        cross,
+        xCross,
+        hLine,
+        vLine,
+        star1,
+        star2,
+        hexagon
+    };
 
     // What is left open follows from the index, so that a line keeps its look when another is hidden.
     struct LineProperties {

@@ -2,9 +2,9 @@
 
 #include "yol/GuiPlot/LinePainter.h"
 
-#include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <QPainter>
 
 namespace {
 
@@ -187,9 +187,11 @@ void ChartPainter::takeLegendOutside(QRectF& free) {
 void ChartPainter::alignLegendOutside() {
     const double along = chart_.legend.along;
     if (isAboveOrBelow(chart_.legend.side))
-        legend_.moveLeft(startAlong(area_.left(), area_.right(), along, legend_.width(), bounds_.left(), bounds_.right()));
+        legend_.moveLeft(
+            startAlong(area_.left(), area_.right(), along, legend_.width(), bounds_.left(), bounds_.right()));
     else
-        legend_.moveTop(startAlong(area_.top(), area_.bottom(), along, legend_.height(), legend_.top(), bounds_.bottom()));
+        legend_.moveTop(
+            startAlong(area_.top(), area_.bottom(), along, legend_.height(), legend_.top(), bounds_.bottom()));
 }
 
 void ChartPainter::placeLegendInside() {
@@ -236,8 +238,12 @@ void ChartPainter::paint(QPainter& painter, const QColor& text, const QColor& ba
 }
 
 void ChartPainter::paintGrid(QPainter& painter, const PlotArea& area, const QColor& text) const {
-    const auto vertical = [&](double x) { painter.drawLine(QLineF(area.xOf(x), area_.top(), area.xOf(x), area_.bottom())); };
-    const auto horizontal = [&](double y) { painter.drawLine(QLineF(area_.left(), area.yOf(y), area_.right(), area.yOf(y))); };
+    const auto vertical = [&](double x) {
+        painter.drawLine(QLineF(area.xOf(x), area_.top(), area.xOf(x), area_.bottom()));
+    };
+    const auto horizontal = [&](double y) {
+        painter.drawLine(QLineF(area_.left(), area.yOf(y), area_.right(), area.yOf(y)));
+    };
     painter.setPen(QPen(faint(text, 0.07f), std::max(chart_.minorGridWidth, 1), Qt::SolidLine, Qt::FlatCap));
     if (chart_.x.hasMinorGrid)
         std::ranges::for_each(x_->minorTicks(), vertical);

@@ -3,8 +3,8 @@
 #include "yol/GuiPlot/AxisScale.h"
 #include "yol/GuiPlot/Chart.h"
 
-#include <QFontMetricsF>
 #include <optional>
+#include <QFontMetricsF>
 
 class QPainter;
 class QPaintDevice;

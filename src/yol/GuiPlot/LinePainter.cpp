@@ -2,11 +2,11 @@
 
 #include "yol/GuiPlot/AxisScale.h"
 
-#include <QPainter>
-#include <QPainterPath>
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <QPainter>
+#include <QPainterPath>
 
 namespace {
 

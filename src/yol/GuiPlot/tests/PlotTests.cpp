@@ -5,8 +5,8 @@
 
 #include <gtest/gtest.h>
 
-#include <QApplication>
 #include <cfloat>
+#include <QApplication>
 
 namespace {
 
