@@ -47,13 +47,16 @@ std::string querySpecificVariable(const MonitorQuery& query) {
 }
 
 const std::map<std::string, std::string (*)(const MonitorQuery&)> handlers{
-    {"Boundary Flow", [](const MonitorQuery& query) { return linesOf(monitors().getBoundaryFlows(query.file, query.timestep)); }},
+    {"Boundary Flow",
+     [](const MonitorQuery& query) { return linesOf(monitors().getBoundaryFlows(query.file, query.timestep)); }},
     {"Forces And Torques",
      [](const MonitorQuery& query) { return linesOf(monitors().getForcesAndTorques(query.file, query.timestep)); }},
     {"Specific Variable", querySpecificVariable},
-    {"Variable Label", [](const MonitorQuery& query) { return monitors().getVariableLabel(query.file, query.variable); }},
+    {"Variable Label",
+     [](const MonitorQuery& query) { return monitors().getVariableLabel(query.file, query.variable); }},
     {"Names And Labels", [](const MonitorQuery& query) { return monitors().getNamesAndLabels(query.file); }},
-    {"Time Variable for Variable", [](const MonitorQuery& query) { return monitors().getTimeVariable(query.file, query.variable); }}};
+    {"Time Variable for Variable",
+     [](const MonitorQuery& query) { return monitors().getTimeVariable(query.file, query.variable); }}};
 
 std::optional<MonitorQuery> parseQuery(std::string_view text) {
     MonitorQuery query;

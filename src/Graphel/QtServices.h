@@ -3,8 +3,8 @@
 #include "yol/ChartChannel/ChartConnection.h"
 #include "yol/System/Socket.h"
 
-#include <QSocketNotifier>
 #include <optional>
+#include <QSocketNotifier>
 
 class Graphel;
 

@@ -3,15 +3,16 @@
 #include "Graphel/Graphel.h"
 #include "Graphel/QtServices.h"
 
-#include <QApplication>
-#include <QLoggingCategory>
 #include <clocale>
 #include <iostream>
+#include <QApplication>
+#include <QLoggingCategory>
 
 int main(int argc, char* argv[]) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) // pictures need no screen
         qputenv("QT_QPA_PLATFORM", qEnvironmentVariableIsEmpty("DISPLAY") ? "offscreen" : "xcb;offscreen");
-    QLoggingCategory::setFilterRules("*.warning=false\n*.info=false"); // Qt's remarks don't belong into the engine's log
+    QLoggingCategory::setFilterRules(
+        "*.warning=false\n*.info=false"); // Qt's remarks don't belong into the engine's log
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");
     QApplication::setFont(QFont("Helvetica", 12));

@@ -7,10 +7,10 @@
 
 #include <gtest/gtest.h>
 
-#include <QImage>
-#include <QTemporaryDir>
 #include <filesystem>
 #include <fstream>
+#include <QImage>
+#include <QTemporaryDir>
 
 using namespace yol;
 

@@ -77,7 +77,8 @@ std::vector<MonitorUtils::BoundaryFlow> MonitorUtils::getBoundaryFlows(const std
     for (const MonVariable& flow :
          select(run, "GROUP = Momentum and Mass ; CATEGORY = FLOW ; SUBCATEGORY = list:BOUNDARY/ ; "
                      "EQN_TYPE = list:P-Vol/P-Mass/U-Mom/V-Mom/W-Mom/Mass"))
-        flows.push_back({flow.get(equation), flow.get(fluid), "BOUNDARY", flow.get(location), valueOf(run, flow, timestep)});
+        flows.push_back(
+            {flow.get(equation), flow.get(fluid), "BOUNDARY", flow.get(location), valueOf(run, flow, timestep)});
     for (const MonVariable& source :
          select(run, "GROUP = Momentum and Mass ; CATEGORY = SOURCE ; EQN_TYPE = list:U-Mom/V-Mom/W-Mom")) {
         if (source.get(location).empty() && !source.get(particle).empty())
