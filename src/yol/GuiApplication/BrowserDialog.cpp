@@ -48,7 +48,9 @@ void BrowserDialog::setText(const QString& text) {
     view_->setPlainText(text);
 }
 
-void BrowserDialog::showFile(const QString& page) { view_->setSource(QUrl::fromLocalFile(page)); }
+void BrowserDialog::showFile(const QString& page) {
+    view_->setSource(QUrl::fromLocalFile(page));
+}
 
 void BrowserDialog::findNext() {
     if (view_->find(search_->text()))
@@ -58,8 +60,8 @@ void BrowserDialog::findNext() {
 }
 
 void BrowserDialog::save() {
-    QSaveFile file(QFileDialog::getSaveFileName(this, QUserMsg("Save Text"), {}, {}, nullptr,
-                                                QFileDialog::DontUseNativeDialog));
+    QSaveFile file(
+        QFileDialog::getSaveFileName(this, QUserMsg("Save Text"), {}, {}, nullptr, QFileDialog::DontUseNativeDialog));
     if (file.fileName().isEmpty())
         return;
     if (!file.open(QIODevice::WriteOnly) || file.write(view_->toPlainText().toUtf8()) < 0 || !file.commit())

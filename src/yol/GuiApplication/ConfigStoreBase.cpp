@@ -13,11 +13,15 @@ namespace {
 
 ConfigStoreBase* theStore = nullptr;
 
-QString directoryKey(const QString& key, bool save) { return (save ? "Save Directory " : "Open Directory ") + key; }
+QString directoryKey(const QString& key, bool save) {
+    return (save ? "Save Directory " : "Open Directory ") + key;
+}
 
 } // namespace
 
-ConfigStoreBase::ConfigStoreBase() : startDirectory_(QDir::currentPath()) { theStore = this; }
+ConfigStoreBase::ConfigStoreBase() : startDirectory_(QDir::currentPath()) {
+    theStore = this;
+}
 
 ConfigStoreBase::~ConfigStoreBase() {
     destroyFileDialog();
@@ -26,10 +30,16 @@ ConfigStoreBase::~ConfigStoreBase() {
         theStore = nullptr;
 }
 
-ConfigStoreBase* ConfigStoreBase::baseInstance() { return theStore; }
+ConfigStoreBase* ConfigStoreBase::baseInstance() {
+    return theStore;
+}
 
-QString ConfigStoreBase::getMainDir() const { return yol::MakeQString(yol::applicationDataFolder() + "/"); }
-QString ConfigStoreBase::getShortHostName() const { return QSysInfo::machineHostName().section('.', 0, 0); }
+QString ConfigStoreBase::getMainDir() const {
+    return yol::MakeQString(yol::applicationDataFolder() + "/");
+}
+QString ConfigStoreBase::getShortHostName() const {
+    return QSysInfo::machineHostName().section('.', 0, 0);
+}
 
 // ---- Looks
 
@@ -38,7 +48,9 @@ QString ConfigStoreBase::getIconForType(const QString& typeOrFolder, bool) const
     return icon == typeIcons_.end() ? QString() : icon->second;
 }
 
-QColor ConfigStoreBase::getErrorColour() { return yol::isDarkTheme() ? QColor(255, 110, 110) : QColor(200, 30, 45); }
+QColor ConfigStoreBase::getErrorColour() {
+    return yol::isDarkTheme() ? QColor(255, 110, 110) : QColor(200, 30, 45);
+}
 
 void ConfigStoreBase::setAppStyle(const QString& style) {
     if (QApplication::style()->name().compare(style, Qt::CaseInsensitive) != 0)
@@ -47,8 +59,12 @@ void ConfigStoreBase::setAppStyle(const QString& style) {
 
 // ---- Processing mode
 
-void ConfigStoreBase::enterProcessingMode() { setProcessing(true); }
-void ConfigStoreBase::exitProcessingMode() { setProcessing(false); }
+void ConfigStoreBase::enterProcessingMode() {
+    setProcessing(true);
+}
+void ConfigStoreBase::exitProcessingMode() {
+    setProcessing(false);
+}
 
 void ConfigStoreBase::setProcessing(bool isOn) {
     if (std::exchange(isProcessing_, isOn) == isOn)
@@ -119,4 +135,6 @@ void ConfigStoreBase::setDefaultDir(const QString& key, bool save, const QString
     preferences().setPrefValue(directoryKey(key, save), directory);
 }
 
-QStringList ConfigStoreBase::getFixedRecentDirs() const { return {startDirectory_, QDir::homePath()}; }
+QStringList ConfigStoreBase::getFixedRecentDirs() const {
+    return {startDirectory_, QDir::homePath()};
+}

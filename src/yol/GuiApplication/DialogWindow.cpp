@@ -25,7 +25,9 @@ void FramingWindow::setCharWidth(int characters, bool isMinimum) {
         setMinimumWidth(wanted_.width());
 }
 
-void FramingWindow::setCharHeight(int lines) { wanted_.setHeight(lines * fontMetrics().lineSpacing()); }
+void FramingWindow::setCharHeight(int lines) {
+    wanted_.setHeight(lines * fontMetrics().lineSpacing());
+}
 
 void FramingWindow::showEvent(QShowEvent* event) {
     resize(size().expandedTo(std::exchange(wanted_, {0, 0})));
@@ -48,8 +50,12 @@ void DialogWindow::setHelpButtonVisible(bool isVisible) {
     buttons_->button(QDialogButtonBox::Help)->setVisible(isVisible);
 }
 
-QPushButton* DialogWindow::getAcceptButton() const { return buttons_->button(QDialogButtonBox::Ok); }
-void DialogWindow::enableOkButton(bool isEnabled) { getAcceptButton()->setEnabled(isEnabled); }
+QPushButton* DialogWindow::getAcceptButton() const {
+    return buttons_->button(QDialogButtonBox::Ok);
+}
+void DialogWindow::enableOkButton(bool isEnabled) {
+    getAcceptButton()->setEnabled(isEnabled);
+}
 
 void DialogWindow::accept() {
     if (content() && !content()->isReadyToApply())

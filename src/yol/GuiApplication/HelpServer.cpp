@@ -57,7 +57,9 @@ void HelpServer::showHelp(const QString& topic) {
     browser->raise();
 }
 
-void HelpServer::showContents() { showHelp("contents"); }
+void HelpServer::showContents() {
+    showHelp("contents");
+}
 
 void HelpServer::showHelpFor(QWidget* widget) {
     for (; widget; widget = widget->parentWidget())
@@ -66,4 +68,6 @@ void HelpServer::showHelpFor(QWidget* widget) {
     showContents();
 }
 
-void HelpServer::closeHelp() { delete browser; }
+void HelpServer::closeHelp() {
+    delete browser;
+}

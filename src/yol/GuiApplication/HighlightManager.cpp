@@ -2,14 +2,18 @@
 
 #include <QWidget>
 
-HighlightWgt::~HighlightWgt() { makeDominantHighlightWgt(false); }
+HighlightWgt::~HighlightWgt() {
+    makeDominantHighlightWgt(false);
+}
 
 void HighlightWgt::notifyOfSelectionChange() {
     if (HighlightManager::instance()->dominant_ == this)
         HighlightManager::instance()->showOutlines();
 }
 
-void HighlightWgt::makeDominantHighlightWgt(bool isDominant) { HighlightManager::setAsDominantWgt(this, isDominant); }
+void HighlightWgt::makeDominantHighlightWgt(bool isDominant) {
+    HighlightManager::setAsDominantWgt(this, isDominant);
+}
 
 HighlightManager* HighlightManager::instance() {
     static HighlightManager manager;
@@ -24,7 +28,9 @@ void HighlightManager::setAsDominantWgt(HighlightWgt* widget, bool isDominant) {
     manager.showOutlines();
 }
 
-void HighlightManager::addContainer(QWidget* container) { containers_.emplace_back(container); }
+void HighlightManager::addContainer(QWidget* container) {
+    containers_.emplace_back(container);
+}
 
 void HighlightManager::buttonPressed(QObject* target) {
     while (target && std::ranges::find(containers_, target, &QPointer<QObject>::data) == containers_.end())

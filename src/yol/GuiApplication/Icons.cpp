@@ -92,7 +92,9 @@ class PaletteIcon : public QIconEngine {
     QString name_;
 };
 
-QString withoutEnding(const QString& name) { return name.section('.', 0, 0); }
+QString withoutEnding(const QString& name) {
+    return name.section('.', 0, 0);
+}
 
 } // namespace
 
@@ -106,8 +108,12 @@ QIcon getIcon(const QString& name) {
     return icon;
 }
 
-bool hasIcon(const QString& name) { return !findFile(withoutEnding(name), true).isEmpty(); }
+bool hasIcon(const QString& name) {
+    return !findFile(withoutEnding(name), true).isEmpty();
+}
 
-bool isDarkTheme() { return QApplication::palette().color(QPalette::Window).lightness() < 128; }
+bool isDarkTheme() {
+    return QApplication::palette().color(QPalette::Window).lightness() < 128;
+}
 
 } // namespace yol

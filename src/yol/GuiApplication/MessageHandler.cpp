@@ -40,7 +40,9 @@ int yol::gui::runModal(QDialog& dialog) {
 }
 
 void MessageHandler::displayMessage(const QString& text, int kind, const QString& title) {
-    const char* usual = kind == QMessageBox::Critical ? "Error" : kind == QMessageBox::Warning ? "Warning" : "Information";
+    const char* usual = kind == QMessageBox::Critical  ? "Error"
+                        : kind == QMessageBox::Warning ? "Warning"
+                                                       : "Information";
     Box box(kind, title.isEmpty() ? QUserMsg(usual).str() : title, text);
     yol::gui::runModal(box);
 }

@@ -21,4 +21,6 @@ class PreferencesIF {
     void saveData(); // a failure is told to the user
 };
 
-inline PreferencesIF& preferences() { return *PreferencesIF::instance(); }
+inline PreferencesIF& preferences() {
+    return *PreferencesIF::instance();
+}

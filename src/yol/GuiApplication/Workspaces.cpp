@@ -13,7 +13,9 @@ ObjectWorkspace::ObjectWorkspace(QWidget* parent, const QString& name)
     layout_->setSpacing(0);
 }
 
-void ObjectWorkspace::addToLayout(QWidget* widget) { layout_->addWidget(widget); }
+void ObjectWorkspace::addToLayout(QWidget* widget) {
+    layout_->addWidget(widget);
+}
 
 void ObjectWorkspace::updatePanels() {
     for (const auto& update : std::vector(updates_))
@@ -26,7 +28,9 @@ SelectorEditorWorkspace::SelectorEditorWorkspace(QWidget* parent, const QString&
     layout_->addWidget(splitter_);
 }
 
-void SelectorEditorWorkspace::addToLayout(QWidget* widget) { splitter_->addWidget(widget); }
+void SelectorEditorWorkspace::addToLayout(QWidget* widget) {
+    splitter_->addWidget(widget);
+}
 
 void SelectorEditorWorkspace::setCharHeights(int selector, int editor) {
     static constexpr int moreThanAnyScreen = 1000; // so that only the proportions count
@@ -77,7 +81,9 @@ bool WorkspaceContainer::showWorkspace(const QString& title) {
     return false;
 }
 
-QString WorkspaceContainer::currentTab() const { return titleAt(currentIndex()); }
+QString WorkspaceContainer::currentTab() const {
+    return titleAt(currentIndex());
+}
 
 void WorkspaceContainer::forAll(void (ObjectWorkspace::*operation)()) {
     for (int i = 0; i < count(); ++i)
@@ -85,6 +91,12 @@ void WorkspaceContainer::forAll(void (ObjectWorkspace::*operation)()) {
             (page->*operation)();
 }
 
-void WorkspaceContainer::updateWorkspaces() { forAll(&ObjectWorkspace::updatePanels); }
-void WorkspaceContainer::readPreferences() { forAll(&ObjectWorkspace::readPreferences); }
-void WorkspaceContainer::writePreferences() { forAll(&ObjectWorkspace::writePreferences); }
+void WorkspaceContainer::updateWorkspaces() {
+    forAll(&ObjectWorkspace::updatePanels);
+}
+void WorkspaceContainer::readPreferences() {
+    forAll(&ObjectWorkspace::readPreferences);
+}
+void WorkspaceContainer::writePreferences() {
+    forAll(&ObjectWorkspace::writePreferences);
+}

@@ -43,8 +43,12 @@ void EngineChannel::close() {
 
 // ---- To the engine
 
-void EngineChannel::sendZAQ(const QString& text) { send(text, true, true); }
-void EngineChannel::sendZAQWithoutUpdate(const QString& text, bool marksState) { send(text, false, marksState); }
+void EngineChannel::sendZAQ(const QString& text) {
+    send(text, true, true);
+}
+void EngineChannel::sendZAQWithoutUpdate(const QString& text, bool marksState) {
+    send(text, false, marksState);
+}
 
 std::uint64_t EngineChannel::send(const QString& text, bool wantsUpdate, bool marksState) {
     if (text.isEmpty() || !isConnected_)

@@ -83,7 +83,7 @@ class EngineChannel : public QObject {
     bool isConnected_ = false, isSent_ = false, hasOwnWork_ = false, wantsUpdate_ = false;
     std::uint64_t lastId_ = 0, lastCommand_ = 0;
     int waits_ = 0;
-    std::map<std::uint64_t, bool> outstanding_;                     // commands: does it want an update?
+    std::map<std::uint64_t, bool> outstanding_;                         // commands: does it want an update?
     std::map<std::uint64_t, std::optional<yol::ChannelFrame>> awaited_; // requests that somebody waits for
     std::map<std::string, std::string> answers_;
     std::map<QString, QString> prepended_;

@@ -11,7 +11,9 @@ namespace {
 
 EngineInterface* theEngine = nullptr;
 
-QString escapedField(QString field) { return field.replace('\\', "\\\\").replace('\n', "\\n").replace('\t', "\\t"); }
+QString escapedField(QString field) {
+    return field.replace('\\', "\\\\").replace('\n', "\\n").replace('\t', "\\t");
+}
 
 std::vector<QStringList> readRecords(const std::string& text) {
     std::vector<QStringList> records;
@@ -33,18 +35,24 @@ std::vector<QStringList> readRecords(const std::string& text) {
     return records;
 }
 
-QString number(int value) { return QString::number(value); }
+QString number(int value) {
+    return QString::number(value);
+}
 
 } // namespace
 
-EngineInterface::EngineInterface(yol::ProcessingModeObserver* observer) : EngineChannel(observer) { theEngine = this; }
+EngineInterface::EngineInterface(yol::ProcessingModeObserver* observer) : EngineChannel(observer) {
+    theEngine = this;
+}
 
 EngineInterface::~EngineInterface() {
     if (theEngine == this)
         theEngine = nullptr;
 }
 
-EngineInterface* EngineInterface::instance() { return theEngine; }
+EngineInterface* EngineInterface::instance() {
+    return theEngine;
+}
 
 // ---- The object database
 
@@ -74,8 +82,12 @@ ParamMap EngineInterface::getMap(const QStringList& request) {
     return map;
 }
 
-bool EngineInterface::doesObjectExist(const QString& path) { return getValue({"exists", path}) == "1"; }
-bool EngineInterface::doesObjectExistByName(const QString& name) { return getValue({"existsname", name}) == "1"; }
+bool EngineInterface::doesObjectExist(const QString& path) {
+    return getValue({"exists", path}) == "1";
+}
+bool EngineInterface::doesObjectExistByName(const QString& name) {
+    return getValue({"existsname", name}) == "1";
+}
 bool EngineInterface::doesParamExist(const QString& path, const QString& param) {
     return getValue({"hasparam", path, param}) == "1";
 }
@@ -112,19 +124,31 @@ ParamCollection EngineInterface::getParameters(const QString& path, int units, b
     return objects;
 }
 
-ParamMap EngineInterface::getParamsForObjectType(const QString& type) { return getMap({"defaults", type}); }
-QStringMap EngineInterface::getParamForAllObjects(const QString& param) { return getMap({"forall", param}); }
+ParamMap EngineInterface::getParamsForObjectType(const QString& type) {
+    return getMap({"defaults", type});
+}
+QStringMap EngineInterface::getParamForAllObjects(const QString& param) {
+    return getMap({"forall", param});
+}
 
-QStringVector EngineInterface::getObjectsByType(const QString& type) { return getList({"names", type}); }
-QStringVector EngineInterface::getObjectPathsByType(const QString& type) { return getList({"paths", type}); }
+QStringVector EngineInterface::getObjectsByType(const QString& type) {
+    return getList({"names", type});
+}
+QStringVector EngineInterface::getObjectPathsByType(const QString& type) {
+    return getList({"paths", type});
+}
 QStringVector EngineInterface::getObjectsByTypeAndPath(const QString& type, const QString& parentPath) {
     return getList({"under", type, parentPath});
 }
-int EngineInterface::countObjectsByType(const QString& type) { return static_cast<int>(getObjectsByType(type).size()); }
+int EngineInterface::countObjectsByType(const QString& type) {
+    return static_cast<int>(getObjectsByType(type).size());
+}
 int EngineInterface::countObjectsByTypeAndPath(const QString& type, const QString& parentPath) {
     return static_cast<int>(getObjectsByTypeAndPath(type, parentPath).size());
 }
-QStringVector EngineInterface::getObjectsByParent(const QString& path) { return getList({"children", path}); }
+QStringVector EngineInterface::getObjectsByParent(const QString& path) {
+    return getList({"children", path});
+}
 QStringVector EngineInterface::getObjectPathsByCategory(const QString& category) {
     return getList({"category", category}, 2);
 }
@@ -147,8 +171,12 @@ bool EngineInterface::isObjectInCategory(const QString& nameOrPath, const QStrin
 QString EngineInterface::getObjectPathByName(const QString& name, const QString& scope) {
     return getValue({"pathof", name, scope});
 }
-QStringVector EngineInterface::getAllObjectPathsByName(const QString& name) { return getList({"pathsof", name}); }
-QStringVector EngineInterface::getAllObjectNames() { return getList({"allnames"}); }
+QStringVector EngineInterface::getAllObjectPathsByName(const QString& name) {
+    return getList({"pathsof", name});
+}
+QStringVector EngineInterface::getAllObjectNames() {
+    return getList({"allnames"});
+}
 QString EngineInterface::getUniqueObjectName(const QString& type, const QString& base) {
     return getValue({"unique", type, base});
 }
@@ -192,16 +220,28 @@ QString EngineInterface::convertMTSToXYZ(const QString& coordinates, const QStri
 QString EngineInterface::convertATRToXYZ(const QString& coordinates, const QString& context) {
     return sendQuery("convert atr to xyz, " + coordinates + "," + context);
 }
-QStringVector EngineInterface::getColourMapNames() { return splitValue(keptQuery("colour map names")); }
-QString EngineInterface::getDefaultColourMapName() { return keptQuery("default colour map name"); }
+QStringVector EngineInterface::getColourMapNames() {
+    return splitValue(keptQuery("colour map names"));
+}
+QString EngineInterface::getDefaultColourMapName() {
+    return keptQuery("default colour map name");
+}
 
-QStringVector EngineInterface::getFluids() { return splitValue(keptQuery("fluid list")); }
-QStringVector EngineInterface::getParticles() { return splitValue(keptQuery("particle list")); }
-QStringVector EngineInterface::getSolids() { return splitValue(keptQuery("solid list")); }
+QStringVector EngineInterface::getFluids() {
+    return splitValue(keptQuery("fluid list"));
+}
+QStringVector EngineInterface::getParticles() {
+    return splitValue(keptQuery("particle list"));
+}
+QStringVector EngineInterface::getSolids() {
+    return splitValue(keptQuery("solid list"));
+}
 bool EngineInterface::isTurboInitialized(bool cylindrical) {
     return isTrue(keptQuery(cylindrical ? "is cylindrical initialized" : "is turbo initialized"));
 }
-int EngineInterface::getResFileCount() { return keptQuery("results file count").toInt(); }
+int EngineInterface::getResFileCount() {
+    return keptQuery("results file count").toInt();
+}
 QString EngineInterface::getResFileType(const QString& file) {
     return sendQuery("results file type, " + escapeArgument(file));
 }

@@ -81,7 +81,8 @@ class EngineInterface : public EngineChannel {
     static QString escapeArgument(const QString& file);                          // for queries: "\," for a comma
 
     // Writes: deletions first, then the objects in the order of their paths, then the action.
-    void setParameters(const ParamCollection& objects, const QStringList& deletedPaths = {}, const QString& action = {});
+    void setParameters(const ParamCollection& objects, const QStringList& deletedPaths = {},
+                       const QString& action = {});
     // The text for that. Empty when the language cannot carry a name or value; the user has then been told.
     static QString makeZAQ(const ParamCollection& objects, const QStringList& deletedPaths = {},
                            const QString& action = {});
@@ -89,7 +90,8 @@ class EngineInterface : public EngineChannel {
     // Both return the path; the first chooses the name.
     QString createNewObjectWithValues(const QString& type, const QStringVector& names, const QStringVector& values,
                                       const QString& parentPath = {});
-    QString createNewNamedObjectWithValues(const QString& path, const QStringVector& names, const QStringVector& values);
+    QString createNewNamedObjectWithValues(const QString& path, const QStringVector& names,
+                                           const QStringVector& values);
 
   private:
     QString getValue(const QStringList& request);
@@ -100,4 +102,6 @@ class EngineInterface : public EngineChannel {
 
 using RemoteEngineInterface = EngineInterface;
 
-inline EngineInterface& engine() { return *EngineInterface::instance(); }
+inline EngineInterface& engine() {
+    return *EngineInterface::instance();
+}

@@ -19,9 +19,13 @@ namespace yol {
 
 namespace {
 
-[[noreturn]] void fail(const UserMsg& message) { throw comm::error("EngineStarter", "makeConnection", message); }
+[[noreturn]] void fail(const UserMsg& message) {
+    throw comm::error("EngineStarter", "makeConnection", message);
+}
 
-int secondsToWait() { return IntFromEnvironment("YOL_VIEWER_INITIAL_WAIT_TIME", 120); }
+int secondsToWait() {
+    return IntFromEnvironment("YOL_VIEWER_INITIAL_WAIT_TIME", 120);
+}
 
 // Keeps the windows alive during a wait. An engine that has ended will never connect.
 struct WaitTicker : Socket_WaitTicker {
@@ -140,7 +144,8 @@ EngineStarter::EngineStarter(Options options) : options_(std::move(options)) {
         options_.host = Socket::localHostName();
     if (options_.program.empty())
         options_.program =
-            qEnvironmentVariable("YOL_ENGINE_PROGRAM", QCoreApplication::applicationDirPath() + "/engine").toStdString();
+            qEnvironmentVariable("YOL_ENGINE_PROGRAM", QCoreApplication::applicationDirPath() + "/engine")
+                .toStdString();
 }
 
 EngineStarter::~EngineStarter() = default;
@@ -165,9 +170,9 @@ void EngineStarter::startEngine() try {
         command.insert(command.end(), {"-externalport", std::to_string(options_.externalPort)});
     token_ = QUuid::createUuid().toString(QUuid::Id128).toStdString();
     process_ = std::make_unique<ExternalProcess>();
-    const int error = process_->tryStart(command, {.directory = "",
-                                                   .environment = {"YOL_ENGINE_TOKEN=" + token_},
-                                                   .output = ExternalProcess::Options::readable});
+    const int error = process_->tryStart(
+        command,
+        {.directory = "", .environment = {"YOL_ENGINE_TOKEN=" + token_}, .output = ExternalProcess::Options::readable});
     if (error != 0)
         fail(UserMsg("The engine '%1' could not be started: %2.").arg(options_.program).arg(std::strerror(error)));
 } catch (const socketError& error) {

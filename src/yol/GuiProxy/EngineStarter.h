@@ -33,7 +33,8 @@ class EngineStarter {
     void startEngine(); // returns once the start is under way
     std::unique_ptr<EngineProtocolInterface> makeConnection();
 
-    // After makeConnection(), and as long as the connection lives: where the viewer reads graphics, and where it answers.
+    // After makeConnection(), and as long as the connection lives: where the viewer reads graphics, and where it
+    // answers.
     int graphicsHandle() const { return graphicsHandle_; }
     int replyHandle() const { return replyHandle_; }
 

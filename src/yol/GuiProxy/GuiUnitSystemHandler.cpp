@@ -70,7 +70,9 @@ QStringList GuiUnitSystemHandler::getUnitSystemNames() const {
     return names;
 }
 
-QString GuiUnitSystemHandler::getCurrentSystem() const { return MakeQString(chosen.system); }
+QString GuiUnitSystemHandler::getCurrentSystem() const {
+    return MakeQString(chosen.system);
+}
 QString GuiUnitSystemHandler::getUnitsFor(const QString& system, const QString& quantity) const {
     return MakeQString(chosen.getUnitsFor(system.toStdString(), quantity.toStdString()));
 }

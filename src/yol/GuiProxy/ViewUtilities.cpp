@@ -10,7 +10,9 @@ namespace {
 const QString manager = "/VIEWPORT MANAGER";
 int currentViewport = 1;
 
-QString viewParameter(int viewport) { return QString("Viewport %1 View").arg(viewport); }
+QString viewParameter(int viewport) {
+    return QString("Viewport %1 View").arg(viewport);
+}
 
 QString makeVisibilityAction(const QString& word, const QStringList& paths) {
     yol::QStringActionBuilder action(word);
@@ -23,21 +25,29 @@ QString makeVisibilityAction(const QString& word, const QStringList& paths) {
 
 } // namespace
 
-int getCurrentViewport() { return currentViewport; }
-void setCurrentViewport(int viewport) { currentViewport = viewport; }
+int getCurrentViewport() {
+    return currentViewport;
+}
+void setCurrentViewport(int viewport) {
+    currentViewport = viewport;
+}
 
 QString getViewNameForViewportNum(int viewport) {
     return QStringUtils::getNameFromPath(engine().getObjectParamValueByPath(manager, viewParameter(viewport)));
 }
 
-QString getViewNameForCurrentViewport() { return getViewNameForViewportNum(currentViewport); }
+QString getViewNameForCurrentViewport() {
+    return getViewNameForViewportNum(currentViewport);
+}
 
 QString getViewForViewport(const QString& viewport) {
     const QString name = getViewNameForViewportNum(viewport.toInt());
     return name.isEmpty() ? name : "VIEW:" + name;
 }
 
-QString getViewForCurrentViewport() { return getViewForViewport(QString::number(currentViewport)); }
+QString getViewForCurrentViewport() {
+    return getViewForViewport(QString::number(currentViewport));
+}
 
 QString getViewPathForCurrentViewport() {
     const QString view = getViewForCurrentViewport();
@@ -76,12 +86,16 @@ QString getSetObjectVisibilityZAQ(const QString& path, bool isVisible) {
     return makeVisibilityAction(isVisible ? "show" : "hide", {path});
 }
 
-void setObjectVisibility(const QString& path, bool isVisible) { setObjectsVisible({path}, isVisible); }
+void setObjectVisibility(const QString& path, bool isVisible) {
+    setObjectsVisible({path}, isVisible);
+}
 
 void setObjectsVisible(const QStringList& paths, bool areVisible) {
     engine().sendZAQ(makeVisibilityAction(areVisible ? "show" : "hide", paths));
 }
 
-void toggleObjectVisibility(const QString& path) { engine().sendZAQ(makeVisibilityAction("toggle", {path})); }
+void toggleObjectVisibility(const QString& path) {
+    engine().sendZAQ(makeVisibilityAction("toggle", {path}));
+}
 
 } // namespace ViewUtilities

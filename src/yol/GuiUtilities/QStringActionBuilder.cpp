@@ -11,14 +11,17 @@ namespace {
 // The language reduces runs of blanks and trims values: such a name would arrive as that of another file.
 void refuseLostBlanks(const QString& value) {
     if (value.startsWith('/') && (value.contains("  ") || value.endsWith(' ')))
-        throw zaq::invalid(
-            "QStringActionBuilder", "getZAQ",
-            QUserMsg("The name '%1' cannot be used: it has two blanks in a row or one at its end.").arg(value).userMsg());
+        throw zaq::invalid("QStringActionBuilder", "getZAQ",
+                           QUserMsg("The name '%1' cannot be used: it has two blanks in a row or one at its end.")
+                               .arg(value)
+                               .userMsg());
 }
 
 } // namespace
 
-QStringActionBuilder& QStringActionBuilder::addParam(const QString& word) { return addParam({}, word); }
+QStringActionBuilder& QStringActionBuilder::addParam(const QString& word) {
+    return addParam({}, word);
+}
 
 QStringActionBuilder& QStringActionBuilder::addParam(const QString& name, const QString& value) {
     parameters_.emplace_back(name, value);

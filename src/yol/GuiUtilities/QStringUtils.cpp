@@ -18,12 +18,22 @@ QStringPair toPair(const StringUtilities::Halves& halves) {
 
 namespace QStringUtils {
 
-bool isTrue(const QString& text) { return StringUtilities::isTrue(text.toStdString()); }
-QString stringFromBool(bool value) { return value ? "On" : "Off"; }
+bool isTrue(const QString& text) {
+    return StringUtilities::isTrue(text.toStdString());
+}
+QString stringFromBool(bool value) {
+    return value ? "On" : "Off";
+}
 
-QString typeNameToPath(const QString& type, const QString& name) { return "/" + type + ":" + name; }
-QString getNameFromPath(const QString& path) { return splitObjectTypeAndName(path.section('/', -1)).second; }
-QString getTypeFromPath(const QString& path) { return splitObjectTypeAndName(path.section('/', -1)).first; }
+QString typeNameToPath(const QString& type, const QString& name) {
+    return "/" + type + ":" + name;
+}
+QString getNameFromPath(const QString& path) {
+    return splitObjectTypeAndName(path.section('/', -1)).second;
+}
+QString getTypeFromPath(const QString& path) {
+    return splitObjectTypeAndName(path.section('/', -1)).first;
+}
 
 QStringPair splitRelativePathName(const QString& path) {
     return toPair(StringUtilities::splitPathName(path.toStdString()));
@@ -31,7 +41,9 @@ QStringPair splitRelativePathName(const QString& path) {
 QStringPair splitObjectTypeAndName(const QString& component) {
     return toPair(StringUtilities::splitObjectTypeAndName(component.toStdString()));
 }
-QStringPair splitNameValue(const QString& text) { return toPair(StringUtilities::splitNameValue(text.toStdString())); }
+QStringPair splitNameValue(const QString& text) {
+    return toPair(StringUtilities::splitNameValue(text.toStdString()));
+}
 
 QStringList qStringToQStringList(const QString& text, QChar separator) {
     QStringList items;
@@ -45,7 +57,9 @@ QStringVector qStringToQStringVector(const QString& text, QChar separator) {
     return {items.begin(), items.end()};
 }
 
-QStringVector splitValue(const QString& text, QChar separator) { return qStringToQStringVector(text, separator); }
+QStringVector splitValue(const QString& text, QChar separator) {
+    return qStringToQStringVector(text, separator);
+}
 
 QStringList splitOutsideQuotes(const QString& text, QChar separator) {
     if (text.trimmed().isEmpty())
@@ -67,7 +81,9 @@ QStringList splitOutsideQuotes(const QString& text, QChar separator) {
 QString qStringVectorToQString(const QStringVector& items, const QString& separator) {
     return QStringList(items.begin(), items.end()).join(separator);
 }
-QString qStringListToQString(const QStringList& items, const QString& separator) { return items.join(separator); }
+QString qStringListToQString(const QStringList& items, const QString& separator) {
+    return items.join(separator);
+}
 
 bool isInList(const QString& list, const QString& items, bool all) {
     const QStringList listed = qStringToQStringList(list), wanted = qStringToQStringList(items);
@@ -95,7 +111,9 @@ QString toTitleCase(const QString& text) {
     return title;
 }
 
-QString removeNewlines(const QString& text) { return QString(text).remove('\r').replace('\n', ' '); }
+QString removeNewlines(const QString& text) {
+    return QString(text).remove('\r').replace('\n', ' ');
+}
 
 QString setFileExtension(const QString& file, const QString& extension) {
     const QString old = QFileInfo(file).suffix();

@@ -14,8 +14,12 @@ using QStringPair = std::pair<QString, QString>;
 
 namespace yol {
 // UTF-8 both ways.
-inline QString MakeQString(const std::string& text) { return QString::fromStdString(text); }
-inline std::string MakeStdString(const QString& text) { return text.toStdString(); }
+inline QString MakeQString(const std::string& text) {
+    return QString::fromStdString(text);
+}
+inline std::string MakeStdString(const QString& text) {
+    return text.toStdString();
+}
 } // namespace yol
 
 // The text rules of yol::StringUtilities for the GUI, so that both programs split and decode alike.

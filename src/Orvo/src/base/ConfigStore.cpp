@@ -128,4 +128,6 @@ ConfigStore::ConfigStore(CommandLine commandLine) : commandLine_(std::move(comma
     setTypeToIconMap(makeTypeIcons());
 }
 
-ConfigStore* ConfigStore::instance() { return dynamic_cast<ConfigStore*>(baseInstance()); }
+ConfigStore* ConfigStore::instance() {
+    return dynamic_cast<ConfigStore*>(baseInstance());
+}

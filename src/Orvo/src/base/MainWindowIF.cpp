@@ -14,9 +14,15 @@ QString inWords(const QString& command) {
 
 } // namespace
 
-MainWindowIF::MainWindowIF() { theWindow = this; }
-MainWindowIF::~MainWindowIF() { theWindow = nullptr; }
-MainWindowIF* MainWindowIF::instance() { return theWindow; }
+MainWindowIF::MainWindowIF() {
+    theWindow = this;
+}
+MainWindowIF::~MainWindowIF() {
+    theWindow = nullptr;
+}
+MainWindowIF* MainWindowIF::instance() {
+    return theWindow;
+}
 
 void MainWindowIF::run(const QString& name, const QString& argument) {
     isProvided(name) ? offer(name, argument) : tellNotAvailable(inWords(name));

@@ -33,8 +33,8 @@ class MainWindowIF : public QMainWindow {
     void editObjectZAQ(const QString& paths) { run("editObjectZAQ", paths); }     // in the command editor
     void editOptions(const QString& page = {}) { run("editOptions", page); }
 
-    // Tabs: outline and tools on the left, the 3-D view and its kin on the right. Titles are English; they are translated
-    // where they are shown. A page that is an ObjectWorkspace takes part in the panel updates.
+    // Tabs: outline and tools on the left, the 3-D view and its kin on the right. Titles are English; they are
+    // translated where they are shown. A page that is an ObjectWorkspace takes part in the panel updates.
     enum Side { panels, views };
     virtual void addPage(Side side, const QString& title, QWidget* page) = 0;
     virtual void showPage(const QString& title) = 0;
@@ -45,7 +45,7 @@ class MainWindowIF : public QMainWindow {
     // Panels stay as they are until each block is lifted.
     virtual void blockWorkspaceUpdates(bool isBlocked) = 0;
 
-    virtual QString getStateFileName() const = 0; // empty before a state is loaded or saved
+    virtual QString getStateFileName() const = 0;                           // empty before a state is loaded or saved
     virtual QString getDefaultFileName(const QString& extension) const = 0; // after the state or the results
     virtual bool isSessionRecording() const = 0;
 
@@ -59,7 +59,9 @@ class MainWindowIF : public QMainWindow {
     std::map<QString, Command> commands_;
 };
 
-inline MainWindowIF& mainWindow() { return *MainWindowIF::instance(); }
+inline MainWindowIF& mainWindow() {
+    return *MainWindowIF::instance();
+}
 
 // The one way to say that a part of the program is not there.
 void tellNotAvailable(const QString& what);

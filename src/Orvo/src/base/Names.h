@@ -37,9 +37,18 @@ inline const QString caseNamePrefix = "Case ";
 
 // What the Insert menus offer, in their order.
 namespace insertEntries {
-inline const QStringList locations = {"Point",    "Point Cloud",  "Line",         "Plane",
-                                      "Volume",   "Isosurface",   "Iso Clip",     "Vortex Core Region",
-                                      "Surface of Revolution", "Polyline", "User Surface", "Surface Group"};
+inline const QStringList locations = {"Point",
+                                      "Point Cloud",
+                                      "Line",
+                                      "Plane",
+                                      "Volume",
+                                      "Isosurface",
+                                      "Iso Clip",
+                                      "Vortex Core Region",
+                                      "Surface of Revolution",
+                                      "Polyline",
+                                      "User Surface",
+                                      "Surface Group"};
 inline const QStringList plots = {"Vector", "Contour", "Streamline", "Particle Track", "Volume Rendering"};
 inline const QStringList others = {"Text", "Coordinate Frame", "Legend", "Instance Transform", "Clip Plane"};
 inline const QStringList colourMaps = {"Color Map"};
@@ -54,7 +63,8 @@ inline const std::map<QString, QStringList> reportTablesByOptions = {
     {"SOLUTION SUMMARY OPTIONS", {"Boundary Flow Table", "Force And Torque Table"}}};
 
 // No expression or object may be called so.
-inline const QStringList reservedNames = {"Time", "Accumulated Time Step", "atstep", "Sequence Step", "t", "sstep", "p"};
+inline const QStringList reservedNames = {"Time", "Accumulated Time Step", "atstep", "Sequence Step", "t", "sstep",
+                                          "p"};
 
 // Kinds of results files, imports and exports.
 namespace fileKinds {

@@ -6,8 +6,12 @@ using namespace QStringUtils;
 
 namespace {
 
-QString ask(const QString& query) { return engine().sendQuery(query); }
-QString ask(const QString& query, const QString& argument) { return ask(query + ", " + argument); }
+QString ask(const QString& query) {
+    return engine().sendQuery(query);
+}
+QString ask(const QString& query, const QString& argument) {
+    return ask(query + ", " + argument);
+}
 bool askAboutFile(const QString& query, const QString& file) {
     return isTrue(ask(query, EngineInterface::escapeArgument(file)));
 }
@@ -36,7 +40,9 @@ QStringList expand(const QString& location, const QString& paths, const QStringL
 
 } // namespace
 
-bool doesFileHaveImmersedSolids(const QString& file) { return askAboutFile("does file have immersed solids", file); }
+bool doesFileHaveImmersedSolids(const QString& file) {
+    return askAboutFile("does file have immersed solids", file);
+}
 bool doesFileHaveMultiConfigurations(const QString& file) {
     return askAboutFile("does file have multi configurations", file);
 }
@@ -51,29 +57,51 @@ bool getExpertParamValue(const QString& name, const QString& file, bool& value) 
     return !answer.isEmpty();
 }
 
-QString getInfoMessagesForCase(const QString& caseName) { return ask("get info messages for case", caseName); }
-QString getTimestepOfFinalState(const QString& caseName) { return ask("timestep of final state", caseName); }
-bool isFileICE(const QString& file) { return askAboutFile("is file ICE", file); }
-bool areAllCasesICE(const QStringList& cases) { return isTrue(ask("are all cases ICE", cases.join(','))); }
+QString getInfoMessagesForCase(const QString& caseName) {
+    return ask("get info messages for case", caseName);
+}
+QString getTimestepOfFinalState(const QString& caseName) {
+    return ask("timestep of final state", caseName);
+}
+bool isFileICE(const QString& file) {
+    return askAboutFile("is file ICE", file);
+}
+bool areAllCasesICE(const QStringList& cases) {
+    return isTrue(ask("are all cases ICE", cases.join(',')));
+}
 
-bool isFileTBR(const QString& fileOrCase) { return askAboutFile("is file TBR", fileOrCase); }
-bool isTBRFCComplete(const QString& file) { return askAboutFile("is TBR FC complete", file); }
+bool isFileTBR(const QString& fileOrCase) {
+    return askAboutFile("is file TBR", fileOrCase);
+}
+bool isTBRFCComplete(const QString& file) {
+    return askAboutFile("is TBR FC complete", file);
+}
 bool isObjectCaseTBR(const QString& path) {
     const ParamMap internal = engine().getObjectInternalParamsByPath(path);
     return internal.contains("Case Name") && isFileTBR(internal.value("Case Name"));
 }
-QString getTBRMaximumPeriodPhase(const QString& caseName) { return ask("tbr maximum period phase", caseName); }
+QString getTBRMaximumPeriodPhase(const QString& caseName) {
+    return ask("tbr maximum period phase", caseName);
+}
 QString getTBRNumberOfTimestepsFromFile(const QString& caseName) {
     return ask("tbr number of timesteps from file", caseName);
 }
-QString getTBRTimePeriod(const QString& caseName) { return ask("tbr time period", caseName); }
-QString getTBRTransientInfo(const QString& caseName) { return ask("tbr transient info", caseName); }
+QString getTBRTimePeriod(const QString& caseName) {
+    return ask("tbr time period", caseName);
+}
+QString getTBRTransientInfo(const QString& caseName) {
+    return ask("tbr transient info", caseName);
+}
 
-QString getLocatorCases(const QString& location) { return ask("get locator cases", location); }
+QString getLocatorCases(const QString& location) {
+    return ask("get locator cases", location);
+}
 QString getPreferredUnitsForQuantity(const QString& quantity) {
     return ask("get preferred units for quantity", quantity);
 }
-QString getResultsExpressions() { return ask("get results expressions"); }
+QString getResultsExpressions() {
+    return ask("get results expressions");
+}
 
 QStringVector getSystemVariables() {
     static QStringVector known;
@@ -92,15 +120,31 @@ QString expandLocationList(const QString& location, const QString& paths) {
     return expand(location, paths, {}).join(',');
 }
 
-QString getReportPreviewData() { return engine().isIdle() ? ask("report preview data") : QString(); }
-QStringList getReportTemplates() { return splitOutsideQuotes(ask("report templates")); }
-QString getReportTemplate(const QString& name) { return ask("report template", name); }
-QString getReportTemplatePath(const QString& name) { return ask("report template path", name); }
-QString getReportTemplateForPath(const QString& path) { return ask("report template for path", path); }
-QString getAutoReportTemplate() { return ask("auto report template"); }
+QString getReportPreviewData() {
+    return engine().isIdle() ? ask("report preview data") : QString();
+}
+QStringList getReportTemplates() {
+    return splitOutsideQuotes(ask("report templates"));
+}
+QString getReportTemplate(const QString& name) {
+    return ask("report template", name);
+}
+QString getReportTemplatePath(const QString& name) {
+    return ask("report template path", name);
+}
+QString getReportTemplateForPath(const QString& path) {
+    return ask("report template for path", path);
+}
+QString getAutoReportTemplate() {
+    return ask("auto report template");
+}
 
-QString isValidAnimation() { return ask("is valid animation"); }
+QString isValidAnimation() {
+    return ask("is valid animation");
+}
 bool isOptionAvailableForExternalExport(const QString& option) {
     return isTrue(ask("is option available for external export", option));
 }
-QString getTemporaryDirectory() { return ask("get temporary directory"); }
+QString getTemporaryDirectory() {
+    return ask("get temporary directory");
+}
