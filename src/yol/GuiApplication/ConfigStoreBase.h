@@ -8,10 +8,10 @@
 #include <QPointer>
 
 class ExpressionPopupsDataIF;
-class ExpressionPopupsIF;
 
 class QDialog;
 namespace yol {
+class ExpressionPopupsIF;
 class FileSelectionDialogBase;
 }
 
@@ -65,8 +65,8 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     // Not owned; null until the program has made them.
     void setExpressionPopupsDataSource(ExpressionPopupsDataIF* source) { popupsData_ = source; }
     ExpressionPopupsDataIF* getExpressionPopupsDataSource() const { return popupsData_; }
-    void setExpressionPopupsProvider(ExpressionPopupsIF* provider) { popups_ = provider; }
-    ExpressionPopupsIF* getExpressionPopupsProvider() const { return popups_; }
+    void setExpressionPopupsProvider(yol::ExpressionPopupsIF* provider) { popups_ = provider; }
+    yol::ExpressionPopupsIF* getExpressionPopupsProvider() const { return popups_; }
 
   Q_SIGNALS:
     void processingModeChanged(bool isProcessing);
@@ -82,5 +82,5 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     QPointer<QObject> fileDialog_;
     QString startDirectory_;
     ExpressionPopupsDataIF* popupsData_ = nullptr;
-    ExpressionPopupsIF* popups_ = nullptr;
+    yol::ExpressionPopupsIF* popups_ = nullptr;
 };
