@@ -58,7 +58,8 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
     if (!isAccepted || selectedFiles().isEmpty())
         return {};
     const QStringList files = selectedFiles();
-    ConfigStoreBase::baseInstance()->setDefaultDir(typeName, current_.mode == YOLFileType::save, QFileInfo(files.front()).absolutePath());
+    ConfigStoreBase::baseInstance()->setDefaultDir(typeName, current_.mode == YOLFileType::save,
+                                                   QFileInfo(files.front()).absolutePath());
     return files;
 }
 
@@ -91,7 +92,8 @@ void FileSelectionDialogBase::goTo(const QString& start) {
     setSidebarUrls(places);
 
     const QFileInfo place(start);
-    const QString remembered = ConfigStoreBase::baseInstance()->getDefaultDir(current_.name, current_.mode == YOLFileType::save);
+    const QString remembered =
+        ConfigStoreBase::baseInstance()->getDefaultDir(current_.name, current_.mode == YOLFileType::save);
     if (place.isDir())
         setDirectory(place.absoluteFilePath());
     else if (start.contains('/') && place.dir().exists())
@@ -125,8 +127,7 @@ bool FileSelectionDialogBase::mayUse(const QString& file) {
                                            QMessageBox::Warning, current_.title);
         return info.exists();
     }
-    return !info.exists() || current_.message.isEmpty() ||
-           askToOverwrite(current_.message.trimmed() + "\n" + file);
+    return !info.exists() || current_.message.isEmpty() || askToOverwrite(current_.message.trimmed() + "\n" + file);
 }
 
 bool askToOverwrite(const QString& text) {

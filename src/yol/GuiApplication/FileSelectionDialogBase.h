@@ -2,8 +2,8 @@
 
 #include "yol/GuiApplication/HelpLink.h"
 
-#include <QFileDialog>
 #include <map>
+#include <QFileDialog>
 
 // A kind of file that the user is asked for.
 struct YOLFileType {

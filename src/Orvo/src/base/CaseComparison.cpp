@@ -48,7 +48,9 @@ QString getCaseDisplayName(const QString& caseName, bool usesComparisonLabel, bo
     }
     if (!name.startsWith(caseNamePrefix))
         return name;
-    const auto read = [&](const char* parameter) { return engine().getObjectParamValueByPath(casePath(own), parameter); };
+    const auto read = [&](const char* parameter) {
+        return engine().getObjectParamValueByPath(casePath(own), parameter);
+    };
     const QString time = showsTime && isCaseTransient(name) ? read("Current Timevalue") : "";
     name.remove(0, caseNamePrefix.size());
     return time.isEmpty() ? name : name + " " + QUserMsg("at").str() + " " + time + read("File Time Units");
@@ -118,7 +120,8 @@ QString getDifferenceSourcePath(const QString& path) {
     const auto [first, second] = comparedCaseNames(true);
     for (const QString& scope : {QString(), first, second})
         if (scope.isEmpty() || engine().doesObjectExist(scope))
-            if (QString source = engine().getObjectPathByName(name.chopped(plotEnding.size()), scope); !source.isEmpty())
+            if (QString source = engine().getObjectPathByName(name.chopped(plotEnding.size()), scope);
+                !source.isEmpty())
                 return source;
     return {};
 }

@@ -13,17 +13,25 @@ bool isCaseTransient(const QString& caseName);
 // As the user reads a case or one of the labels: "duct", "pump at 0.5s", "Case 1 (duct)".
 QString getCaseDisplayName(const QString& caseName, bool usesComparisonLabel, bool showsTime);
 
-inline QString firstCaseLabel() { return "Case:1"; }
-inline QString secondCaseLabel() { return "Case:2"; }
-inline QString differenceCaseLabel() { return "Difference"; }
+inline QString firstCaseLabel() {
+    return "Case:1";
+}
+inline QString secondCaseLabel() {
+    return "Case:2";
+}
+inline QString differenceCaseLabel() {
+    return "Difference";
+}
 QStringList caseComparisonLabels();
 bool isCaseComparisonLabel(const QString& text);
 
-inline QString caseComparisonPath() { return "/DATA READER/CASE COMPARISON"; }
+inline QString caseComparisonPath() {
+    return "/DATA READER/CASE COMPARISON";
+}
 bool caseComparisonExists();
 bool isCaseComparisonActive();
-QStringPair comparedCaseNames(bool asPaths = false); // both empty without a comparison
-int caseComparisonIndex(const QString& nameOrPath);  // 1, 2, or 0 for a case that is not compared
+QStringPair comparedCaseNames(bool asPaths = false);      // both empty without a comparison
+int caseComparisonIndex(const QString& nameOrPath);       // 1, 2, or 0 for a case that is not compared
 QString caseComparisonLabel(const QString& caseName);     // the name itself unless it is being compared
 QString caseNameForComparisonLabel(const QString& label); // the first case for "Difference"; empty for other texts
 bool comparedCasesShareResultsFile();

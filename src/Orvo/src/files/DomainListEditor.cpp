@@ -43,8 +43,7 @@ std::optional<QString> DomainListEditor::ask(QWidget* parent, const QString& fil
 }
 
 DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
-    : HelpLink("Data Reader Editor:Domain Selector Panel"),
-      list_(new QListWidget),
+    : HelpLink("Data Reader Editor:Domain Selector Panel"), list_(new QListWidget),
       dontShowAgain_(new QCheckBox(QUserMsg("Don't show this panel again"))) {
     domains.sort();
     const QIcon icon = yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType("DOMAIN"));
@@ -56,7 +55,8 @@ DomainListEditor::DomainListEditor(QStringList domains, const QString& fileName)
                                                   : QUserMsg("Select domains to load from file:\n\n%1").arg(fileName));
     heading->setTextFormat(Qt::PlainText);
     heading->setBuddy(list_);
-    auto* note = new QLabel(QUserMsg("Note that you can enable this panel at any time from <i>Edit->Options->Files</i>"));
+    auto* note =
+        new QLabel(QUserMsg("Note that you can enable this panel at any time from <i>Edit->Options->Files</i>"));
     note->setWordWrap(true);
 
     auto* column = new QVBoxLayout(this);

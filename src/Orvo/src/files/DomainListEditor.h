@@ -2,8 +2,8 @@
 
 #include "yol/GuiApplication/HelpLink.h"
 
-#include <QWidget>
 #include <optional>
+#include <QWidget>
 
 class QCheckBox;
 class QListWidget;

@@ -11,9 +11,10 @@ QString filter(const char* label, const QString& patterns) {
 
 QStringList resultsFilters() {
     const QString rulmex = "*.rxp *.grid *.soln *.droplet *.crystal *.swimsol";
-    QString readable = "res *.res *.mres *.def *.gtm *.trov *.trn *.bak *.res.err *.d*mp* name.lun grd *.grd rso *.rso "
-                       "*.cgns *.cgs *.rst *.rth *.rmg *.rfl *.inn *.brfl *.brmg *.brst *.brth *.cdb *.inp *.cas "
-                       "*.cas.gz *.dat *.dat.gz *.cdat *.cdat.gz *.msh *.msh.gz *.KDNEUT *.kdneut *.wqdb *.cmdb *.plind";
+    QString readable =
+        "res *.res *.mres *.def *.gtm *.trov *.trn *.bak *.res.err *.d*mp* name.lun grd *.grd rso *.rso "
+        "*.cgns *.cgs *.rst *.rth *.rmg *.rfl *.inn *.brfl *.brmg *.brst *.brth *.cdb *.inp *.cas "
+        "*.cas.gz *.dat *.dat.gz *.cdat *.cdat.gz *.msh *.msh.gz *.KDNEUT *.kdneut *.wqdb *.cmdb *.plind";
     if (preferences().getBoolValue("Enable Beta Features"))
         readable += " " + rulmex;
     return {filter("All Readable Files", readable),

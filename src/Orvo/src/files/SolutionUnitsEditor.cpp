@@ -33,11 +33,12 @@ std::optional<SolutionUnitsEditor::LoadOptions> SolutionUnitsEditor::ask(QWidget
         return LoadOptions();
     DialogWindow window(parent, QUserMsg("Solution Units"));
     auto* editor = new SolutionUnitsEditor(
-        &window, {.isEditable = true,
-                  .fileName = namesFile ? QFileInfo(file).fileName() : "",
-                  .boxLabel = QUserMsg("Don't show this panel again"),
-                  .note = QUserMsg(
-                      "Note that you can enable this panel at any time from <i>Edit->Options->Post->Solution Units</i>")});
+        &window,
+        {.isEditable = true,
+         .fileName = namesFile ? QFileInfo(file).fileName() : "",
+         .boxLabel = QUserMsg("Don't show this panel again"),
+         .note = QUserMsg(
+             "Note that you can enable this panel at any time from <i>Edit->Options->Post->Solution Units</i>")});
     window.setWidget(editor);
     if (yol::gui::runModal(window) != QDialog::Accepted)
         return {};

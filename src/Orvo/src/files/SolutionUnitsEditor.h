@@ -3,8 +3,8 @@
 #include "yol/GuiApplication/HelpLink.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
-#include <QWidget>
 #include <optional>
+#include <QWidget>
 
 class QCheckBox;
 class QComboBox;
