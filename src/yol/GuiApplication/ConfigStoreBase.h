@@ -13,7 +13,7 @@ class QDialog;
 namespace yol {
 class ExpressionPopupsIF;
 class FileSelectionDialogBase;
-}
+} // namespace yol
 
 // What all windows of a program share: icons, whether the user has to wait, the file dialog, the insertion menus.
 // A program makes one before anything else.

@@ -1,8 +1,8 @@
 #include "yol/GuiWidgets/ChoiceWidgets.h"
 
-#include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 
 #include <QAbstractItemView>
@@ -126,7 +126,8 @@ void ComboParamWgt::doSetValue(const QString& value) {
 }
 
 void ComboParamWgt::doRefresh() {
-    if (!source_ || combo_->view()->isVisible() || (combo_->isEditable() && combo_->currentText().trimmed() == getValue()))
+    if (!source_ || combo_->view()->isVisible() ||
+        (combo_->isEditable() && combo_->currentText().trimmed() == getValue()))
         return;
     if (!combo_->hasFocus())
         fill({}); // what it listed may be gone

@@ -20,7 +20,8 @@ namespace yol {
 struct TypeDefinition;
 }
 
-template <class Result> using Reader = std::function<Result(const Values&)>;
+template <class Result>
+using Reader = std::function<Result(const Values&)>;
 using Rule = Reader<void>;
 
 struct Condition {
@@ -45,7 +46,10 @@ RangeSource timesExtent(double min, double max); // multiples of the longest sid
 class Row {
   public:
     Row(Form& form, ParamWgt& widget, const QString& path) : form_(&form), widget_(&widget), values_(form, path) {}
-    template <class Widget> Widget& as() const { return dynamic_cast<Widget&>(*widget_); }
+    template <class Widget>
+    Widget& as() const {
+        return dynamic_cast<Widget&>(*widget_);
+    }
     ParamWgt* operator->() const { return widget_; }
 
     Row shownIf(Condition condition) const;

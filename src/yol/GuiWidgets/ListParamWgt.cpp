@@ -29,7 +29,8 @@ void ListParamWgt::setChoices(const Choices& choices) {
     while (list_->topLevelItemCount() > int(choices.size()))
         delete list_->topLevelItem(int(choices.size()));
     for (int row = 0; row < int(choices.size()); ++row) {
-        QTreeWidgetItem* item = row < list_->topLevelItemCount() ? list_->topLevelItem(row) : new QTreeWidgetItem(list_);
+        QTreeWidgetItem* item =
+            row < list_->topLevelItemCount() ? list_->topLevelItem(row) : new QTreeWidgetItem(list_);
         item->setText(0, choices[row].text);
         item->setIcon(0, choices[row].icon);
         item->setData(0, Qt::UserRole, choices[row].value);

@@ -11,11 +11,12 @@ class ListParamWgt : public ParamWgt {
   public:
     ListParamWgt(QWidget* parent, const QString& name, bool multiple = false);
 
-    void setChoices(const Choices& choices); // keeps the value
+    void setChoices(const Choices& choices);    // keeps the value
     void setColumns(const QStringList& titles); // none at first, and no header
     void setVisibleRows(int count);
     // Also an entry of the context menu.
-    QAction* addButton(const QString& icon, const QString& text, std::function<void()> run, bool needsSelection = false);
+    QAction* addButton(const QString& icon, const QString& text, std::function<void()> run,
+                       bool needsSelection = false);
     QTreeWidget* getListView() const { return list_; }
 
   protected:

@@ -46,7 +46,8 @@ QStringList splitComponents(const QString& value, size_t fields) {
 // "0,5" means a half to those whose keyboards have it so.
 QString withDecimalPoint(const QString& text) {
     static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?$)");
-    return QLocale().decimalPoint() == "," && decimalComma.match(text).hasMatch() ? QString(text).replace(',', '.') : text;
+    return QLocale().decimalPoint() == "," && decimalComma.match(text).hasMatch() ? QString(text).replace(',', '.')
+                                                                                  : text;
 }
 
 // With as many digits as a step of the slider needs.
@@ -256,7 +257,8 @@ void FloatParamWgtBase::takeSlider(int position) {
     };
     const double value = valueAt(position);
     const bool isAtEnd = position == 0 || position == sliderSteps;
-    fields_[current_]->setText(isAtEnd ? QString::number(value, 'g', 7) : roundedTo(value, value - valueAt(position - 1)));
+    fields_[current_]->setText(isAtEnd ? QString::number(value, 'g', 7)
+                                       : roundedTo(value, value - valueAt(position - 1)));
     takeFields();
 }
 

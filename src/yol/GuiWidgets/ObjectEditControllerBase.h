@@ -1,8 +1,8 @@
 #pragma once
 
+#include <map>
 #include <QPointer>
 #include <QWidget>
-#include <map>
 
 class ZAQObjectEditor;
 
@@ -28,7 +28,7 @@ class ObjectEditControllerBase : public QWidget {
     void objectSelectionChanged(const QString& path);
 
   protected:
-    virtual QString getObjectForEdit(const QString& path) { return path; } // a chart for its series
+    virtual QString getObjectForEdit(const QString& path) { return path; }               // a chart for its series
     virtual ZAQObjectEditor* createEditor(const QString& type, const QString& name) = 0; // null when there is none
     virtual void addAutoLegend(const QString&) {}
     virtual void setInitialGuiStateForNewObject() {}

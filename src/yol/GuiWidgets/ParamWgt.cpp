@@ -191,6 +191,7 @@ QToolButton* FullParamWgt::addButton(const QString& text, const QString& toolTip
 }
 
 void FullParamWgt::showEvent(QShowEvent* event) {
-    label_->setFixedWidth(ConfigStoreBase::getLabelCharWidth() * fontMetrics().averageCharWidth() - indentationOf(this));
+    label_->setFixedWidth(ConfigStoreBase::getLabelCharWidth() * fontMetrics().averageCharWidth() -
+                          indentationOf(this));
     ParamWgt::showEvent(event);
 }

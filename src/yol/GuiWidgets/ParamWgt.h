@@ -3,8 +3,8 @@
 #include "yol/GuiApplication/HelpLink.h"
 #include "yol/GuiProxy/ParamMap.h"
 
-#include <QWidget>
 #include <functional>
+#include <QWidget>
 #include <vector>
 
 class QGridLayout;
@@ -63,8 +63,8 @@ class ParamWgt : public QWidget, public HelpLink {
     virtual void setPicking(bool) {}
 
   Q_SIGNALS:
-    void valueChanged(const QString& value); // by setValue, also for the same text, and by the user
-    void stateChanged(const QString& value); // by the user only
+    void valueChanged(const QString& value);     // by setValue, also for the same text, and by the user
+    void stateChanged(const QString& value);     // by the user only
     void changed(ParamWgt* widget, bool byUser); // this widget, or one inside it, has another value
 
   protected:
@@ -96,7 +96,7 @@ class FullParamWgt : public ParamWgt {
     void setExtension(QWidget* extension);
 
   protected:
-    void addLine(QWidget* widget); // under editor and extension
+    void addLine(QWidget* widget);                                       // under editor and extension
     QToolButton* addButton(const QString& text, const QString& toolTip); // as the extension
     void showEvent(QShowEvent* event) override;
 

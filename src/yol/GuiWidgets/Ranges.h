@@ -2,8 +2,8 @@
 
 // Numbers with units as the forms need them.
 
-#include <QString>
 #include <optional>
+#include <QString>
 
 // "2.5 [m]" taken apart. The digits stay as they were written.
 struct NumberText {

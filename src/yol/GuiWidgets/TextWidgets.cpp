@@ -72,8 +72,7 @@ FileParamWgt::FileParamWgt(QWidget* parent, const QString& name, const QString& 
 }
 
 void FileParamWgt::browse() {
-    const QString file =
-        QFileDialog::getOpenFileName(this, getLabel(), getValue());
+    const QString file = QFileDialog::getOpenFileName(this, getLabel(), getValue());
     if (!file.isEmpty())
         edit(file);
 }

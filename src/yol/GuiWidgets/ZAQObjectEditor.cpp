@@ -44,8 +44,8 @@ class Page : public QScrollArea {
 } // namespace
 
 ZAQObjectEditor::ZAQObjectEditor(QWidget* parent, const QString& name, const EditorOptions& options)
-    : ZAQObjectWidget(parent), options_(options), name_(name), caption_(new QLabel(this)),
-      tabs_(new QTabWidget(this)), buttonRow_(new QWidget(this)) {
+    : ZAQObjectWidget(parent), options_(options), name_(name), caption_(new QLabel(this)), tabs_(new QTabWidget(this)),
+      buttonRow_(new QWidget(this)) {
     caption_->setTextFormat(Qt::RichText);
     caption_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     caption_->hide();

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "yol/GuiWidgets/ZAQObjectWidget.h"
 #include "yol/GuiWidgets/Form.h"
+#include "yol/GuiWidgets/ZAQObjectWidget.h"
 
 class QBoxLayout;
 class QPushButton;
@@ -18,8 +18,8 @@ struct EditorOptions {
 
 // Tabs of parameter widgets for one object at a time (see FormBuilder.h), and the buttons Apply, Reset and Default.
 //
-// It shows exactly what its object holds, and Apply sends only what differs from that. What the user has changed but not
-// yet applied, or what the engine has refused, outlasts every update until another object is opened.
+// It shows exactly what its object holds, and Apply sends only what differs from that. What the user has changed but
+// not yet applied, or what the engine has refused, outlasts every update until another object is opened.
 //
 // In its states the key "" is the object, and a key such as "/OBJECT VIEW TRANSFORM" an object below it.
 class ZAQObjectEditor : public ZAQObjectWidget {
@@ -37,7 +37,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     const QString& getParentPath() const { return options_.parentPath; }
     void setType(const QString& type); // these two keep what is typed: for an object that does not exist yet
     void setName(const QString& name);
-    bool isStateApplied() const; // the object exists
+    bool isStateApplied() const;                        // the object exists
     virtual bool isValidAfterReload() { return false; } // asked when it is gone; may turn to another one
     virtual void setSubObjSelected(const QString&) {}
 
