@@ -2,8 +2,8 @@
 
 #include "yol/Utilities/ZAQPath.h"
 
-#include <QIcon>
 #include <functional>
+#include <QIcon>
 #include <vector>
 
 namespace yol {
@@ -19,8 +19,8 @@ struct PathContextAction {
     bool isApplicable(const Selection& selection) const { return execute && (!applies || applies(selection)); }
 };
 
-// A menu or tool bar that is being filled. Entries whose action doesn't apply are grey; separators at the ends or beside
-// each other don't show.
+// A menu or tool bar that is being filled. Entries whose action doesn't apply are grey; separators at the ends or
+// beside each other don't show.
 class MenuBuilder {
   public:
     virtual ~MenuBuilder() = default;

@@ -16,8 +16,8 @@ class TreePresentation;
 class TreeView : public ZAQTreeAdaptor, private yol::TreeModelObserver {
     Q_OBJECT
   public:
-    TreeView(yol::refcnt_ptr<yol::TreeAndLeafReadModel> model, const yol::TreePresentation& presentation, QWidget* parent,
-             const QString& name);
+    TreeView(yol::refcnt_ptr<yol::TreeAndLeafReadModel> model, const yol::TreePresentation& presentation,
+             QWidget* parent, const QString& name);
     ~TreeView() override;
 
     yol::TreeAndLeafReadModel& model() const { return *model_; }

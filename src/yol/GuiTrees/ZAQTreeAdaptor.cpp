@@ -60,8 +60,7 @@ class Tree : public QTreeWidget {
 } // namespace
 
 ZAQTreeAdaptor::ZAQTreeAdaptor(QWidget* parent, const QString& name)
-    : ZAQObjectWidget(parent, name),
-      toolBar_(new QToolBar(this)),
+    : ZAQObjectWidget(parent, name), toolBar_(new QToolBar(this)),
       tree_(new Tree(this, [this] { activateCurrentItem(); })) {
     const int iconSize = style()->pixelMetric(QStyle::PM_SmallIconSize);
     toolBar_->setIconSize({iconSize, iconSize});

@@ -2,9 +2,9 @@
 
 #include "yol/GuiWidgets/ZAQObjectWidget.h"
 
+#include <optional>
 #include <QHash>
 #include <QIcon>
-#include <optional>
 #include <set>
 
 class QToolBar;
