@@ -1,13 +1,11 @@
 #include "Orvo/src/widgets/VariableSelector.h"
 
 #include "Orvo/src/base/ConfigStore.h"
-#include "Orvo/src/base/Queries.h"
+#include "Orvo/src/base/PostNameValidator.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NameTypeDialog.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/LocatorSelectionDialog.h"
-#include "yol/Utilities/NameValidatorIF.h"
-#include "yol/Utilities/ZAQPath.h"
 
 using namespace QStringUtils;
 
@@ -68,12 +66,7 @@ bool canDeleteVariable(const QString& item) {
 }
 
 QString askForName(QWidget* parent, const QString& title) {
-    struct FreeNames : yol::NameValidatorIF {
-        bool isValidName(const yol::ZAQPath& path) const override {
-            const QString name = yol::MakeQString(path.getLastName());
-            return !engine().doesObjectExistByName(name) && std::ranges::count(getSystemVariables(), name) == 0;
-        }
-    } validator;
+    const yol::PostNameValidator validator;
     const auto chosen = NameTypeDialog::getNameType(parent, {.title = title, .types = {"Variable"}, .validator = &validator});
     return chosen ? chosen->name : QString();
 }

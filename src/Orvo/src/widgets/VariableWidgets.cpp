@@ -7,7 +7,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
 #include "yol/GuiUtilities/QUserMsg.h"
-#include "yol/System/BoolFromEnvironment.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 
 using namespace QStringUtils;
 
