@@ -140,9 +140,9 @@ std::string createDifferenceObjectPath(const std::string& path) {
     static const std::set<std::string> withoutCounterpart = {"PARTICLE TRACK", "PRIMITIVE3D", "RES PARTICLE TRACK",
                                                              "SUBDOMAIN"};
     // These are drawn in ways of their own, so their counterparts are whole copies. The others lend their surface.
-    static const std::set<std::string> copied = {"CONTOUR",    "LINE",       "POINT",         "POINT CLOUD",
-                                                 "POLYLINE",   "STREAMLINE", "TURBO LINE",    "TURBO SURFACE",
-                                                 "VECTOR",     "VOLUME",     "VOLUME RENDERING"};
+    static const std::set<std::string> copied = {"CONTOUR",  "LINE",       "POINT",           "POINT CLOUD",
+                                                 "POLYLINE", "STREAMLINE", "TURBO LINE",      "TURBO SURFACE",
+                                                 "VECTOR",   "VOLUME",     "VOLUME RENDERING"};
     if (path.empty() || isDifferenceObject(path))
         return path;
     const ZAQPath original(path);

@@ -17,8 +17,10 @@ bool isComparisonModeActive();
 
 std::pair<std::string, std::string> getComparedCaseNames();
 bool isComparisonCaseName(const std::string& name); // one of those three
-inline bool isDifferenceCaseName(const std::string& name) { return name == "Difference"; }
-bool isComparedCase(const std::string& nameOrPath); // also while the mode is off
+inline bool isDifferenceCaseName(const std::string& name) {
+    return name == "Difference";
+}
+bool isComparedCase(const std::string& nameOrPath);              // also while the mode is off
 std::string comparisonAliasForCase(const std::string& caseName); // "Case:1", "Case:2", or the name itself
 // The case behind such a name ("Difference": the first); "" when nothing is compared. Other names come back unchanged.
 // asPath: "/DATA READER/CASE:a" for "a".

@@ -1,7 +1,7 @@
 // The data store's variables: how they come from the results file, their ranges, and how they go.
 
-#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
