@@ -49,9 +49,10 @@ void makeDefaultColourMap(const QString& name) {
 bool confirmColourMapDeletion(const QString& name) {
     if (colourMapStorage(name) == "State")
         return true;
-    QMessageBox box(QMessageBox::Warning, QUserMsg("Warning"),
-                    QUserMsg("Please note that deleting a color map will make it unavailable in future Lumora sessions."),
-                    QMessageBox::Ok | QMessageBox::Cancel, QApplication::activeWindow());
+    QMessageBox box(
+        QMessageBox::Warning, QUserMsg("Warning"),
+        QUserMsg("Please note that deleting a color map will make it unavailable in future Lumora sessions."),
+        QMessageBox::Ok | QMessageBox::Cancel, QApplication::activeWindow());
     box.button(QMessageBox::Ok)->setText(QUserMsg("Delete"));
     box.setDefaultButton(QMessageBox::Cancel);
     return yol::gui::runModal(box) == QMessageBox::Ok;

@@ -99,7 +99,8 @@ void MultiLineParamWgt::doSetValue(const QString& value) {
 }
 
 MultiSelectComboParamWgt::MultiSelectComboParamWgt(QWidget* parent, const QString& name) : ComboParamWgt(parent, name) {
-    connect(addButton("…", "Select several"), &QToolButton::clicked, this, &MultiSelectComboParamWgt::openMultiSelectDialog);
+    connect(addButton("…", "Select several"), &QToolButton::clicked, this,
+            &MultiSelectComboParamWgt::openMultiSelectDialog);
 }
 
 QString MultiSelectComboParamWgt::describe(const QString& value) const {
@@ -110,7 +111,8 @@ QString MultiSelectComboParamWgt::describe(const QString& value) const {
 }
 
 void MultiSelectComboParamWgt::openMultiSelectDialog() {
-    LocatorSelectionDialog dialog(this, getLabel(), LocatorSelectionDialog::listOf(getChoices()), qStringToQStringList(getValue()), true);
+    LocatorSelectionDialog dialog(this, getLabel(), LocatorSelectionDialog::listOf(getChoices()),
+                                  qStringToQStringList(getValue()), true);
     if (yol::gui::runModal(dialog) == QDialog::Accepted)
         edit(dialog.getValue());
 }

@@ -40,7 +40,9 @@ class PlaceFilter {
     }
 
   private:
-    static bool isEverywhere(const QString& domains) { return domains.isEmpty() || getNameFromPath(domains) == "All Domains"; }
+    static bool isEverywhere(const QString& domains) {
+        return domains.isEmpty() || getNameFromPath(domains) == "All Domains";
+    }
 
     QString read(const QString& path, const QString& parameter) {
         if (!isForMany_)
@@ -64,7 +66,8 @@ QIcon iconOf(const QString& typeOrFolder) {
 // The child with that text, made when it is first needed.
 Item& folderIn(Item& parent, const QString& text, const QString& iconKey, bool isOpen = true) {
     const auto found = std::ranges::find(parent.children, text, &Item::text);
-    return found != parent.children.end() ? *found : parent.children.emplace_back(Item{text, {}, iconOf(iconKey), isOpen});
+    return found != parent.children.end() ? *found
+                                          : parent.children.emplace_back(Item{text, {}, iconOf(iconKey), isOpen});
 }
 
 Item& folderFor(Item& root, const QString& path, const QString& domains) {
@@ -125,7 +128,8 @@ bool LocatorParamWgt::eventFilter(QObject*, QEvent* event) {
         Q_EMIT gainedFocus(getValue());
     if (type == QEvent::FocusIn || type == QEvent::Enter)
         highlighter_.highlight(ownPart(getValue()), domains_);
-    else if (type == QEvent::Hide || ((type == QEvent::FocusOut || type == QEvent::Leave) && !getCombo()->view()->isVisible()))
+    else if (type == QEvent::Hide ||
+             ((type == QEvent::FocusOut || type == QEvent::Leave) && !getCombo()->view()->isVisible()))
         highlighter_.stopHighlighting();
     return false;
 }
@@ -161,7 +165,9 @@ Choices LocatorParamWgt::listChoices() const {
     std::map<std::tuple<int, QString, QString>, QStringList> pathsByName;
     for (const QString& path : getOfferedPaths()) {
         const QString type = getTypeFromPath(path), name = getNameFromPath(path);
-        const int rank = type == "DOMAIN GROUP" ? 0 : type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE") ? 2 : 1;
+        const int rank = type == "DOMAIN GROUP"                                         ? 0
+                         : type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE") ? 2
+                                                                                        : 1;
         pathsByName[{rank, name.toLower(), name}] << path;
     }
     Choices choices;

@@ -23,10 +23,11 @@ class LocatorParamWgt : public ComboParamWgt {
   public:
     LocatorParamWgt(QWidget* parent, const QString& name, const LocatorOptions& options);
 
-    LocatorOptions& options() { return options_; } // refresh() shows a change
-    void updateDomainList(const QString& domains) { domains_ = domains; } // offers only what lies in these
+    LocatorOptions& options() { return options_; }                                     // refresh() shows a change
+    void updateDomainList(const QString& domains) { domains_ = domains; }              // offers only what lies in these
     void setAllowedNames(const QStringList& namesOrPaths) { allowed_ = namesOrPaths; } // empty: all
-    // For a value that several widgets share, as in "Case a:Hub,Case b:Hub": this one stands for the items with the prefix.
+    // For a value that several widgets share, as in "Case a:Hub,Case b:Hub": this one stands for the items with the
+    // prefix.
     void setPrefixFilter(const QString& prefix);
 
     QStringList getOfferedPaths() const;

@@ -85,7 +85,8 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
             continue;
         const QString own = engine().sendQuery("domains for locations, " + region).section('|', -1);
         for (const QString& domain : expander.expandDomains(own)) {
-            if (getCaseNameFromPath(domain) != getCaseNameFromPath(region) || !(wanted.empty() || wanted.contains(domain)))
+            if (getCaseNameFromPath(domain) != getCaseNameFromPath(region) ||
+                !(wanted.empty() || wanted.contains(domain)))
                 continue;
             makeOutline(region, domain);
             // A boundary is drawn in the copies of its domain too, a mesh region is not.
@@ -94,7 +95,8 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
                     ? engine().sendQuery("get supplementary domain geometry paths for master geometries, " + domain)
                     : QString();
             for (const QString& place : QStringSetUtils::qStringToQStringSet(domain + ',' + copies))
-                pairs.insert(yol::MakeQString(yol::ViewerName::buildDomainObjPair(place.toStdString(), region.toStdString())));
+                pairs.insert(
+                    yol::MakeQString(yol::ViewerName::buildDomainObjPair(place.toStdString(), region.toStdString())));
         }
     }
     return pairs;

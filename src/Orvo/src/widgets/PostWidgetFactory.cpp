@@ -11,7 +11,8 @@ ParamWgt* createSelector(QWidget* parent, const QString& name, const QString& ty
     if (type == "domain")
         return new DomainParamWgt(parent, name);
     if (type == "location") {
-        LocatorOptions options{.types = qStringToQStringList(settings.value("location type").toUpper()), .multiple = true};
+        LocatorOptions options{.types = qStringToQStringList(settings.value("location type").toUpper()),
+                               .multiple = true};
         if (options.types.isEmpty())
             options.categories = qStringToQStringList(settings.value("location category").toLower());
         return new LocatorParamWgt(parent, name, options);

@@ -8,8 +8,21 @@ using namespace QStringUtils;
 
 namespace {
 
-const QStringList meshStatisticNames = {"X", "Y", "Z", "Area", "Length", "Normal", "Normal X", "Normal Y", "Normal Z",
-    "Volume", "Maximum Face Angle", "Minimum Face Angle", "Edge Length Ratio", "Connectivity Number", "Element Volume Ratio"};
+const QStringList meshStatisticNames = {"X",
+                                        "Y",
+                                        "Z",
+                                        "Area",
+                                        "Length",
+                                        "Normal",
+                                        "Normal X",
+                                        "Normal Y",
+                                        "Normal Z",
+                                        "Volume",
+                                        "Maximum Face Angle",
+                                        "Minimum Face Angle",
+                                        "Edge Length Ratio",
+                                        "Connectivity Number",
+                                        "Element Volume Ratio"};
 
 void putInFront(QStringList& recent, const QString& name) {
     constexpr int maxRecent = 20;
@@ -33,18 +46,21 @@ QStringList VariableListUtilities::pathsIn(const QString& category, const QStrin
     QStringMap owners = engine().getParamForAllObjects("Related Object");
     QStringList paths;
     for (const QString& path : engine().getObjectPathsByCategory(category))
-        if (filter.isEmpty() || filter == "_ALL_" || owners[path].isEmpty() || (allowsRelated_ && isInList(owners[path], filter)))
+        if (filter.isEmpty() || filter == "_ALL_" || owners[path].isEmpty() ||
+            (allowsRelated_ && isInList(owners[path], filter)))
             paths << path;
     return paths;
 }
 
 QStringList VariableListUtilities::listFor(const QString& category, const QString& current, const QString& filter,
                                            int maxUserVariables) {
-    QStringMap levels = engine().getParamForAllObjects("User Level"), recipes = engine().getParamForAllObjects("Recipe");
+    QStringMap levels = engine().getParamForAllObjects("User Level"),
+               recipes = engine().getParamForAllObjects("Recipe");
     QStringList names, ofUser;
     for (const QString& path : pathsIn(category, filter)) {
         const QString name = getNameFromPath(path);
-        const bool isPlain = path.startsWith("/VECTOR") || recipes[path] == "Standard" || recipes[path] == "Fourier Coefficients";
+        const bool isPlain =
+            path.startsWith("/VECTOR") || recipes[path] == "Standard" || recipes[path] == "Fourier Coefficients";
         const bool isCommon = levels[path] == "1" && isPlain && !meshStatisticNames.contains(name);
         if (name == current && !isCommon && !extraVariables_.contains(name))
             extraVariables_ << name;
@@ -59,7 +75,8 @@ QStringList VariableListUtilities::listFor(const QString& category, const QStrin
     return names;
 }
 
-QStringList VariableListUtilities::getVariablesFor(const QString& current, const QString& filter, int maxUserVariables) {
+QStringList VariableListUtilities::getVariablesFor(const QString& current, const QString& filter,
+                                                   int maxUserVariables) {
     return listFor("variable", current, filter, maxUserVariables);
 }
 
@@ -74,7 +91,8 @@ QString VariableListUtilities::getDefaultVariableFor(const QString& filter) cons
 
 QString VariableListUtilities::getVectorVariableFor(const QString& path) {
     const ParamMap object = engine().getObjectParamsByPath(path);
-    if (object.value("Colour Mode") == "Variable" && engine().isObjectInCategory(object.value("Colour Variable"), "vector-variable"))
+    if (object.value("Colour Mode") == "Variable" &&
+        engine().isObjectInCategory(object.value("Colour Variable"), "vector-variable"))
         addRecentVectorVariable(object.value("Colour Variable"));
     const QStringList offered = getVectorVariablesFor({}, path);
     const QStringList candidates = recentVectorVariables_ + QStringList{"Velocity"} +
@@ -84,7 +102,8 @@ QString VariableListUtilities::getVectorVariableFor(const QString& path) {
 }
 
 QString VariableListUtilities::chooseVariableFromCategory(const QString& category, const QString& filter) {
-    const QString name = DecoratedVariableSelector::chooseVariable(QApplication::activeWindow(), pathsIn(category, filter));
+    const QString name =
+        DecoratedVariableSelector::chooseVariable(QApplication::activeWindow(), pathsIn(category, filter));
     if (!name.isEmpty() && !extraVariables_.contains(name))
         extraVariables_ << name;
     return name;

@@ -16,7 +16,9 @@ class VariableListUtilities {
 
     // The user chooses among all; empty on Cancel.
     QString getFirstVariableFor(const QString& filter) { return chooseVariableFromCategory("variable", filter); }
-    QString getFirstVectorVariableFor(const QString& filter) { return chooseVariableFromCategory("vector-variable", filter); }
+    QString getFirstVectorVariableFor(const QString& filter) {
+        return chooseVariableFromCategory("vector-variable", filter);
+    }
 
     void addRecentVariable(const QString& name);
     void addRecentVectorVariable(const QString& name);

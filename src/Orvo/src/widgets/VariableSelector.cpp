@@ -11,8 +11,8 @@ using namespace QStringUtils;
 
 namespace {
 
-const QStringList variableCategories = {"Derived",      "Difference", "DRELIN Particle Tracks",   "Geometric", "Solution",
-                                        "Turbo", "User Defined", "User Locations and Plots", "Deprecated"};
+const QStringList variableCategories = {"Derived", "Difference",   "DRELIN Particle Tracks",   "Geometric", "Solution",
+                                        "Turbo",   "User Defined", "User Locations and Plots", "Deprecated"};
 const QStringList openCategories = {"Solution", "User Defined", "User Locations and Plots", "Turbo"};
 
 // Knows where in the tree each variable belongs.
@@ -47,7 +47,8 @@ class Shelving {
 
   private:
     QStringVector phases_;
-    QStringMap recipes_ = engine().getParamForAllObjects("Recipe"), vectors_ = engine().getParamForAllObjects("Variable"),
+    QStringMap recipes_ = engine().getParamForAllObjects("Recipe"),
+               vectors_ = engine().getParamForAllObjects("Variable"),
                groups_ = engine().getParamForAllObjects("Variable Group"),
                owners_ = engine().getParamForAllObjects("Related Object");
 };
@@ -67,7 +68,8 @@ bool canDeleteVariable(const QString& item) {
 
 QString askForName(QWidget* parent, const QString& title) {
     const yol::PostNameValidator validator;
-    const auto chosen = NameTypeDialog::getNameType(parent, {.title = title, .types = {"Variable"}, .validator = &validator});
+    const auto chosen =
+        NameTypeDialog::getNameType(parent, {.title = title, .types = {"Variable"}, .validator = &validator});
     return chosen ? chosen->name : QString();
 }
 
@@ -75,8 +77,9 @@ QString askForName(QWidget* parent, const QString& title) {
 
 VariableSelector::VariableSelector(QWidget* parent, const QString& name, bool withActions)
     : ZAQTreeWgt(parent, name,
-                 withActions ? QStringList{c_NewAction, c_EditAction, c_EditInZAQAction, c_DuplicateAction, c_DeleteAction}
-                             : QStringList()) {
+                 withActions
+                     ? QStringList{c_NewAction, c_EditAction, c_EditInZAQAction, c_DuplicateAction, c_DeleteAction}
+                     : QStringList()) {
     setHelpId("Variable Selector");
     setExtendedSelect(withActions);
     setStateFormat("root", {.bold = true});
@@ -185,10 +188,10 @@ void VariableSelector::duplicateObject() {
         return;
     ParamMap definition = engine().getObjectParamsByPath(source);
     std::erase_if(static_cast<QStringMap&>(definition), [](const auto& entry) {
-        static const QStringList copied = {"Recipe",           "Boundary Values",      "Calculate Global Range",
-                                           "Variable to Copy", "Variable to Gradient"};
-        return entry.second.isEmpty() || !(copied.contains(entry.first) || entry.first.section(' ', 1) == "Expression" ||
-                                           entry.first == "Expression");
+        static const QStringList copied = {"Recipe", "Boundary Values", "Calculate Global Range", "Variable to Copy",
+                                           "Variable to Gradient"};
+        return entry.second.isEmpty() || !(copied.contains(entry.first) ||
+                                           entry.first.section(' ', 1) == "Expression" || entry.first == "Expression");
     });
     engine().setParameters({{typeNameToPath(getTypeFromPath(source), name), definition}});
 }

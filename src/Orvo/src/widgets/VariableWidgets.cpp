@@ -41,7 +41,8 @@ QStringPair localRange(const Values& values, const VariableSource& variable) {
 bool lacksGlobalRange(const Values& values, const VariableSource& variable) {
     const QString name = variable.name(values);
     return globalRange(values, variable).first.isEmpty() && !name.isEmpty() &&
-           (engine().isObjectInCategory(name, "user-variable") || !engine().getObjectParamValue(name, "Related Object").isEmpty());
+           (engine().isObjectInCategory(name, "user-variable") ||
+            !engine().getObjectParamValue(name, "Related Object").isEmpty());
 }
 
 } // namespace
@@ -90,8 +91,9 @@ Row addVariable(const Rows& rows, const QString& name, const QString& label, con
 
 Row addBoundaryValues(const Rows& rows, const QString& name, Reader<QString> variable) {
     const Row row = rows.add<BoundaryValuesParamWgt>(name);
-    return row.whileInSight(
-        [variable, &buttons = row.as<BoundaryValuesParamWgt>()](const Values& values) { buttons.variableChanged(variable(values)); });
+    return row.whileInSight([variable, &buttons = row.as<BoundaryValuesParamWgt>()](const Values& values) {
+        buttons.variableChanged(variable(values));
+    });
 }
 
 void addPlotVariable(const Rows& rows, const VariableOptions& options) {
@@ -124,7 +126,8 @@ void addVariableRange(const Rows& rows, const RangeRows& range) {
         addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
         found.display(label, [range, isMax](const Values& values) {
             const bool isLocal = values[range.type] == "Local" || lacksGlobalRange(values, range.variable);
-            return describeRangeEnd(range.variable.name(values), (isLocal ? localRange : globalRange)(values, range.variable), isMax);
+            return describeRangeEnd(range.variable.name(values),
+                                    (isLocal ? localRange : globalRange)(values, range.variable), isMax);
         });
     }
 }

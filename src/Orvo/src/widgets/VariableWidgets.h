@@ -46,7 +46,8 @@ struct VariableSource {
 };
 
 // Offers also the variables that belong to the edited object and to its locations.
-Row addVariable(const Rows& rows, const QString& name, const QString& label = "Variable", const VariableOptions& options = {});
+Row addVariable(const Rows& rows, const QString& name, const QString& label = "Variable",
+                const VariableOptions& options = {});
 Row addBoundaryValues(const Rows& rows, const QString& name, Reader<QString> variable);
 // "Variable" and "Variable Boundary Values".
 void addPlotVariable(const Rows& rows, const VariableOptions& options = {});
