@@ -2,6 +2,7 @@
 
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
+#include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
