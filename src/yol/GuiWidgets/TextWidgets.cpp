@@ -2,7 +2,6 @@
 
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
-#include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
