@@ -35,6 +35,7 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerComparison();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);
