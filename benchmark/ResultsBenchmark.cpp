@@ -2,10 +2,10 @@
 // coloured plane through them.
 
 #include "Corvane/src/app/Areas.h"
-#include "io/samples/HalfDuct.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -185,8 +185,14 @@ void compare(benchmark::State& state, Sample::Writer writeOther) {
 
 } // namespace
 
-BENCHMARK_CAPTURE(compare, same mesh, resultswriter::writeDuct)->Arg(10'000'000)->Iterations(1)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(compare, other mesh, resultswriter::writeDuctVariant)->Arg(10'000'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(compare, same mesh, resultswriter::writeDuct)
+    ->Arg(10'000'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(compare, other mesh, resultswriter::writeDuctVariant)
+    ->Arg(10'000'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

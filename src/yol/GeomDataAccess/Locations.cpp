@@ -1,6 +1,5 @@
 #include "yol/GeomDataAccess/Locations.h"
 
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
@@ -10,6 +9,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {

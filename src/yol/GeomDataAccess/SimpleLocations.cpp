@@ -1,6 +1,5 @@
 #include "yol/GeomDataAccess/SimpleLocations.h"
 
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
@@ -11,6 +10,7 @@
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 

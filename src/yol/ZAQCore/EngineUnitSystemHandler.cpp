@@ -54,7 +54,8 @@ void EngineUnitSystemHandler::convertToPreferredUnits(const std::string& variabl
     const ZAQObject* object = findVariable(variable);
     const bool isDifference = object && object->getBoolValue("Is Temperature Difference");
     float converted = 0;
-    if (!preferred.empty() && UnitsConverter::instance().convertUnits(from, preferred, value, converted, isDifference)) {
+    if (!preferred.empty() &&
+        UnitsConverter::instance().convertUnits(from, preferred, value, converted, isDifference)) {
         value = converted;
         units = preferred;
     }

@@ -1,8 +1,8 @@
 #include "yol/ZAQCore/ZAQObject.h"
 
-#include "yol/Units/UnitsConverter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitsType.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -100,7 +100,8 @@ Quantity ZAQObject::getQuantityValue(const std::string& name) const {
 namespace {
 
 // The value as a text in other units; what is no number with units stays as it is.
-std::string convertValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value, int unitsType) {
+std::string convertValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
+                         int unitsType) {
     if (unitsType == STORED || value.empty() || !facets.isNumeric())
         return value;
     const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();

@@ -87,9 +87,10 @@ void ComparisonZAQObject::calculate(const std::string& event) {
     if (event != "top" || isLoading_)
         return;
     if (getBoolValue("Mode Is Active") && !completeCases()) {
-        const UserMsg text = UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
-                                 .arg(getValue("Case Name 1"))
-                                 .arg(getValue("Case Name 2"));
+        const UserMsg text =
+            UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
+                .arg(getValue("Case Name 1"))
+                .arg(getValue("Case Name 2"));
         ErrorReporter::instance().reportError({"ComparisonZAQObject", "calculate", text, errorType::warning});
         setValueWithoutPending("Mode Is Active", "false");
     }
@@ -144,7 +145,8 @@ void ComparisonZAQObject::activate() {
 
 void ComparisonZAQObject::deactivate() {
     ZAQCoreAPI::instance()->detach(&observer_);
-    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject(); manager && hasSynchronisedVisibility_)
+    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+        manager && hasSynchronisedVisibility_)
         set(*manager, synchronisedVisibility, false);
     objects_.deleteAll();
     variables_.deleteObjects();

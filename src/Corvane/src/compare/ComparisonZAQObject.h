@@ -7,8 +7,8 @@
 
 namespace yol {
 
-// CASE COMPARISON, which stands in the DATA READER while there is something to compare. With "Mode Is Active" the window
-// shows both cases and their difference: variables get differences, and what shows them gets counterparts.
+// CASE COMPARISON, which stands in the DATA READER while there is something to compare. With "Mode Is Active" the
+// window shows both cases and their difference: variables get differences, and what shows them gets counterparts.
 //
 //     DATA READER:
 //       CASE COMPARISON:

@@ -216,7 +216,8 @@ void DifferenceObjects::followLegends() {
     });
     const ZAQObject* const leader = leading == views.end() ? nullptr : findLegendOf(*leading);
     const bool isLeaderShown =
-        leader && StringUtilities::isInList(findObject("/VIEW:" + *leading)->getValue(listParameter), leader->getPath());
+        leader &&
+        StringUtilities::isInList(findObject("/VIEW:" + *leading)->getValue(listParameter), leader->getPath());
     const std::string common = leader ? getOriginalPlot(*leader) : "";
     for (const std::string& name : views) {
         ZAQObject &view = *findObject("/VIEW:" + name), &legend = *findLegendOf(name);

@@ -36,8 +36,8 @@ constexpr size_t valuesInBlock = 1 << 16;
 bool canHaveDifference(const ZAQObject& variable) {
     static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
     static const std::set<std::string> ofMeshOrSurfaces = {
-        "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length", "Mass Flow",
-        "Maximum Face Angle",  "Minimum Face Angle"};
+        "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length",
+        "Mass Flow",           "Maximum Face Angle", "Minimum Face Angle"};
     const std::string& name = variable.getName();
     if (onlyMainOnes)
         return name == "Pressure" || name == "Velocity";
@@ -88,7 +88,8 @@ Names getSourceDomains(const std::string& path) {
     if (alias.empty())
         return {};
     const Names own = getAvailableDomains(alias), others = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
-    const bool areTwins = std::ranges::equal(own, others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName);
+    const bool areTwins =
+        std::ranges::equal(own, others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName);
     return areTwins ? Names{mapPathToOtherComparedCase(domain)} : others;
 }
 
@@ -176,8 +177,9 @@ void DifferenceVariables::updateObjects() {
 void DifferenceVariables::makeObject(const std::string& variable, bool isVector) {
     const std::string name = differenceVariableName(variable);
     if (VariableUtilities::findVariableObject(name)) {
-        const UserMsg text =
-            UserMsg("'%1' is the name of another variable, so the difference of '%2' is left out.").arg(name).arg(variable);
+        const UserMsg text = UserMsg("'%1' is the name of another variable, so the difference of '%2' is left out.")
+                                 .arg(name)
+                                 .arg(variable);
         if (leftOut_.insert(name).second)
             ErrorReporter::instance().reportError({"DifferenceVariables", "makeObject", text, errorType::warning});
         return;
@@ -236,7 +238,8 @@ const DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std:
     }
     transfer.isSameMesh = transfer.sources.size() == 1 && isSameMesh(mesh, *source);
     if (!transfer.isSameMesh)
-        transfer.interpolant = DomainGeometryBase::makeExternalInterpolant(mesh.getVertices(), transfer.sources, false, true);
+        transfer.interpolant =
+            DomainGeometryBase::makeExternalInterpolant(mesh.getVertices(), transfer.sources, false, true);
     return transfers_[domain] = std::move(transfer);
 }
 
@@ -266,14 +269,16 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
     std::vector<const Variable*> sources;
     for (const std::string& source : transfer.interpolant ? transfer.interpolant->getDomains() : transfer.sources)
         sources.push_back(store.getGeometry(source)->getVariable(variable));
-    const std::unique_ptr<Variable> imported = transfer.interpolant ? transfer.interpolant->interpolate(sources) : nullptr;
+    const std::unique_ptr<Variable> imported =
+        transfer.interpolant ? transfer.interpolant->interpolate(sources) : nullptr;
     const Variable* const other = transfer.isSameMesh ? sources.front() : imported.get();
 
     const Variable* const own = mesh->getVariable(variable);
     if (!own)
-        throw data::error("ComparisonUtilities", "createDifferenceVariable",
-                          UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
-                              .arg(name));
+        throw data::error(
+            "ComparisonUtilities", "createDifferenceVariable",
+            UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
+                .arg(name));
     const bool isFirst = alias == "Case:1";
     return VariableUtilities::storeGenerated(
         name, domain,
@@ -282,7 +287,8 @@ Variable* DifferenceVariables::compute(const std::string& name, const std::strin
 }
 
 bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {
-    return isDifferenceVariable(name) && VariableUtilities::findVariableObject(name)->getValue("Recipe") == "Difference";
+    return isDifferenceVariable(name) &&
+           VariableUtilities::findVariableObject(name)->getValue("Recipe") == "Difference";
 }
 
 Variable* ComparisonVariableGenerator::getVariable(const std::string& name, const std::string& domain) const {

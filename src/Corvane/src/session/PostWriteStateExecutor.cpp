@@ -1,7 +1,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
-#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 

@@ -1,8 +1,8 @@
 #include "Corvane/src/views/PostVisibilityExecutor.h"
 
 #include "Corvane/src/store/ComparedCases.h"
-#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"

@@ -59,10 +59,14 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
         "LINE:Axis\n Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n Point 2 = 1 [m], 0.5 [m], 0.5 [m]\n Line Type = Sample\nEND\n"
         "USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n");
     const std::pair<const char*, double> answers[] = {
-        {"areaAve(Pressure.Difference)@CASE:1.Cut", -5},     {"areaAve(Pressure.Difference)@CASE:2.Cut", -5},
-        {"areaAve(Velocity.Difference X)@CASE:2.Cut", 0.5},  {"areaAve(Twice.Difference)@CASE:1.Cut", -10},
-        {"probe(Pressure)@CASE:1.Probe", 104},               {"probe(Pressure)@CASE:2.Probe", 100},
-        {"probe(Pressure.Difference)@CASE:2.Probe", 4},      {"lengthAve(Pressure)@CASE:2.Axis", 102.5},
+        {"areaAve(Pressure.Difference)@CASE:1.Cut", -5},
+        {"areaAve(Pressure.Difference)@CASE:2.Cut", -5},
+        {"areaAve(Velocity.Difference X)@CASE:2.Cut", 0.5},
+        {"areaAve(Twice.Difference)@CASE:1.Cut", -10},
+        {"probe(Pressure)@CASE:1.Probe", 104},
+        {"probe(Pressure)@CASE:2.Probe", 100},
+        {"probe(Pressure.Difference)@CASE:2.Probe", 4},
+        {"lengthAve(Pressure)@CASE:2.Axis", 102.5},
         {"lengthAve(Pressure.Difference)@CASE:1.Axis", 2.5},
     };
     for (const auto& [expression, answer] : answers)
@@ -131,11 +135,13 @@ TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
     compareDucts();
     run(cut + std::string("> show Cut\nCONTOUR:Bands\n Location List = Cut\nEND\nVOLUME RENDERING:Cloud\nEND\n"));
     EXPECT_EQ(value(planeDifference, "Colour Variable"), "Pressure.Difference");
-    EXPECT_EQ(value(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object", "Colour Variable"), "Pressure.Difference");
+    EXPECT_EQ(value(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object", "Colour Variable"),
+              "Pressure.Difference");
     EXPECT_TRUE(isShown(planeDifference, 3));
     EXPECT_NEAR(evaluate("areaAve(X)@CASE:1.Cut Difference Plot Object"), 1, 1e-5);
 
-    run("PLANE:Cut\n X = 0.5 [m]\n Colour Variable = Velocity u\n OBJECT VIEW TRANSFORM:\n  Apply Scale = On\n END\nEND\n"
+    run("PLANE:Cut\n X = 0.5 [m]\n Colour Variable = Velocity u\n OBJECT VIEW TRANSFORM:\n  Apply Scale = On\n "
+        "END\nEND\n"
         "VOLUME RENDERING:Cloud\n Variable = Density\nEND\n");
     EXPECT_NEAR(evaluate("areaAve(X)@CASE:1.Cut Difference Plot Object"), 0.5, 1e-5);
     EXPECT_EQ(value(planeDifference, "Colour Variable"), "Velocity.Difference X");
@@ -165,9 +171,9 @@ TEST_F(Comparison, TwinsLookAlike) {
 TEST_F(Comparison, LeavesNothingBehind) {
     compareDucts();
     run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
-    for (const std::string end : {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
-                                  "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n",
-                                  "> unload case=Case variant\n"}) {
+    for (const std::string end :
+         {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
+          "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n", "> unload case=Case variant\n"}) {
         compare("Case duct", "Case variant");
         EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
         run(end);
