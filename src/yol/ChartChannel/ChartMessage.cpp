@@ -11,16 +11,6 @@ namespace {
 
 constexpr double noValue = 3.4e38; // the largest float, with however few digits it was written
 
-std::string escaped(std::string_view text, std::string_view special) {
-    std::string result;
-    for (const char c : text) {
-        if (c == '\\' || special.find(c) != std::string_view::npos)
-            result += '\\';
-        result += c;
-    }
-    return result;
-}
-
 std::string unescaped(std::string_view text) {
     std::string result;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -74,6 +64,23 @@ std::string ChartMessage::getText() const {
     return text;
 }
 
+std::string ChartMessage::escaped(std::string_view text, std::string_view special) {
+    std::string result;
+    for (const char c : text) {
+        if (c == '\\' || special.find(c) != std::string_view::npos)
+            result += '\\';
+        result += c;
+    }
+    return result;
+}
+
+std::vector<std::string> ChartMessage::split(std::string_view list, char separator) {
+    std::vector<std::string> items;
+    while (!list.empty())
+        items.push_back(unescaped(takeItem(list, separator)));
+    return items;
+}
+
 void ChartMessage::set(const std::string& name, std::string_view value) {
     entries_[name] = escaped(value, {&separator_, 1});
 }
@@ -112,10 +119,7 @@ double ChartMessage::getNumber(const std::string& name) const {
 }
 
 std::vector<std::string> ChartMessage::getList(const std::string& name) const {
-    std::vector<std::string> items;
-    for (std::string_view list = find(name); !list.empty();)
-        items.push_back(unescaped(takeItem(list, ';')));
-    return items;
+    return split(find(name), ';');
 }
 
 std::vector<double> ChartMessage::getNumbers(const std::string& name) const {

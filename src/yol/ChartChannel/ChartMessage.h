@@ -22,6 +22,10 @@ class ChartMessage {
     explicit ChartMessage(std::string_view text, char separator = chartData); // of two equal names the later counts
     std::string getText() const;
 
+    // The two halves of that protection, for other texts of the channel.
+    static std::string escaped(std::string_view text, std::string_view special);
+    static std::vector<std::string> split(std::string_view list, char separator); // items are trimmed and plain
+
     void set(const std::string& name, std::string_view value);
     void setList(const std::string& name, const std::vector<std::string>& items);
     // With the digits that read back as the same number.
