@@ -14,6 +14,8 @@
 #include "Corvane/src/regions/RegionsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
+#include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/tracks/TracksArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -35,6 +37,8 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerTracks();
+    registerStreamlines();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -73,7 +73,7 @@ class RegionCreator {
         return region;
     }
 
-    // Null, and a word to the user, while the program has no such objects.
+    // Null without any domain.
     ZAQObject* createParticles(const std::string& path, const Names& domains);
     Names getLoaded(const std::set<std::string>& domains) const {
         Names loaded;
@@ -157,18 +157,8 @@ void RegionCreator::createSurfaces() {
 }
 
 ZAQObject* RegionCreator::createParticles(const std::string& path, const Names& domains) {
-    const std::string type = ZAQPath(path).getLastType();
     if (domains.empty())
         return nullptr;
-    if (!ObjectFactory::instance()->canCreate(type)) {
-        ErrorReporter::instance().reportError({"RegionUtilities", "createRegionZAQObjects",
-                                               UserMsg("The particles of '%1' are not shown: this program has no %2 "
-                                                       "objects.")
-                                                   .arg(ZAQPath(path).getLastName())
-                                                   .arg(type),
-                                               errorType::warning});
-        return nullptr;
-    }
     ZAQObject& particles = getOrCreate(path);
     particles.setValue("Case Name", getCaseName(path));
     particles.setValue("Domain List", StringUtilities::vectorToString(domains, ','));
