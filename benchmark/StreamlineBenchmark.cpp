@@ -5,8 +5,8 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/streamlines/StreamGeometry.h"
 #include "Corvane/src/streamlines/Streamline.h"
-#include "UnitCube.h"
 #include "io/samples/Cases.h"
+#include "UnitCube.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -71,5 +71,12 @@ void textTrackFile(benchmark::State& state) {
 
 } // namespace
 
-BENCHMARK(streamlines)->ArgName("tetrahedra")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(2);
+BENCHMARK(streamlines)
+    ->ArgName("tetrahedra")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Iterations(2);
 BENCHMARK(textTrackFile)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(3);

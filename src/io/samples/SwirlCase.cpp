@@ -161,10 +161,15 @@ void writeTextTracks(std::ostream& out, const std::vector<Track>& tracks) {
 
 // Odd drops come from the first injection, even ones from the second.
 void writeDrelinTracks(std::ostream& out, const std::vector<Track>& tracks) {
-    const std::pair<const char*, const char*> items[] = {
-        {"Particle X Position", "m"},      {"Particle Y Position", "m"},      {"Particle Z Position", "m"},
-        {"Particle X Velocity", "m s^-1"}, {"Particle Y Velocity", "m s^-1"}, {"Particle Z Velocity", "m s^-1"},
-        {"Particle Time", "s"},            {"Particle Diameter", "m"},        {"Periodic Side", ""}};
+    const std::pair<const char*, const char*> items[] = {{"Particle X Position", "m"},
+                                                         {"Particle Y Position", "m"},
+                                                         {"Particle Z Position", "m"},
+                                                         {"Particle X Velocity", "m s^-1"},
+                                                         {"Particle Y Velocity", "m s^-1"},
+                                                         {"Particle Z Velocity", "m s^-1"},
+                                                         {"Particle Time", "s"},
+                                                         {"Particle Diameter", "m"},
+                                                         {"Periodic Side", ""}};
     constexpr size_t firstItem = 2;
     out << R"(<?xml version="1.0"?>
 <ParticleTracks>

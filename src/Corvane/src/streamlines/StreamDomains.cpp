@@ -151,7 +151,8 @@ StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
     if (partsInDomains.empty() && lacking)
         refuseVariable(object, *lacking);
     if (partsInDomains.empty() && hasGeometry)
-        throw data::error(className, "createEdgeFaceMap", UserMsg("Surface streamline location does not contain faces."));
+        throw data::error(className, "createEdgeFaceMap",
+                          UserMsg("Surface streamline location does not contain faces."));
 
     StreamSurfaces result;
     for (auto& [domain, parts] : partsInDomains) {

@@ -55,9 +55,12 @@ void addSeeds(const Geometry& samples, std::span<const StreamDomainInfo> domains
 }
 
 std::string getSamplingMethod(const std::string& seedType) {
-    static const std::map<std::string, std::string> methods = {
-        {"Equally Spaced Samples", "Equally Spaced"}, {"Random Samples", "Random"}, {"Rectangular Grid", "Rectangular Grid"},
-        {"Face Centers", "Face Center"}, {"Free Edges", "Free Edge"}, {"Vertices", "Vertex"}};
+    static const std::map<std::string, std::string> methods = {{"Equally Spaced Samples", "Equally Spaced"},
+                                                               {"Random Samples", "Random"},
+                                                               {"Rectangular Grid", "Rectangular Grid"},
+                                                               {"Face Centers", "Face Center"},
+                                                               {"Free Edges", "Free Edge"},
+                                                               {"Vertices", "Vertex"}};
     const auto found = methods.find(seedType);
     if (found == methods.end())
         throw data::invalid(className, "initialiseFrictionlines", UserMsg("Invalid Seed Point Type."));
@@ -80,8 +83,8 @@ const Geometry* findSeedGeometry(GeometricZAQObject& locator, const std::string&
     return nullptr;
 }
 
-TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locators,
-                                      const std::string& domain) {
+TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
+                                      const std::vector<GeometricZAQObject*>& locators, const std::string& domain) {
     std::vector<Triplet> all;
     for (GeometricZAQObject* locator : locators)
         if (const Geometry* points = findSeedGeometry(*locator, domain))
@@ -114,12 +117,14 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
         if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
             locators.push_back(locator);
         else
-            ErrorReporter::instance().reportError(data::notFound(
-                className, "getLocatorObjects", UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
+            ErrorReporter::instance().reportError(
+                data::notFound(className, "getLocatorObjects",
+                               UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
     return locators;
 }
 
-std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamDomainInfo> domains) {
+std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
+                                  std::span<const StreamDomainInfo> domains) {
     const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
     auto counts = object.getLocatorPointAllocationMap(locators, object.getIntValue("Number of Samples"));
     SeedList list(object.getValue("Streamline Direction"));
@@ -151,7 +156,8 @@ std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, st
         TripletYOLVector points;
         if (type == "Locations")
             points = getPointsOfLocations(object, locators, surface.getDomain());
-        else if (const GeometryAutoPtr samples = object.getLocatorSampleGeometry(surface, count, getSamplingMethod(type)))
+        else if (const GeometryAutoPtr samples =
+                     object.getLocatorSampleGeometry(surface, count, getSamplingMethod(type)))
             points = samples->getVertices();
         list.startSet();
         for (const Triplet& point : points)

@@ -18,7 +18,8 @@ class PointCloudGeometricZAQObject;
 std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter);
 
 // On the objects of "Location List", as "Locator Sampling Method" says.
-std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamDomainInfo> domains);
+std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
+                                  std::span<const StreamDomainInfo> domains);
 
 // As "Seed Point Type" says.
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamSurface> surfaces);

@@ -76,8 +76,9 @@ bool Streamline::doStep() {
 }
 
 TripletD Streamline::advance(const Point& from, double time) {
-    return integrate(settings_.method, from.position, from.velocity, time,
-                     [this](const TripletD& place) { return probe_.moveTo(place) ? probe_.getVelocity() : std::nullopt; });
+    return integrate(settings_.method, from.position, from.velocity, time, [this](const TripletD& place) {
+        return probe_.moveTo(place) ? probe_.getVelocity() : std::nullopt;
+    });
 }
 
 // The error of a step is by how much the way back misses its start.

@@ -44,7 +44,8 @@ StreamSettings readSettings(const ZAQObject& object) {
         refuse(UserMsg("Parameter '%1' must have value greater than or equal to %2.")
                    .arg("Streamline Maximum Time")
                    .arg(0));
-    settings.maximumPeriods = object.getBoolValue("Cross Periodics") ? object.getIntValue("Streamline Maximum Periods") : 0;
+    settings.maximumPeriods =
+        object.getBoolValue("Cross Periodics") ? object.getIntValue("Streamline Maximum Periods") : 0;
     return settings;
 }
 

@@ -104,7 +104,8 @@ void drawLines(GeometricZAQObject& object, const std::string& domain, const Line
         profile.setSymbolResolution(object.getIntValue("Number of Sides"));
         if (directions)
             profile.addVariable(SymbolInstancing::ribbonDirection, directions);
-        setSize(profile, object.getFloatValue(parameters.size) * tubeWidth * SymbolGeometricZAQObject::getSymbolFactor());
+        setSize(profile,
+                object.getFloatValue(parameters.size) * tubeWidth * SymbolGeometricZAQObject::getSymbolFactor());
         graphic.setSymbolInstancing(profile);
     }
     object.draw(&graphic);

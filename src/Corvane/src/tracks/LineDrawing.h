@@ -17,7 +17,8 @@ enum LineSubObject { linesSubObject = 0, symbolsSubObject = 1, labelsSubObject =
 
 // Replaces what the viewer shows of the object by what `draw` shows of each of its geometries. A hidden object, and one
 // whose drawing fails, leaves nothing behind.
-void drawInEachDomain(GeometricZAQObject& object, const std::function<void(const std::string& domain, Geometry&)>& draw);
+void drawInEachDomain(GeometricZAQObject& object,
+                      const std::function<void(const std::string& domain, Geometry&)>& draw);
 
 // The names of the parameters, which the two kinds of objects don't share.
 struct LineParameters {

@@ -77,7 +77,8 @@ void ParticleCloudGeometricZAQObject::describeVariables() {
         return;
     const TROVDIImp& results = getResults(getCurrentDomainName());
     std::vector<trovdi::DIVariableInfo> variables = getVariables(results, getPath());
-    std::erase_if(variables, [&](const auto& variable) { return results.getVariableInfoMap().contains(variable.name); });
+    std::erase_if(variables,
+                  [&](const auto& variable) { return results.getVariableInfoMap().contains(variable.name); });
     setRelatedVariables(*this, variables);
 }
 
@@ -110,7 +111,8 @@ GeometryAutoPtr ParticleCloudGeometricZAQObject::buildGeometry(const std::string
 }
 
 void ParticleCloudGeometricZAQObject::render() {
-    drawInEachDomain(*this, [this](const std::string& domain, Geometry& particles) { drawParticles(domain, particles); });
+    drawInEachDomain(*this,
+                     [this](const std::string& domain, Geometry& particles) { drawParticles(domain, particles); });
 }
 
 // The largest particle of the results is as large as a symbol.

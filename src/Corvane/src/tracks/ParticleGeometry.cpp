@@ -26,13 +26,15 @@ bool ParticleGeometry::buildInterpolants() {
 }
 
 std::unique_ptr<Variable> ParticleGeometry::makeFundamentalVariable(const std::string& name, VarLocation location) {
-    if (auto geometric = Geometry::makeFundamentalVariable(name, location); geometric || location != VarLocation::Vertex)
+    if (auto geometric = Geometry::makeFundamentalVariable(name, location);
+        geometric || location != VarLocation::Vertex)
         return geometric;
     if (const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
         object && object->getValue("Recipe") == "Vector Component" && !object->getValue("Related Object").empty()) {
         const VectorVariable* vector = getVectorVariable(object->getValue("Variable"));
         const int component = object->getIntValue("Component Index") - 1;
-        return vector && component >= 0 && component < 3 ? std::make_unique<ScalarVariable>(*vector, component) : nullptr;
+        return vector && component >= 0 && component < 3 ? std::make_unique<ScalarVariable>(*vector, component)
+                                                         : nullptr;
     }
 
     const NodeValues stored = read_(name);

@@ -69,9 +69,9 @@ FloatYOLVectorConcrete findScales(GeometricZAQObject& object, Geometry& tracks, 
         return {};
     const std::string name = isByDiameter ? getSymbolVariables(object).diameter : object.getValue("Symbol Size");
     if (!tracks.getVariable(name))
-        refuse(isByDiameter
-                   ? UserMsg("Cannot scale tracks by diameter - required variable '%1' is missing.").arg("Particle Diameter")
-                   : UserMsg("Could not evaluate expression '%1' on track geometry.").arg(name));
+        refuse(isByDiameter ? UserMsg("Cannot scale tracks by diameter - required variable '%1' is missing.")
+                                  .arg("Particle Diameter")
+                            : UserMsg("Could not evaluate expression '%1' on track geometry.").arg(name));
     if (isByDiameter && !hasUniformSize)
         refuse(UserMsg("Cannot specify non-numeric Scale if 'Size Option' parameter is 'Particle Diameter'."));
     FloatYOLVectorConcrete scales = getVertexValues(tracks, name, VarType::Current);

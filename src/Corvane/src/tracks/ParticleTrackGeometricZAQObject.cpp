@@ -132,9 +132,10 @@ void ParticleTrackGeometricZAQObject::calcParticleTracks() {
     std::vector<trovdi::DIVariableInfo> variables;
     try {
         for (const auto& [casePath, domains] : domainsOfCases) {
-            CaseTracks tracks = getValue("Option") == "From Res"         ? readResultsTracks(*this, domains)
-                                : getValue("Track File Type") == "TROV4" ? readTROV4Tracks(*this, findInputFile(), domains)
-                                                                         : readDrelinTracks(*this, findInputFile(), domains);
+            CaseTracks tracks = getValue("Option") == "From Res" ? readResultsTracks(*this, domains)
+                                : getValue("Track File Type") == "TROV4"
+                                    ? readTROV4Tracks(*this, findInputFile(), domains)
+                                    : readDrelinTracks(*this, findInputFile(), domains);
             for (auto& [domain, geometry] : tracks.geometries) {
                 geometry->setName(getPath());
                 geometry->setDomain(domain);
@@ -166,7 +167,8 @@ std::string ParticleTrackGeometricZAQObject::findInputFile() {
 
     std::set<std::string> candidates;
     for (const ZAQObject* loaded : CaseObjects::getCases())
-        candidates.insert(YOLFile::getPath(loaded->getValue("Current Results File")) + "/" + YOLFile::getFilename(file));
+        candidates.insert(YOLFile::getPath(loaded->getValue("Current Results File")) + "/" +
+                          YOLFile::getFilename(file));
     std::erase_if(candidates, [](const std::string& candidate) { return !YOLFile::exists(candidate); });
     if (candidates.empty())
         throw failure(

@@ -5,8 +5,8 @@
 #include "Corvane/src/tracks/TrackSource.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLStream.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <charconv>
@@ -39,7 +39,8 @@ size_t readNumbers(std::string_view line, F take) {
 // A single blank belongs to a name.
 Names readQuantityNames(std::string_view header) {
     Names names;
-    for (const std::string& name : StringUtilities::stringToVector(StringUtilities::replaceSubstring(header, "  ", "\n"), '\n'))
+    for (const std::string& name :
+         StringUtilities::stringToVector(StringUtilities::replaceSubstring(header, "  ", "\n"), '\n'))
         if (!name.empty())
             names.push_back(capitalizeWords(StringUtilities::simplifyWhitespace(name)));
     return names;
@@ -118,7 +119,8 @@ void TextTrackFile::check(const Row& row) const {
 
 void TextTrackFile::readRows(const std::vector<Row>& rows) {
     // Rows too short for their numbers must not make the lists larger than the file.
-    std::atomic<bool> isDamaged = std::ranges::any_of(rows, [&](const Row& row) { return row.text.size() < getWidth(); });
+    std::atomic<bool> isDamaged =
+        std::ranges::any_of(rows, [&](const Row& row) { return row.text.size() < getWidth(); });
     if (!isDamaged) {
         positions.resize(3 * rows.size());
         columns.assign(quantities.size(), std::vector<float>(rows.size()));

@@ -38,7 +38,8 @@ class DomainTracks {
     const std::vector<trovdi::DIVariableInfo>& getVariables() const { return record_->variables[number_]; }
     NodeValues readVariable(const std::string& name) const;
     // Adds those of the tracks that pass the domain to `passing`. Null when none of their nodes is shown.
-    std::unique_ptr<ParticleGeometry> build(const std::vector<uint64_t>& tracks, const std::optional<TrackLimits>& limits,
+    std::unique_ptr<ParticleGeometry> build(const std::vector<uint64_t>& tracks,
+                                            const std::optional<TrackLimits>& limits,
                                             const std::vector<std::string>& domainsAround,
                                             std::set<uint64_t>& passing) const;
 
@@ -71,7 +72,8 @@ NodeValues DomainTracks::readVariable(const std::string& name) const {
         return {};
     std::vector<float> values = read(variable->solverName, variable->type);
     if (name.ends_with("Particle Traveling Time")) // counts from the start of each track
-        for (size_t track = 0; track < std::min(record_->nodes[number_].size(), record_->travelTimeOffsets.size()); ++track)
+        for (size_t track = 0; track < std::min(record_->nodes[number_].size(), record_->travelTimeOffsets.size());
+             ++track)
             for (const int node : record_->nodes[number_][track])
                 if (const auto at = static_cast<size_t>(node); at < values.size() && isDefined(values[at]))
                     values[at] -= record_->travelTimeOffsets[track];
@@ -129,7 +131,8 @@ std::vector<TrackFacts> listTracks(const trovdi::DIParticleTrackInfo& record) {
 }
 
 // A variable that the domains have as well stays theirs.
-void addVariables(const DomainTracks& tracks, const TROVDIImp& results, std::vector<trovdi::DIVariableInfo>& variables) {
+void addVariables(const DomainTracks& tracks, const TROVDIImp& results,
+                  std::vector<trovdi::DIVariableInfo>& variables) {
     for (trovdi::DIVariableInfo info : tracks.getVariables()) {
         if (results.getVariableInfoMap().contains(info.name))
             continue;
@@ -186,7 +189,8 @@ CaseTracks readResultsTracks(const ZAQObject& object, const std::vector<std::str
         const DomainTracks inDomain(domain, material);
         if (!inDomain.hasTracks())
             continue;
-        if (auto geometry = inDomain.build(selected, limits, record->singleNumbering ? domains : Names{domain}, passing))
+        if (auto geometry =
+                inDomain.build(selected, limits, record->singleNumbering ? domains : Names{domain}, passing))
             tracks.geometries[domain] = std::move(geometry);
         if (object.getType() == "RES PARTICLE TRACK")
             addVariables(inDomain, *results, tracks.variables);

@@ -43,10 +43,11 @@ void setRelatedVariables(const ZAQObject& owner, const std::vector<trovdi::DIVar
                 SystemMsg("Variable %1 already exists with different type than expected.").arg(info.name));
         std::string others = known ? known->getValue("Related Object") : "";
         StringUtilities::removeFromList(others, owner.getPath());
-        VariableUtilities::createVariableZAQObject(info, {.keepsSettings = !made.insert(info.name).second || !others.empty(),
-                                                          .canBeOverwritten = false,
-                                                          .relatedObject = owner.getPath(),
-                                                          .isLocal = true});
+        VariableUtilities::createVariableZAQObject(info,
+                                                   {.keepsSettings = !made.insert(info.name).second || !others.empty(),
+                                                    .canBeOverwritten = false,
+                                                    .relatedObject = owner.getPath(),
+                                                    .isLocal = true});
     }
 }
 

@@ -32,7 +32,8 @@ Filter filterByNumber(const ZAQObject& object, uint64_t first, uint64_t last, bo
         ranges.emplace_back(std::min(from, to), std::max(from, to));
     }
     return [ranges](const TrackFacts& track) {
-        return std::ranges::any_of(ranges, [&](const auto& range) { return range.first <= track.number && track.number <= range.second; });
+        return std::ranges::any_of(
+            ranges, [&](const auto& range) { return range.first <= track.number && track.number <= range.second; });
     };
 }
 
@@ -74,8 +75,8 @@ std::vector<Filter> makeFilters(const ZAQObject& object, const std::vector<Track
     if (knowledge.hasInjections)
         filters.emplace_back(&TrackFacts::isInjected);
     if (isOn("Filter On Track Selection") && !tracks.empty())
-        filters.push_back(filterByNumber(object, tracks.front().number,
-                                         tracks.back().number, !knowledge.hasInjections));
+        filters.push_back(
+            filterByNumber(object, tracks.front().number, tracks.back().number, !knowledge.hasInjections));
     if (knowledge.hasDiameters && isOn("Filter On Diameter"))
         filters.push_back(filterByDiameter(object));
     if (knowledge.hasBoundaries && isOn("Filter On Start"))
@@ -112,7 +113,8 @@ std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<Trac
             passed.push_back(i);
     }
     ReductionUtility reduction(object.getValue("Reduction or Max Tracks") == "Max Tracks",
-                               object.getFloatValue("Reduction Factor"), object.getIntValue("Maximum Number of Tracks"));
+                               object.getFloatValue("Reduction Factor"),
+                               object.getIntValue("Maximum Number of Tracks"));
     reduction.initialize(static_cast<int>(passed.size()));
     std::vector<size_t> kept;
     for (const size_t track : passed)
@@ -125,7 +127,8 @@ std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDI
     const std::string option = object.getValue("Limit Track Option");
     if (option == "User Specified") {
         const std::string type = object.getValue("Track Limit Type");
-        return TrackLimits{type, object.getFloatValue("Track Start " + type), object.getFloatValue("Track End " + type)};
+        return TrackLimits{type, object.getFloatValue("Track Start " + type),
+                           object.getFloatValue("Track End " + type)};
     }
     // The steps of a steady run have no time, and at the very start there would be nothing to see.
     const Timesteps& steps = results.getTransientInfoMap();

@@ -141,7 +141,8 @@ TEST_F(Streamlines, StartOnSurfacesInEveryWayAndPassSeams) {
     load("duct.res", resultswriter::writeDuct, "", 1000);
     run("PLANE: Cut\n  Z = 0.45 [m]\nEND\nPOINT: Seed\n  Point = 0.2 [m], 0.33 [m], 0.5 [m]\nEND\n");
     for (const auto& [name, relation] : {std::pair{"Front", "Less"}, {"Back", "Greater"}})
-        run(std::string("ISO CLIP: ") + name + "\n  Location List = Cut\n  ISO CLIP LIMITER: Limit\n    Variable = X\n" +
+        run(std::string("ISO CLIP: ") + name +
+            "\n  Location List = Cut\n  ISO CLIP LIMITER: Limit\n    Variable = X\n" +
             "    Limiter Operation = " + relation + " Or Equal To\n    Value = 0.87 [m]\n  END\nEND\n");
     set("Location List = Front, Back; Simplify Geometry = On");
     EXPECT_NEAR(measure().length, 2, 1e-5);

@@ -73,7 +73,8 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
         {"Reduction or Max Tracks = Reduction", "1, 2, 3, 4, 5, 6, 7, 8"},
         {"Reduction Factor = 3", "1, 4, 7"},
         {"Reduction or Max Tracks = Max Tracks; Maximum Number of Tracks = 2", "4, 8"},
-        {"Maximum Number of Tracks = 25; Activate Filter = On; Filter On Track Selection = On; Track Selection = 5-3,7-",
+        {"Maximum Number of Tracks = 25; Activate Filter = On; Filter On Track Selection = On; Track Selection = "
+         "5-3,7-",
          "3, 4, 5, 7, 8"},
         {"Track Selection = -2", "1, 2"},
         {"Track Selection = 6-18446744073709551615", "6, 7, 8"}};
@@ -86,8 +87,8 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
     useResults("swirl");
     expectDisplayed(common);
     expectDisplayed(diameters);
-    expectDisplayed({{"Filter On Track Selection = On; Track Selection = 3; Any All Condition = Match ANY",
-                      "1, 3, 5, 6, 7, 8"}});
+    expectDisplayed(
+        {{"Filter On Track Selection = On; Track Selection = 3; Any All Condition = Match ANY", "1, 3, 5, 6, 7, 8"}});
     expectRange("Drops.Velocity w", 10, 10, 1e-5);
 
     useTextFile("swirl.trk");
@@ -131,7 +132,8 @@ TEST_F(Tracks, ComeBackWithAState) {
 
 TEST_F(Tracks, OfTextFilesSurviveOddLayoutsAndTellOfDamage) {
     loadSwirl();
-    useTextFile(write("odd.trk", "\n \n1\n/*   PARTICLE MASS\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
+    useTextFile(
+        write("odd.trk", "\n \n1\n/*   PARTICLE MASS\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
     EXPECT_EQ(value(path, "Number of Tracks"), "2");
     EXPECT_EQ(measure().length, 2);
     expectRange("Particle Mass on Text", 5, 7, 0);
