@@ -23,6 +23,7 @@ namespace yol {
 
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
+    reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
 }
 

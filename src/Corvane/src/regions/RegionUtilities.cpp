@@ -162,6 +162,8 @@ ZAQObject* RegionCreator::createParticles(const std::string& path, const Names& 
     ZAQObject& particles = getOrCreate(path);
     particles.setValue("Case Name", getCaseName(path));
     particles.setValue("Domain List", StringUtilities::vectorToString(domains, ','));
+    if (auto* cloud = dynamic_cast<ResGeometricZAQObject*>(&particles))
+        cloud->setCurrentTimestep(results_.getCurrentTimestep());
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&particles))
         computed->setPending();
     return &particles;
@@ -181,7 +183,6 @@ void RegionCreator::createParticleClouds() {
 }
 
 void RegionCreator::createParticleTracks() {
-    std::set<std::string> materials;
     for (const auto& [path, info] : results_.getParticleTrackInfoMap()) {
         ZAQObject* tracks = createParticles(path, {loadedDomains_.begin(), loadedDomains_.end()});
         if (!tracks)
@@ -190,10 +191,7 @@ void RegionCreator::createParticleTracks() {
         tracks->setValue("Material", info.material);
         if (results_.isTransientCase())
             tracks->setValue("Symbol Max Time Selection", "Current Time");
-        materials.insert(info.material);
     }
-    if (ZAQObject* reader = CaseObjects::findReader())
-        reader->setValue("Particle Track Material List", StringUtilities::setToString(materials, ','));
 }
 
 } // namespace

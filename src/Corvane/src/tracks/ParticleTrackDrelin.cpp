@@ -56,9 +56,13 @@ class DrelinQuantities {
 
 // Values in units that mean nothing here are plain numbers.
 std::string DrelinQuantities::getUnits(const std::string& quantity) const {
-    const std::string units = file.getVariableUnits(quantity);
-    float same = 0;
-    return UnitsConverter::instance().convertUnits(units, units, 1, same) ? units : "";
+    std::string units = file.getVariableUnits(quantity);
+    try {
+        UnitsConverter::instance().dimsFromUnits(units);
+        return units;
+    } catch (const data::invalid&) {
+        return "";
+    }
 }
 
 void DrelinQuantities::convertToBase(const std::string& quantity, std::vector<float>& values) const {
