@@ -2,10 +2,10 @@
 
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ObjectDB.h"
 #include "Corvane/src/tracks/ParticleCloudGeometricZAQObject.h"
 #include "Corvane/src/tracks/ParticleTrackGeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
