@@ -249,7 +249,8 @@ Names VariableUtilities::getVariablesToUnload() {
     const std::vector<ZAQObject*> variables = ObjectDB::instance()->getAllObjectsByCategory("variable");
     for (const ZAQObject* object : variables) {
         const bool isComponent = object->getValue("Recipe") == "Vector Component";
-        if (object->isA("fundamental-variable") && object->getValue("Related Object").empty() && // else it goes with that
+        if (object->isA("fundamental-variable") &&
+            object->getValue("Related Object").empty() && // else it goes with that
             object->getValue("Variable Group").find("Solution") != std::string::npos &&
             !remains(isComponent ? object->getValue("Variable") : object->getName()))
             take(object);
