@@ -170,7 +170,7 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
     run("> delete " + path + "\n");
     EXPECT_EQ(relatedVariables(), Names());
     set(good + "; Visibility = Off");
-    reader.unloadCase("Case duct", false);
+    run("> unload case=Case duct\n");
     EXPECT_EQ(relatedVariables(), Names());
 }
 
