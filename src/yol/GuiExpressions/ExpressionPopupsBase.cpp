@@ -13,9 +13,12 @@ struct Look {
 
 Look lookOf(MenuType type) {
     static const std::map<MenuType, Look> looks = {
-        {MenuType::functions, {"Functions", "calc"}},    {MenuType::expressions, {"Expressions", "expressions"}},
-        {MenuType::variables, {"Variables", "variable"}}, {MenuType::locations, {"Locations", "object"}},
-        {MenuType::constants, {"Constants"}},             {MenuType::expressionFunctions, {"Expression Functions"}},
+        {MenuType::functions, {"Functions", "calc"}},
+        {MenuType::expressions, {"Expressions", "expressions"}},
+        {MenuType::variables, {"Variables", "variable"}},
+        {MenuType::locations, {"Locations", "object"}},
+        {MenuType::constants, {"Constants"}},
+        {MenuType::expressionFunctions, {"Expression Functions"}},
     };
     return looks.contains(type) ? looks.at(type) : Look();
 }

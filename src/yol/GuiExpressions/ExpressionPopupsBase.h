@@ -5,8 +5,8 @@
 
 #include <QObject>
 
-// Makes the insertion menus and hands what is chosen to the current field. A program says what stands in them; a menu is
-// filled each time it is about to show.
+// Makes the insertion menus and hands what is chosen to the current field. A program says what stands in them; a menu
+// is filled each time it is about to show.
 class ExpressionPopupsBase : public QObject, public yol::ExpressionPopupsIF {
   public:
     using QObject::QObject;

@@ -40,8 +40,8 @@ Items ExpressionPopupsDataBase::getLocatorFuncNames() {
     using Function = yol::LocatorFunction;
     Items items;
     for (const Function& function : yol::locatorFunctions())
-        for (const QString& axis : function.axis == Function::Axis::required ? QStringList{"_x", "_y", "_z"}
-                                                                             : QStringList{""}) {
+        for (const QString& axis :
+             function.axis == Function::Axis::required ? QStringList{"_x", "_y", "_z"} : QStringList{""}) {
             const QString name = function.name + axis;
             items.insert({name, name + "()@", function.argument == Function::Argument::none ? 0 : -2});
         }

@@ -10,7 +10,8 @@ class ExpressionPopupsDataBase : public ExpressionPopupsDataIF {
     std::set<int> getAllVariableLevels() override;
     Items getVariables(int level) override;
     Items getExpressionNames() override;
-    Items getLocatorFuncNames() override; // "areaAve()@", with the cursor between the parentheses if something goes there
+    Items
+    getLocatorFuncNames() override; // "areaAve()@", with the cursor between the parentheses if something goes there
     Items getWylFuncNames() override;
     Items getConstants() override;
 

@@ -12,14 +12,9 @@
 #include <QScrollArea>
 
 MacroCalculator::MacroCalculator(const WidgetFactory& factory, QWidget* parent, const QString& name)
-    : ZAQObjectWidget(parent, name),
-      factory_(factory),
-      caption_(new QLabel),
-      status_(new QLabel),
-      choice_(new ComboParamWgt(this, "Macro")),
-      inputs_(new QScrollArea),
-      calculate_(new QPushButton(QUserMsg("Calculate"))),
-      viewReport_(new QPushButton(QUserMsg("View Report"))) {
+    : ZAQObjectWidget(parent, name), factory_(factory), caption_(new QLabel), status_(new QLabel),
+      choice_(new ComboParamWgt(this, "Macro")), inputs_(new QScrollArea),
+      calculate_(new QPushButton(QUserMsg("Calculate"))), viewReport_(new QPushButton(QUserMsg("View Report"))) {
     setHelpId("Macro Calculator");
     caption_->hide();
     status_->setWordWrap(true);
@@ -95,7 +90,8 @@ void MacroCalculator::setMacro(const QString& name) {
 }
 
 MacroCalculator::Entry* MacroCalculator::current() {
-    const auto entry = std::ranges::find_if(entries_, [&](const Entry& e) { return e.macro.name == choice_->getValue(); });
+    const auto entry =
+        std::ranges::find_if(entries_, [&](const Entry& e) { return e.macro.name == choice_->getValue(); });
     return entry == entries_.end() ? nullptr : &*entry;
 }
 
@@ -144,7 +140,8 @@ void MacroCalculator::calculate() {
     for (const Macro::Input& input : entry.macro.inputs) {
         const ParamWgt* widget = entry.inputs->findParamWgt(input.name, {});
         const bool isMissing = widget->getValue().isEmpty() && input.type != "text";
-        const QString problem = isMissing ? QUserMsg("'%1' needs a value.").arg(input.name).str() : widget->getProblem();
+        const QString problem =
+            isMissing ? QUserMsg("'%1' needs a value.").arg(input.name).str() : widget->getProblem();
         if (!problem.isEmpty())
             return MessageHandler::displayMessage(problem, QMessageBox::Warning);
         values[input.name] = widget->getValue();

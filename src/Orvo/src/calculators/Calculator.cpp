@@ -62,13 +62,10 @@ QString argument(const ParamWgt* widget, const QString& noChoice = {}) {
 } // namespace
 
 Calculator::Calculator(QWidget* parent)
-    : CalculatorPage(parent, "Function Calculator"),
-      function_(new ComboParamWgt(this, "Function")),
-      fluid_(new FluidParamWgt(this, "Fluid")),
-      location_(new LocatorParamWgt(this, "Location", {})),
+    : CalculatorPage(parent, "Function Calculator"), function_(new ComboParamWgt(this, "Function")),
+      fluid_(new FluidParamWgt(this, "Fluid")), location_(new LocatorParamWgt(this, "Location", {})),
       case_(new CaseParamWgt(this, "Case", {.allCases = true, .followComparison = true})),
-      variable_(new PostVariableParamWgt(this, "Variable")),
-      axis_(new AxisSelectorParamWgt(this, "Direction")),
+      variable_(new PostVariableParamWgt(this, "Variable")), axis_(new AxisSelectorParamWgt(this, "Direction")),
       showsExpression_(addOption("Show equivalent expression", false)) {
     setHelpId("Calculator");
     for (ParamWgt* row : std::initializer_list<ParamWgt*>{function_, location_, case_, variable_, axis_, fluid_})
@@ -116,8 +113,8 @@ void Calculator::setFunction() {
     else if (argument(axis_, "None").isEmpty())
         axis_->setValue("Global_X");
 
-    location_->options() = function.locations ? LocatorOptions{.categories = {function.locations}}
-                                              : LocatorOptions{.types = {"POINT"}};
+    location_->options() =
+        function.locations ? LocatorOptions{.categories = {function.locations}} : LocatorOptions{.types = {"POINT"}};
     updateZAQ();
 }
 
@@ -152,14 +149,18 @@ QStringList Calculator::casesToCalculate() const {
 }
 
 ParamMap Calculator::arguments(const QString& caseName) const {
-    return {{"Function", function_->getValue()}, {"Location", location_->getValue()},
-            {"Case Name", caseName},             {"Expression", variable_->getValue()},
-            {"Axis", argument(axis_, "None")},   {"Fluid", fluid_->isEnabled() ? fluid_->getValue() : "All Fluids"}};
+    return {{"Function", function_->getValue()},
+            {"Location", location_->getValue()},
+            {"Case Name", caseName},
+            {"Expression", variable_->getValue()},
+            {"Axis", argument(axis_, "None")},
+            {"Fluid", fluid_->isEnabled() ? fluid_->getValue() : "All Fluids"}};
 }
 
 void Calculator::calculateCases() {
     if (location_->getValue().isEmpty())
-        return MessageHandler::displayMessage(QUserMsg("There is no location on which this function can be calculated."));
+        return MessageHandler::displayMessage(
+            QUserMsg("There is no location on which this function can be calculated."));
     const QStringList cases = casesToCalculate();
     for (const QString& caseName : cases) {
         if (!engine().runZAQ(EngineInterface::makeZAQ({{calculator, arguments(caseName)}}, {}, "> calculate"), false))
@@ -179,8 +180,10 @@ void Calculator::calculateCases() {
 }
 
 QString Calculator::header(bool isDifference) const {
-    const QString of = argument(variable_).isEmpty() ? "" : " of " + argument(variable_) + (isDifference ? ".Difference" : "");
-    const QString title = QUserMsg(chosen(function_).title).str() + of + " on " + getNameFromPath(location_->getValue());
+    const QString of =
+        argument(variable_).isEmpty() ? "" : " of " + argument(variable_) + (isDifference ? ".Difference" : "");
+    const QString title =
+        QUserMsg(chosen(function_).title).str() + of + " on " + getNameFromPath(location_->getValue());
     return "<b>" + title.toHtmlEscaped() + (isDifference ? "</b><br>" : "</b><br><br>");
 }
 

@@ -6,12 +6,8 @@
 #include <QTextEdit>
 
 CalculatorPage::CalculatorPage(QWidget* parent, const char* title)
-    : ZAQObjectWidget(parent, title),
-      arguments_(new ParamPanel),
-      buttons_(new QHBoxLayout),
-      results_(new QTextEdit),
-      options_(new QVBoxLayout),
-      clearsResults_(addOption("Clear previous results on calculate", true)) {
+    : ZAQObjectWidget(parent, title), arguments_(new ParamPanel), buttons_(new QHBoxLayout), results_(new QTextEdit),
+      options_(new QVBoxLayout), clearsResults_(addOption("Clear previous results on calculate", true)) {
     arguments_->layout()->setContentsMargins({});
     results_->setAccessibleName(QUserMsg("Results"));
     results_->setTabChangesFocus(true);

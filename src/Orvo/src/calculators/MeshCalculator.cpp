@@ -32,8 +32,7 @@ QString describeCounts(const ParamMap& result) {
 } // namespace
 
 MeshCalculator::MeshCalculator(QWidget* parent)
-    : CalculatorPage(parent, "Mesh Calculator"),
-      function_(new ComboParamWgt(this, "Function")),
+    : CalculatorPage(parent, "Mesh Calculator"), function_(new ComboParamWgt(this, "Function")),
       case_(new CaseParamWgt(this, "Case", {.allCases = true, .followComparison = true})) {
     setHelpId("Mesh Calculator");
     function_->setChoices({"Maximum Face Angle",

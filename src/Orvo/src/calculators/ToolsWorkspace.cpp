@@ -44,7 +44,8 @@ const struct Tool {
 
 class ToolsSelector : public ZAQTreeWgt {
   public:
-    explicit ToolsSelector(ToolsWorkspace* workspace) : ZAQTreeWgt(workspace, "Tools Selector", {}), workspace_(workspace) {
+    explicit ToolsSelector(ToolsWorkspace* workspace)
+        : ZAQTreeWgt(workspace, "Tools Selector", {}), workspace_(workspace) {
         setHelpId("Tools Selector");
         treeWidget()->setRootIsDecorated(false);
         for (const Tool& tool : tools) {

@@ -110,7 +110,8 @@ void ExpressionEditor::doUpdateZAQ() {
     const bool isInput = ExpressionLibrary::platformRole(name_) == "input";
     definition_->setReadOnly(isInput);
     apply_->setEnabled(!isInput);
-    QUserMsg details(isInput ? "Details of <b>%1</b> - <i>Read Only Tovalin Input Parameter</i>" : "Details of <b>%1</b>");
+    QUserMsg details(isInput ? "Details of <b>%1</b> - <i>Read Only Tovalin Input Parameter</i>"
+                             : "Details of <b>%1</b>");
     details_->setText("&nbsp;" + details.arg(name_.toHtmlEscaped()).str());
 
     if (auto* preview = qobject_cast<PreviewPage*>(tabs_->currentWidget()))

@@ -69,7 +69,8 @@ std::optional<QString> askNewExpressionName() {
                                            QMessageBox::Warning, QUserMsg("Invalid Expression Name"));
         else if (isReserved(name))
             MessageHandler::displayMessage(
-                QUserMsg("Object '%1' already exists\nor it is a reserved name.\nPlease use a different name.").arg(name),
+                QUserMsg("Object '%1' already exists\nor it is a reserved name.\nPlease use a different name.")
+                    .arg(name),
                 QMessageBox::Critical, QUserMsg("Error"));
         else
             return name;

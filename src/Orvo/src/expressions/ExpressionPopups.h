@@ -11,8 +11,8 @@ class PostExpressionPopupsData : public ExpressionPopupsDataBase {
     Items getResultsExpressionNames() override;
 };
 
-// Lumora's insertion menus; while it lives, all fields for expressions offer them. Long lists are cut to thirty entries,
-// and "Other..." leads to the rest.
+// Lumora's insertion menus; while it lives, all fields for expressions offer them. Long lists are cut to thirty
+// entries, and "Other..." leads to the rest.
 class ExpressionPopups : public ExpressionPopupsBase {
   public:
     explicit ExpressionPopups(QObject* parent);

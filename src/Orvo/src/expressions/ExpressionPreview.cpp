@@ -55,10 +55,8 @@ QWidget* withButton(QWidget* content, QPushButton* button) {
 class PreviewParamGroup : public ParamWgtGroup {
   public:
     PreviewParamGroup(QWidget* parent, const QString& variable)
-        : ParamWgtGroup(parent, {}),
-          varies(new SimpleLogicalParamWgt(this, variable)),
-          start_(makeField(this, variable, "0.0")),
-          end_(makeField(this, variable, "1.0")) {
+        : ParamWgtGroup(parent, {}), varies(new SimpleLogicalParamWgt(this, variable)),
+          start_(makeField(this, variable, "0.0")), end_(makeField(this, variable, "1.0")) {
         end_->setLabel(QUserMsg("End of Range"));
         for (ParamWgt* row : std::initializer_list<ParamWgt*>{varies, start_, end_})
             addParamWgt(row);
@@ -185,8 +183,7 @@ void ExpressionEvalTab::evaluateExpression() {
 // --- Along a range
 
 ExpressionPreviewStack::ExpressionPreviewStack()
-    : pages_(new QStackedWidget),
-      plotButton_(new QPushButton(QUserMsg("Plot Expression"))),
+    : pages_(new QStackedWidget), plotButton_(new QPushButton(QUserMsg("Plot Expression"))),
       plot_(new Plot(this, "Expression Preview")) {
     auto* define = new QPushButton(QUserMsg("Define Plot"));
     pages_->addWidget(withButton(createForm(), plotButton_));
@@ -218,7 +215,8 @@ ParamWgt* ExpressionPreviewStack::createRow(const QString& variable) {
 }
 
 void ExpressionPreviewStack::checkValidRange() {
-    plotButton_->setEnabled(std::ranges::any_of(rows_, [](const auto& row) { return asGroup(row.second).varies->isChecked(); }));
+    plotButton_->setEnabled(
+        std::ranges::any_of(rows_, [](const auto& row) { return asGroup(row.second).varies->isChecked(); }));
 }
 
 void ExpressionPreviewStack::startAfresh() {

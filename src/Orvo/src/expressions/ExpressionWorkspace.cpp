@@ -39,7 +39,9 @@ class ExpressionMenuSource : public yol::MenuSource {
   public:
     explicit ExpressionMenuSource(ExpressionWorkspace& workspace) : workspace_(workspace) {}
 
-    PathContextAction edit() const { return forOne(std::bind_front(&ExpressionWorkspace::editExpression, &workspace_)); }
+    PathContextAction edit() const {
+        return forOne(std::bind_front(&ExpressionWorkspace::editExpression, &workspace_));
+    }
 
     PathContextAction remove() const {
         return {[this](const Selection& nodes) { workspace_.deleteExpressions(namesOf(nodes)); },
@@ -47,7 +49,8 @@ class ExpressionMenuSource : public yol::MenuSource {
     }
 
     void buildMenu(yol::MenuBuilder& menu, const std::string&, const Selection& selection) override {
-        menu.addAction(QUserMsg("New"), yol::getIcon("new"), {[this](const Selection&) { workspace_.newExpression(); }});
+        menu.addAction(QUserMsg("New"), yol::getIcon("new"),
+                       {[this](const Selection&) { workspace_.newExpression(); }});
         menu.addAction(QUserMsg("Edit"), yol::getIcon("edit"), edit());
         menu.addAction(QUserMsg("Edit in Command Editor"), {},
                        {[](const Selection&) { mainWindow().editObjectZAQ(paths::expressions); },
@@ -92,7 +95,8 @@ ExpressionWorkspace::ExpressionWorkspace(const yol::TreePresentation& presentati
     addPanel(tree_);
     addPanel(editor_);
     setCharHeights(20, 30);
-    connect(editor_, &ExpressionEditor::selectOnNextUpdate, this, [this](const QString& name) { pendingSelection_ = name; });
+    connect(editor_, &ExpressionEditor::selectOnNextUpdate, this,
+            [this](const QString& name) { pendingSelection_ = name; });
 }
 
 void ExpressionWorkspace::newExpression() {

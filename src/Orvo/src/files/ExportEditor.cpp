@@ -53,7 +53,8 @@ Choices unitSystems(bool forOtherPrograms) {
     const yol::GuiUnitSystemHandler& units = *yol::GuiUnitSystemHandler::instance();
     Choices systems;
     if (!forOtherPrograms)
-        systems.push_back(Choice::named("Current", QUserMsg("Current").str() + " ( " + units.getCurrentSystem() + " )"));
+        systems.push_back(
+            Choice::named("Current", QUserMsg("Current").str() + " ( " + units.getCurrentSystem() + " )"));
     for (const QString& name : units.getUnitSystemNames())
         if (!forOtherPrograms || !ownOnly.contains(name))
             systems.push_back(Choice::named(name));
@@ -107,7 +108,8 @@ QString bcProfileDescription(const Values& values) {
         {"Wall", {"Velocity Vector *", "Temperature"}},
     };
     const QString profile = values["BC Profile Type"];
-    QString text = QUserMsg("For the <b>%1</b> profile,<br>the following variables will be exported: <br>").arg(profile);
+    QString text =
+        QUserMsg("For the <b>%1</b> profile,<br>the following variables will be exported: <br>").arg(profile);
     for (const QString& variable : variables.value(profile))
         text += QString("&nbsp;").repeated(6) + "<i>" + variable + "</i> <br>";
     if (text.contains('*'))
@@ -150,8 +152,9 @@ void addStructuralLoads(const Rows& rows) {
                   {"Element Convection", "Heat Transfer Coefficient"},
                   {"Element Heat Flux", "Heat Flux"},
                   {"Node Temperature", "Temperature"}});
-    setNote(rows.note({}).shownIf(isOneOf("VORYN Export Data", {"Element Pressure", "Element Stress", "Element Shear"})),
-            forcesNote);
+    setNote(
+        rows.note({}).shownIf(isOneOf("VORYN Export Data", {"Element Pressure", "Element Stress", "Element Shear"})),
+        forcesNote);
 
     const Rows bulk = rows.checkGroup("VORYN Specify Reference Temperature", "Specify reference (bulk) temperature")
                           .shownIf(is("VORYN Export Data", "Element Convection"));
@@ -161,9 +164,10 @@ void addStructuralLoads(const Rows& rows) {
     bulk.add<FloatParamWgt>("VORYN Supplemental HTC", "Supplemental HTC")
         .as<FloatParamWgt>()
         .setQuantityType("Heat Transfer Coefficient");
-    bulk.note("Supplemental Heat Transfer Coefficient will replace any negative HTC at nodes where the choice of bulk "
-              "temperature is not physical. When it is set to a non-zero value, the local bulk temperature will also be "
-              "adjusted to maintain correct heat flow at such nodes.");
+    bulk.note(
+        "Supplemental Heat Transfer Coefficient will replace any negative HTC at nodes where the choice of bulk "
+        "temperature is not physical. When it is set to a non-zero value, the local bulk temperature will also be "
+        "adjusted to maintain correct heat flow at such nodes.");
 }
 
 // --- The second tab
@@ -186,7 +190,8 @@ void addFormatting(const Rows& rows) {
             values.set("Export Null Data", "True");
         undefined.as<ParamWgtGroup>().setCheckVisibility(!values.isOn("Export Connectivity"));
     });
-    undefined.add<ComboParamWgt>("Null Token").choices(namesAsChoices({"0", "<null>", "null", "nil", "n/a", "<>", "-", "~"}));
+    undefined.add<ComboParamWgt>("Null Token")
+        .choices(namesAsChoices({"0", "<null>", "null", "nil", "n/a", "<>", "-", "~"}));
     rows.row("Precision").range(1, 20);
 
     const Rows text = rows.section().shownIf(isGeneric);
@@ -194,9 +199,10 @@ void addFormatting(const Rows& rows) {
         .choices({{R"(", ")", "Comma Space"}, {R"(" ")", "Space"}, {R"(",")", "Comma"}, {"TAB", "Tab"}});
     text.row("Include File Information", "Include File Info Header");
     text.row("Include Header");
-    text.note("<b>Note:</b> Setting these parameters to a value other than those noted below may prevent the exported "
-              "file from being readable on Import:<br>&nbsp;&nbsp;Vector Display = <i>Scalar</i><br>&nbsp;&nbsp;Separator "
-              "= <i>Comma Space</i> or <i>Comma</i><br>&nbsp;&nbsp;Include Header = <i>On</i><br>");
+    text.note(
+        "<b>Note:</b> Setting these parameters to a value other than those noted below may prevent the exported "
+        "file from being readable on Import:<br>&nbsp;&nbsp;Vector Display = <i>Scalar</i><br>&nbsp;&nbsp;Separator "
+        "= <i>Comma Space</i> or <i>Comma</i><br>&nbsp;&nbsp;Include Header = <i>On</i><br>");
 }
 
 } // namespace
@@ -241,7 +247,8 @@ void ExportEditor::addOptions(const Rows& rows) {
     } else {
         const Rows locations = rows.section().shownIf(!typeIs({"Case Summary"}));
         const Row list = locations.add<LocatorParamWgt>("Location List", "Locations", LocatorOptions{.multiple = true});
-        list.rule([list](const Values& values) { followType(list.as<LocatorParamWgt>().options(), values["Export Type"]); });
+        list.rule(
+            [list](const Values& values) { followType(list.as<LocatorParamWgt>().options(), values["Export Type"]); });
         locations.add<StringParamWgt>("Export Location Aliases", "Name Aliases");
         locations
             .add<LocatorParamWgt>("Export Coord Frame", "Coord Frame",

@@ -24,9 +24,10 @@ void importFile(const QString& kind) {
 bool confirmExternalData() {
     const QString file = engine().getObjectParamValueByPath(paths::dataReader, "Current Results File");
     return file.isEmpty() || engine().getResFileType(file) == fileKinds::drelin ||
-           showWarningWithPreference("Show Non Drelin File Warning", QUserMsg("Warning"),
-                                     QUserMsg("Export to Voryn External Data is fully supported for DRELIN cases only."),
-                                     QUserMsg("Proceed anyway"), QUserMsg("Cancel"));
+           showWarningWithPreference(
+               "Show Non Drelin File Warning", QUserMsg("Warning"),
+               QUserMsg("Export to Voryn External Data is fully supported for DRELIN cases only."),
+               QUserMsg("Proceed anyway"), QUserMsg("Cancel"));
 }
 
 void exportFile(const QString& kind) {

@@ -92,8 +92,9 @@ class ImportFileDialog : public ParamPanel, public WindowContent {
             .add<LocatorParamWgt>("boundary", "Boundary", LocatorOptions{.categories = {"region2d"}});
         rows.add<SimpleLogicalParamWgt>("conserve", "Maintain Conservative Heat Flows");
         rows.add<SimpleLogicalParamWgt>("midsidenodes", "Read Mid-Side Nodes");
-        rows.note("<b>Note:</b> An associated Boundary <b>must</b> be set in order to properly interpolate results file "
-                  "variable data and export boundary data for Voryn use on this surface.")
+        rows.note(
+                "<b>Note:</b> An associated Boundary <b>must</b> be set in order to properly interpolate results file "
+                "variable data and export boundary data for Voryn use on this surface.")
             .enabledIf(isMeshAlone);
     }
 

@@ -10,8 +10,7 @@
 #include "yol/GuiTrees/TreeView.h"
 
 MainWorkspace::MainWorkspace(QWidget* parent)
-    : SelectorEditorWorkspace(parent, "Outline"),
-      model_(new yol::PostMainTreeModel(new yol::EITreeAndLeafModel)),
+    : SelectorEditorWorkspace(parent, "Outline"), model_(new yol::PostMainTreeModel(new yol::EITreeAndLeafModel)),
       tree_(new TreeView(model_, yol::PostTreePresentation::instance(), this, "Outline Selector")) {
     yol::PostTreePresentation::addStateFormats(*tree_);
     tree_->setHelpId("Outline Selector");

@@ -282,8 +282,7 @@ Action OutlineActions::showChartInWindow() const {
 }
 
 Action OutlineActions::setDefaultColourMap() const {
-    return {[](const Selection& nodes) { makeDefaultColourMap(lastName(nodes.front())); },
-            oneIs(isColourMapType)};
+    return {[](const Selection& nodes) { makeDefaultColourMap(lastName(nodes.front())); }, oneIs(isColourMapType)};
 }
 
 // --- New objects
@@ -293,9 +292,9 @@ Action OutlineActions::newObject(const QString& type) const {
 }
 
 Action OutlineActions::newObjectOnLocations(const QString& type, bool needsSurfaces) const {
-    static const QStringList surfaces = {"BOUNDARY",     "PRIMITIVE2D",   "COMPOSITE",          "PLANE",
-                                         "ISO CLIP",     "ISOSURFACE",    "RES SURFACE",        "SURFACE GROUP",
-                                         "USER SURFACE", "TURBO SURFACE", "VORTEX CORE REGION", "SURFACE OF REVOLUTION"};
+    static const QStringList surfaces = {
+        "BOUNDARY",    "PRIMITIVE2D",   "COMPOSITE",    "PLANE",         "ISO CLIP",           "ISOSURFACE",
+        "RES SURFACE", "SURFACE GROUP", "USER SURFACE", "TURBO SURFACE", "VORTEX CORE REGION", "SURFACE OF REVOLUTION"};
     return {[this, type](const Selection& nodes) {
                 workspace_.newObjectWithSettings(type, {{"Location List", objectsOf(nodes).join(',')}});
             },

@@ -34,9 +34,17 @@ yol::ZAQPath toEnginePath(const yol::ZAQPath& node, yol::TreeAndLeafReadModel& m
 }
 
 bool isFolderType(const QString& type) {
-    static const QStringList names = {"Cases",       "Mesh Regions",   "Periodic Regions", "Inter-Block Regions",
-                                        "Colour Maps", "Case Locations", "Custom",           "User Locations and Plots",
-                                        "System",      "Expressions",    "Display Properties and Defaults"};
+    static const QStringList names = {"Cases",
+                                      "Mesh Regions",
+                                      "Periodic Regions",
+                                      "Inter-Block Regions",
+                                      "Colour Maps",
+                                      "Case Locations",
+                                      "Custom",
+                                      "User Locations and Plots",
+                                      "System",
+                                      "Expressions",
+                                      "Display Properties and Defaults"};
     return names.contains(type) || type.startsWith(folders::localObjectsPrefix);
 }
 

@@ -11,9 +11,15 @@ class TreeAndLeafReadModel;
 
 // What the outline's model, looks, menus and editors all know about types of objects.
 
-inline QString pathText(const yol::ZAQPath& path) { return yol::MakeQString(path.getFullPath()); }
-inline QString lastType(const yol::ZAQPath& path) { return yol::MakeQString(path.getLastType()); }
-inline QString lastName(const yol::ZAQPath& path) { return yol::MakeQString(path.getLastName()); }
+inline QString pathText(const yol::ZAQPath& path) {
+    return yol::MakeQString(path.getFullPath());
+}
+inline QString lastType(const yol::ZAQPath& path) {
+    return yol::MakeQString(path.getLastType());
+}
+inline QString lastName(const yol::ZAQPath& path) {
+    return yol::MakeQString(path.getLastName());
+}
 yol::ZAQPath toEnginePath(const yol::ZAQPath& node, yol::TreeAndLeafReadModel&);
 
 extern const QStringList userObjectTypes; // in the order of the outline

@@ -20,7 +20,8 @@ class PostMainTreeModel : public TreeModelAdaptorBase {
     using TreeModelAdaptorBase::hasParameter;
     using TreeModelAdaptorBase::TreeModelAdaptorBase;
 
-    // The view whose visible and local objects and whose legend are meant: a name or a path. False when nothing changes.
+    // The view whose visible and local objects and whose legend are meant: a name or a path. False when nothing
+    // changes.
     bool setCurrentView(const QString& view);
 
     void getChildObjectPaths(const ZAQPath&, Paths& out) override;

@@ -40,9 +40,9 @@ class Menus {
     void context() {
         if (selection_.empty())
             return;
-        for (const auto block : {&Menus::forCase, &Menus::forChart, &Menus::forReportItems, &Menus::forInserting,
-                                 &Menus::forColourMap, &Menus::forReport, &Menus::forEditing, &Menus::forVisibility,
-                                 &Menus::forObjects}) {
+        for (const auto block :
+             {&Menus::forCase, &Menus::forChart, &Menus::forReportItems, &Menus::forInserting, &Menus::forColourMap,
+              &Menus::forReport, &Menus::forEditing, &Menus::forVisibility, &Menus::forObjects}) {
             (this->*block)();
             builder_.addSeparator();
         }
@@ -88,7 +88,8 @@ class Menus {
     }
 
     bool areLocations() const {
-        return std::ranges::all_of(selection_, [](const ZAQPath& node) { return locationTypes.contains(lastType(node)); });
+        return std::ranges::all_of(selection_,
+                                   [](const ZAQPath& node) { return locationTypes.contains(lastType(node)); });
     }
     bool hasVariableColour() const { return engine().getTypesByCategory("has-variable-colour").contains(type_); }
     bool isColourMapFolder() const {

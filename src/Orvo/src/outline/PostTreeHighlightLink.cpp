@@ -18,7 +18,8 @@ QStringSet PostTreeHighlightLink::getSelection() {
     QStringSet objects;
     for (const ZAQPath& node : tree_.selection())
         objects.insert(pathText(toEnginePath(node, tree_.model())));
-    const bool isWanted = HighlightManager::instance()->getHighlight() && preferences().getBoolValue("Object Highlighting");
+    const bool isWanted =
+        HighlightManager::instance()->getHighlight() && preferences().getBoolValue("Object Highlighting");
     return isWanted ? PostHighlightWgt::getHighlightRegions(objects) : QStringSet();
 }
 

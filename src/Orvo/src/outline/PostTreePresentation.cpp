@@ -110,8 +110,13 @@ QString PostTreePresentation::itemStyle(const ZAQPath& node, TreeAndLeafReadMode
 }
 
 bool PostTreePresentation::isPrimaryBranch(const ZAQPath& node) const {
-    static const QStringList primary = {folders::userLocations, folders::caseLocations, folders::report, folders::cases,
-                                        folders::expressions,   "CASE",                 "DOMAIN"};
+    static const QStringList primary = {folders::userLocations,
+                                        folders::caseLocations,
+                                        folders::report,
+                                        folders::cases,
+                                        folders::expressions,
+                                        "CASE",
+                                        "DOMAIN"};
     return primary.contains(lastType(node)) || lastType(node).startsWith(folders::localObjectsPrefix);
 }
 
