@@ -14,6 +14,9 @@
 #include "Corvane/src/regions/RegionsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
+#include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/tracks/TracksArea.h"
+#include "Corvane/src/turbo/TurboArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -21,6 +24,8 @@ namespace yol {
 
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
+    reader.addObserver(makeTracksObserver());
+    reader.addObserver(makeTurboObserver());
     reader.addObserver(makeComparisonObserver());
 }
 
@@ -35,6 +40,10 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerTurbo();
+    registerComparison();
+    registerTracks();
+    registerStreamlines();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -199,7 +199,6 @@ void registerMissingQueries() {
           "report template path", "auto report template"}},
         {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},
-        {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
         {"messages of results files",
          {"get info messages for case", "warn for multiple reference frame velocities",
           "get scalar tensor-type operators"}},
@@ -210,9 +209,6 @@ void registerMissingQueries() {
                 throw internal::error("IQHCorvane", "answerQuery",
                                       UserMsg("'%1' has no answer: this program has no %2 yet.").arg(name).arg(what));
             });
-    // Without turbo coordinates nothing is set up.
-    for (const char* name : {"is turbo initialized", "is cylindrical initialized"})
-        IQHCorvane::registerQueryFunction(name, [](const std::string&) { return IQHCorvane::truth(false); });
 }
 
 } // namespace yol
