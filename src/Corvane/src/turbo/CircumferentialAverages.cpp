@@ -8,6 +8,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 namespace yol {
 

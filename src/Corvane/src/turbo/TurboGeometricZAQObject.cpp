@@ -60,8 +60,8 @@ void TurboGeometricZAQObject::calculate(const std::string& event) {
             for (Geometry* geometry : getGeometryInStorage())
                 static_cast<TurboGeometry*>(geometry)->deleteAverages();
             for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
-                VariableUtilities::markObjectForUpdate(VariableUtilities::findVariableObject(name),
-                                                       VariableUtilities::markPending);
+                if (auto* variable = VariableUtilities::findVariableObject(name))
+                    variable->setPending();
         }
         if (getBoolValue("Override CA Params"))
             createCircAverageVarZAQObject({getValue("CA Variable Override"), getValue("CA Mode Override"), getName()});
