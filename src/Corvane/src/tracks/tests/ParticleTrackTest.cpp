@@ -10,8 +10,6 @@ namespace {
 
 class Tracks : public LinesFixture {
   protected:
-    Tracks() { run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"); }
-
     void loadSwirl() { load("swirl.res", resultswriter::writeSwirl, "", 1000); }
     void useResults(const std::string& name) {
         path = "/DATA READER/CASE:Case " + name + "/RES PARTICLE TRACK:Res PT for Drops";
@@ -111,6 +109,26 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
     run("> delete " + path + ", /PARTICLE TRACK:Text\n");
     for (const std::string& name : relatedVariables())
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
+}
+
+TEST_F(Tracks, ShowWhatIsAskedForAndNothingAfterAFailure) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    useResults("exchanger");
+    run("> show " + path + "\n");
+    using Parts = std::set<int>;
+    EXPECT_EQ(drawnParts(), Parts{linesSubObject});
+    set("Show Track Labels = On; Draw Symbols = On; Symbol Start Time = 0.05 [s]; Track Drawing Mode = Tube");
+    EXPECT_EQ(drawnParts(), (Parts{linesSubObject, symbolsSubObject, labelsSubObject}));
+    set("Show Track Labels = Off; Draw Tracks = Off; Symbol Size = Drops.Particle Time");
+    EXPECT_EQ(drawnParts(), Parts{symbolsSubObject});
+    set("Draw Tracks = On; Symbol Size = 1; Symbol Size Option = Particle Diameter");
+    expectError("Cannot scale tracks by diameter");
+    EXPECT_EQ(drawnParts(), Parts());
+    set("Draw Symbols = Off");
+    EXPECT_EQ(drawnParts(), Parts{linesSubObject});
+    set("Option = From File");
+    expectError("A Particle Track file must be specified.");
+    EXPECT_EQ(drawnParts(), Parts());
 }
 
 TEST_F(Tracks, ComeBackWithAState) {
