@@ -1,9 +1,9 @@
 // What the engine needs to load results of a given number of cells, a variable, and another timestep, and to move a
 // coloured plane through them.
 
-#include "Corvane/src/app/Registrations.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/app/Areas.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
@@ -42,10 +42,7 @@ double restartPeak() {
 DataReader& engine() {
     static DataReader reader;
     static const bool isReady = [] {
-        registerObjectTypes();
-        registerCalculations();
-        registerServices();
-        fillActionRegistry();
+        registerAreas();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
         return true;
     }();

@@ -73,7 +73,7 @@ const Value* Exporter::makeValue(const std::string& name, std::vector<double> nu
     return &value;
 }
 
-const Value* Exporter::makeValue(const std::string& name, const Matrix4& matrix) {
+const Value* Exporter::makeMatrix(const std::string& name, const Matrix4& matrix) {
     return makeValue(name, std::vector(matrix.m.begin(), matrix.m.end()));
 }
 
@@ -100,7 +100,7 @@ const Attribute* Exporter::makeAttribute(const std::string& name, int components
     attribute.name = name;
     attribute.min = makeValue("min", min);
     attribute.max = makeValue("max", max);
-    attribute.normalized = makeValue("normalized", std::vector{0.0});
+    attribute.normalized = makeValue("normalized", {0.0});
     attribute.byteStride = 4 * components;
     attribute.count = static_cast<int>(data.size() / n);
     attribute.type = std::array{webgl::scalar, webgl::vec2, webgl::vec3}.at(n - 1);

@@ -42,7 +42,7 @@ class Exporter {
 
     // --- Exporter.cpp: data and their files ---
     const Value* makeValue(const std::string& name, std::vector<double> numbers);
-    const Value* makeValue(const std::string& name, const Matrix4&);
+    const Value* makeMatrix(const std::string& name, const Matrix4&);
     const Attribute* makeAttribute(const std::string& name, int components, std::span<const float> data);
     const Index* makeIndex(std::span<const uint16_t>);
 

@@ -153,7 +153,7 @@ Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const L
     const std::array y{2 * label.position[1] - 1 - box.min.y, -1.f, 0.9f, 0.f};
     const auto anchor = static_cast<size_t>(label.anchor);
     const Matrix4 place = Matrix4::translation(x[anchor / 4 % 4], y[anchor % 4], -5);
-    const Value* matrix = makeValue("matrix2D", place * Matrix4::scaling(scale, scale, 1));
+    const Value* matrix = makeMatrix("matrix2D", place * Matrix4::scaling(scale, scale, 1));
     auto& placement = store.create<Data2D>();
     placement.matrix2D = matrix;
     placement.attachment2D = label.anchor;
@@ -181,7 +181,7 @@ Exporter::Primitives Exporter::convertTextRecord(const jeqGraphicObj& object) {
     for (const Vec3f place : places)
         label.textPositions.insert(label.textPositions.end(),
                                    {2 * (place.x - places[0].x), 2 * (place.y - places[0].y)});
-    const Value* matrix = makeValue("matrix2D", Matrix4::translation(2 * places[0].x - 1, 2 * places[0].y - 1, 0));
+    const Value* matrix = makeMatrix("matrix2D", Matrix4::translation(2 * places[0].x - 1, 2 * places[0].y - 1, 0));
     auto& placement = store.create<Data2D>();
     placement.matrix2D = matrix;
     return convertTexts(object, label, placement, 1);

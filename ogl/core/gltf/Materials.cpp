@@ -333,7 +333,7 @@ const Shader* Exporter::makeShader(const std::string& source) {
 const State* Exporter::makeState(const std::string& name, double value) {
     auto& state = store.create<State>();
     state.name = name;
-    state.values = {makeValue(name, Numbers{value})};
+    state.values = {makeValue(name, {value})};
     return &state;
 }
 
@@ -353,7 +353,7 @@ void Exporter::addTechniqueStates(const Look& look, Technique& technique) {
     add("polygonOffsetFillEnable", 1);
     auto& offset = store.create<State>();
     offset.name = "polygonOffset";
-    offset.values = {makeValue("factor", Numbers{look.object->polygonOffset * 0.5}), makeValue("units", Numbers{1})};
+    offset.values = {makeValue("factor", {look.object->polygonOffset * 0.5}), makeValue("units", {1})};
     technique.states.push_back(&offset);
 }
 

@@ -130,12 +130,12 @@ const Node* Exporter::makeCameraNode(const Viewport& viewport) {
                                 ? Numbers{{"xmag", 1}, {"ymag", 1}, {"zfar", 1000}, {"znear", -1000}}
                                 : Numbers{{"aspectRatio", 1}, {"yfov", 22.619864948}, {"zfar", 100000}, {"znear", 0.1}};
     for (const auto& [name, number] : numbers)
-        camera.values.push_back(makeValue(name, std::vector{number}));
+        camera.values.push_back(makeValue(name, {number}));
     const Matrix4 view = Matrix4::translation(0, 0, viewer_.GetFloatParameter(viewerParameter::eyeDistance)) *
                          matrixAfter([&](Graphics& g) { viewport.view().Apply(g.matrices); });
     Matrix4 placement;
     view.invert(placement);
-    node.matrix = makeValue("matrix", placement);
+    node.matrix = makeMatrix("matrix", placement);
     return &node;
 }
 
@@ -156,7 +156,7 @@ Node& Exporter::makeCopies(const Mesh* mesh, const ObjectAttributes& a) {
     const auto takeStep = [&](Graphics& g) {
         g.ApplyObjectTransform(a.replicationRotAngle, a.replicationRotAxis.data(), a.replicationTrans.data());
     };
-    const Value* step = makeValue("matrix", matrixAfter(takeStep));
+    const Value* step = makeMatrix("matrix", matrixAfter(takeStep));
     const Node* chain = &makeNode({&original}, step);
     for (int i = 2; i < a.numInstances; ++i)
         chain = &makeNode({&original, chain}, step);
@@ -187,16 +187,16 @@ const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
     if (mirrored) {
         const Matrix4 reflection = matrixAfter([&](Graphics& g) { g.ReflectInPlane(a.mirrorPlane.data()); });
         const Node& copies = makeCopies(mirrorMesh(mesh), a);
-        Node& image = makeNode({&copies}, makeValue("matrix", reflection));
+        Node& image = makeNode({&copies}, makeMatrix("matrix", reflection));
         top = top ? &makeNode({top, &image}) : &image;
     }
     if (object.HasOffsetTransform()) {
         const Matrix4 offset = matrixAfter([&](Graphics& g) { object.ApplyOffsetTransform(g); });
-        Node& moved = makeNode({top}, makeValue("matrix", offset));
+        Node& moved = makeNode({top}, makeMatrix("matrix", offset));
         top = a.visibilityTransformBase ? &makeNode({top, &moved}) : &moved;
     }
     top->name = nodeNames_.at(object.objectId());
-    top->visible = makeValue("visible", std::vector{1.0});
+    top->visible = makeValue("visible", {1.0});
     return top;
 }
 

@@ -53,11 +53,11 @@ const Texture* Exporter::makeImageTexture(const TextureRecord& record, const QIm
     texture.coordinateSource = reflects ? Texture::reflection : Texture::planes;
     if (reflects) {
         const GraphicsSettings usual; // the reflection turns with the light
-        texture.matrix = makeValue("value", Matrix4::rotation(lightAngleXToZ - usual.lightAngles[0], 0, 1, 0) *
+        texture.matrix = makeMatrix("value", Matrix4::rotation(lightAngleXToZ - usual.lightAngles[0], 0, 1, 0) *
                                                 Matrix4::rotation(lightAngleZToY - usual.lightAngles[1], 1, 0, 0));
         return &texture;
     }
-    texture.matrix = makeValue("value", projectionMatrix(record, picture.width(), picture.height()));
+    texture.matrix = makeMatrix("value", projectionMatrix(record, picture.width(), picture.height()));
     const Vec3f d{record.direction[0], record.direction[1], record.direction[2]};
     const Vec3f s = normalised(cross(d, std::abs(d.y) > 0.9f ? Vec3f{0, 0, -1} : Vec3f{0, -1, 0}));
     const Vec3f t = normalised(cross(d, s));

@@ -1,9 +1,10 @@
 // Questions about results files and loaded cases.
 
-#include "Corvane/src/queries/IQHCorvane.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/queries/Queries.h"
 #include "Corvane/src/regions/RegionHighlights.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/StringUtilities.h"

@@ -1,8 +1,8 @@
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 
-#include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"

@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/RegionUtilities.h"
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"

@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/ResGeometry.h"
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/Geometry/GeometryAPI.h"
@@ -70,7 +70,7 @@ Variable* ResGeometry::getVariable(const std::string& name, bool isExpression, V
 Variable* ResGeometry::readVariable(const std::string& name) {
     if (Variable* stored = findVariable(name))
         return stored;
-    TROVDIImp* results = DataReader::getDI(getDomain(), "");
+    TROVDIImp* results = OpenCases::getDI(getDomain(), "");
     const int number = results ? getDomainNumber(*results, getDomain()) : -1;
     if (number < 0)
         return nullptr;
@@ -88,7 +88,7 @@ Variable* ResGeometry::readVariable(const std::string& name) {
                 throw data::error("ResGeometry", "getVariable",
                                   UserMsg("Cannot read '%1' of the particle tracks:\n%2")
                                       .arg(name)
-                                      .arg(DataReader::getErrorText(*results, code)));
+                                      .arg(OpenCases::getErrorText(*results, code)));
             std::vector<float> values = collectValues(tracks, domain, variable, ofNodes);
             if (variable.type == 1)
                 return makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), VarLocation::Vertex,

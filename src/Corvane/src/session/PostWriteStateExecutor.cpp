@@ -1,6 +1,6 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 

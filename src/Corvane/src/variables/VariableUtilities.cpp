@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/VariableCatalogue.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -21,13 +21,6 @@ namespace yol {
 
 VariableZAQObject* VariableUtilities::findVariableObject(const std::string& nameOrPath) {
     return dynamic_cast<VariableZAQObject*>(DataStorage::instance()->getVariableObject(nameOrPath));
-}
-
-void VariableUtilities::markObjectForUpdate(GenericZAQObject* object, int mode) {
-    if (object && (mode == markPending || mode == markAndUpdate))
-        object->setPending();
-    if (object && (mode == updateNow || mode == markAndUpdate))
-        object->update();
 }
 
 std::vector<std::pair<int, std::string>> VariableUtilities::getVectorComponentNames(const std::string& vector) {

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -383,9 +383,9 @@ void VariableZAQObject::completeRange() {
     if (!known)
         return; // flows and the like have no values in domains
     const bool isVector = known->isVector();
-    store.updateVariableRanges(getName(), VarType::Conservative, isVector, VariableUtilities::leave, true);
+    store.updateVariableRanges(getName(), VarType::Conservative, isVector, DataStorage::leave, true);
     if (getBoolValue("Has Hybrid Values"))
-        store.updateVariableRanges(getName(), VarType::Hybrid, isVector, VariableUtilities::leave, true);
+        store.updateVariableRanges(getName(), VarType::Hybrid, isVector, DataStorage::leave, true);
     isRangeCompleted_ = true;
     for (VariableZAQObject* component : getComponentObjects())
         component->isRangeCompleted_ = true;

@@ -1,6 +1,6 @@
 #include "Corvane/src/views/PostViewZAQObject.h"
 
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"

@@ -1,5 +1,5 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/regions/ResGeometry.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
