@@ -16,7 +16,7 @@ with tempfile.TemporaryDirectory() as scratch:
             open(file, "w").write("#version 100\n" + open(inside(scene["shaders"][shader])).read())
         subprocess.run(["glslangValidator", "-l", "--quiet", *files], check=True)
 
-    # The same under the names of glTF 1.0, without what lies flat on the screen.
+    # The same under the names of glTF 1.0, without the camera and what lies flat on the screen.
     scene["accessors"] = {**scene.pop("attributes", {}), **scene.pop("indices", {})}
     for accessor in entries("accessors"):
         accessor["componentType"] = 5123 if accessor["type"] == 5123 else 5126
@@ -26,6 +26,7 @@ with tempfile.TemporaryDirectory() as scratch:
     for material in entries("materials"):
         material.update(material.pop("instanceTechnique"))
     for node in entries("nodes"):
+        node.pop("camera", None)  # assimp stumbles over orthographic ones
         primitives = scene["meshes"][node["mesh"]]["primitives"] if "mesh" in node else []
         for primitive in primitives:
             primitive["mode"] = primitive["primitive"]
