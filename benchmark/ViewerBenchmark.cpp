@@ -2,9 +2,9 @@
 // The argument is the number of triangles in millions.
 
 #include "benchmark/Wave.h"
+#include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/jeqViewer.h"
-#include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/proto/ViewerIFSocket.h"
 #include "yol/Archive/TemporaryFolder.h"
 
@@ -137,8 +137,16 @@ void exportScene(benchmark::State& state, const std::string& name) {
 
 } // namespace
 
-BENCHMARK_CAPTURE(exportScene, files, "wave.gltf")->Arg(10)->Unit(benchmark::kSecond)->MeasureProcessCPUTime()->UseRealTime();
-BENCHMARK_CAPTURE(exportScene, archive, "wave.qzv")->Arg(10)->Unit(benchmark::kSecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK_CAPTURE(exportScene, files, "wave.gltf")
+    ->Arg(10)
+    ->Unit(benchmark::kSecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK_CAPTURE(exportScene, archive, "wave.qzv")
+    ->Arg(10)
+    ->Unit(benchmark::kSecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 BENCHMARK(readStream)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(firstPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(nextPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

@@ -114,7 +114,7 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
         host_->SetWaitCursor(true);
     const bool written = output_.type == wqs    ? SaveState(output_.fileName)
                          : output_.type == vrml ? writeVRML()
- : output_.type >= gltf ? exportGLTF(*this, output_.fileName)
+                         : output_.type >= gltf ? exportGLTF(*this, output_.fileName)
                                                 : writePicture(screenCapture, width, height);
     if (host_)
         host_->SetWaitCursor(false);

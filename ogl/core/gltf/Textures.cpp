@@ -54,7 +54,7 @@ const Texture* Exporter::makeImageTexture(const TextureRecord& record, const QIm
     if (reflects) {
         const GraphicsSettings usual; // the reflection turns with the light
         texture.matrix = makeMatrix("value", Matrix4::rotation(lightAngleXToZ - usual.lightAngles[0], 0, 1, 0) *
-                                                Matrix4::rotation(lightAngleZToY - usual.lightAngles[1], 1, 0, 0));
+                                                 Matrix4::rotation(lightAngleZToY - usual.lightAngles[1], 1, 0, 0));
         return &texture;
     }
     texture.matrix = makeMatrix("value", projectionMatrix(record, picture.width(), picture.height()));

@@ -248,8 +248,8 @@ TEST_F(EngineExport, TheSampleSessionLooksAsInTheViewer) {
                                           "> print scene.gltf\n"),
               0);
     ExportedScene scene = read();
-    scene.document["scenes"] = QJsonObject{
-        {scene.document["scene"].toString(), QJsonObject{{"background", QJsonObject{{"color1", QJsonArray{1, 1, 1}}}}}}};
+    scene.document["scenes"] = QJsonObject{{scene.document["scene"].toString(),
+                                            QJsonObject{{"background", QJsonObject{{"color1", QJsonArray{1, 1, 1}}}}}}};
     const QImage ours = scene.draw(800, 450), theirs((folder + "viewer.png").c_str());
     keep(ours, "stage exported");
     keep(theirs, "stage");

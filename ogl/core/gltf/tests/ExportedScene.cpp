@@ -82,7 +82,8 @@ class ExportedScene::Painter : QOpenGLFunctions {
         initializeOpenGLFunctions();
         const double aspect = static_cast<double>(width) / height;
         projection_ = Matrix4::ortho(-aspect, aspect, -1, 1, -1000, 1000);
-        const auto colour = numbersOf(scene.entry("scenes", scene.document["scene"])["background"].toObject()["color1"]);
+        const auto colour =
+            numbersOf(scene.entry("scenes", scene.document["scene"])["background"].toObject()["color1"]);
         glViewport(0, 0, width, height);
         glClearColor(colour[0], colour[1], colour[2], 1);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
