@@ -244,8 +244,7 @@ TEST_F(EngineExport, TheSampleSessionLooksAsInTheViewer) {
     sample << std::ifstream(LUMORA_TEST_DATA "/../../../../samples/turbine-stage.cse").rdbuf();
     ASSERT_EQ(run("stage", sample.str() + "> hide Velocity\n"
                                           "> print viewer.png, Width=800, Height=450, White Background=On\n"
-                                          "> show Velocity\n"
-                                          "> print scene.gltf\n"),
+                                          "> print scene.gltf, Width=800, Height=450\n"),
               0);
     ExportedScene scene = read();
     scene.document["scenes"] = QJsonObject{{scene.document["scene"].toString(),
