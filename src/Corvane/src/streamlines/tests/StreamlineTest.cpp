@@ -59,7 +59,8 @@ TEST_F(Streamlines, RunOnIntoTheCopiesOfABladeRow) {
     run("POINT: Seed\n  Option = XYZ\n  Point = 1.448889 [m], 0.388229 [m], 0.1 [m]\nEND\n");
     set("Location List = Seed; Variable = Velocity in Stn Frame; Domain List = Rotor");
     EXPECT_NEAR(measure().length, 1.5 * M_PI / 12, 0.01);
-    run("DATA READER:\n  CASE: Case rows\n    DOMAIN: Rotor\n      Number of Data Instances = 3\n    END\n  END\nEND\n");
+    run("DATA READER:\n  CASE: Case rows\n    DOMAIN: Rotor\n      Number of Data Instances = 3\n    END\n  "
+        "END\nEND\n");
     EXPECT_NEAR(measure().length, 5 * 1.5 * M_PI / 12, 0.02);
     expectRange("Y", 0.388, 1.5, 0.01);
 }

@@ -150,8 +150,8 @@ TEST_F(Tracks, ComeBackWithAState) {
 
 TEST_F(Tracks, OfTextFilesSurviveOddLayoutsAndTellOfDamage) {
     loadSwirl();
-    useTextFile(
-        write("odd.trk", "\n \n1\n/*   PARTICLE MASS/L\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
+    useTextFile(write("odd.trk",
+                      "\n \n1\n/*   PARTICLE MASS/L\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
     EXPECT_EQ(value(path, "Number of Tracks"), "2");
     EXPECT_EQ(measure().length, 2);
     expectRange("Particle Mass l on Text", 5, 7, 0);
