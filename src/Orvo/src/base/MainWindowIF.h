@@ -52,6 +52,7 @@ class MainWindowIF : public QMainWindow {
   Q_SIGNALS:
     void panelsUpdated(); // after the pages: floating tools follow the engine with this
     void pageChanged(const QString& title);
+    void resultsLoaded();
     void preferencesChanged();
     void aboutToCloseCases(); // before results are closed or replaced, and before the end
 
