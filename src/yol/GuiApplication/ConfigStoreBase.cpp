@@ -112,17 +112,12 @@ void ConfigStoreBase::ensureWindowVisible(QWidget& window) {
 // ---- The file dialog
 
 QDialog* ConfigStoreBase::getFileDialog() {
-    if (!fileDialog_ && makeFileDialog_) {
-        QDialog* dialog = makeFileDialog_();
-        restoreWindow(*dialog, "File Dialog");
-        fileDialog_ = dialog;
-    }
+    if (!fileDialog_ && makeFileDialog_)
+        fileDialog_ = makeFileDialog_();
     return static_cast<QDialog*>(fileDialog_.data());
 }
 
 void ConfigStoreBase::destroyFileDialog() {
-    if (fileDialog_)
-        rememberWindow(*getFileDialog(), "File Dialog");
     delete fileDialog_;
 }
 

@@ -8,12 +8,12 @@
 #include <QPointer>
 
 class ExpressionPopupsDataIF;
-class ExpressionPopupsIF;
 
 class QDialog;
 namespace yol {
+class ExpressionPopupsIF;
 class FileSelectionDialogBase;
-}
+} // namespace yol
 
 // What all windows of a program share: icons, whether the user has to wait, the file dialog, the insertion menus.
 // A program makes one before anything else.
@@ -65,8 +65,8 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     // Not owned; null until the program has made them.
     void setExpressionPopupsDataSource(ExpressionPopupsDataIF* source) { popupsData_ = source; }
     ExpressionPopupsDataIF* getExpressionPopupsDataSource() const { return popupsData_; }
-    void setExpressionPopupsProvider(ExpressionPopupsIF* provider) { popups_ = provider; }
-    ExpressionPopupsIF* getExpressionPopupsProvider() const { return popups_; }
+    void setExpressionPopupsProvider(yol::ExpressionPopupsIF* provider) { popups_ = provider; }
+    yol::ExpressionPopupsIF* getExpressionPopupsProvider() const { return popups_; }
 
   Q_SIGNALS:
     void processingModeChanged(bool isProcessing);
@@ -82,5 +82,5 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     QPointer<QObject> fileDialog_;
     QString startDirectory_;
     ExpressionPopupsDataIF* popupsData_ = nullptr;
-    ExpressionPopupsIF* popups_ = nullptr;
+    yol::ExpressionPopupsIF* popups_ = nullptr;
 };

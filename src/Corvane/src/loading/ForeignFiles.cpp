@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/ProcessControl.h"
 #include "yol/System/YOLFile.h"
@@ -51,6 +52,10 @@ bool isConverterInput(const std::string& extension) {
     return extensions.contains(extension);
 }
 
+std::string getFileType(const std::string& file) {
+    return isConverterInput(lowerExtension(file)) ? "Convertible" : TROVDI::getFileType(file);
+}
+
 bool convert(std::string& file, std::string& source, std::string& type, const GTMArgs& arguments) {
     const std::string extension = lowerExtension(file);
     if (!isConverterInput(extension) || !YOLFile::isRegularFile(file))
@@ -91,8 +96,7 @@ MessageText describeRefusal(const std::string& file, const std::string& type) {
                        "and .wqdb files require the\nVoryn Tovalin Framework to be installed.\n")
             .arg(file);
     return UserMsg("Unable to load file:\n\n%1\n\nThe only file types which Voryn Lumora can currently read are:\n "
-                   "TROV files\n DRELIN files\n Voryn Results files\n TROV-4 Dump files\n TROV-Rimbeck files (must "
-                   "have grd/rso, bcf and prm files)\n CGNS files\n")
+                   "TROV files\n CGNS files\n meshes that its converter takes (.gtm, .trov, .cdb, .inp, .wqdb)\n")
         .arg(file);
 }
 

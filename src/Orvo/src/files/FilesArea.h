@@ -1,0 +1,6 @@
+#pragma once
+
+class MainWindowIF;
+
+// Gives the framework its file dialog, and provides the commands that import and export.
+void plugInFiles(MainWindowIF& window);
