@@ -1,0 +1,15 @@
+#include "Orvo/src/app/Areas.h"
+
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/files/FilesArea.h"
+
+// A later one may replace a command of an earlier one.
+void plugInAreas(AppWindow& window) {
+    plugInNewObjects(window);
+    plugInCommandEditor(window);
+    plugInPictures(window);
+    plugInOptions(window);
+    plugInHelp(window);
+
+    plugInFiles(window);
+}
