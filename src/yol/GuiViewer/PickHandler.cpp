@@ -18,7 +18,7 @@ PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>
         if (!object)
             continue;
         if (picked.objects.empty())
-            picked.point = {hit.point[0], hit.point[1], hit.point[2]};
+            picked.point = {hit.point.x, hit.point.y, hit.point.z};
         object->number = hit.element;
         picked.objects.push_back(*object);
     }
@@ -37,7 +37,7 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
     };
     view.dragged = [this](jeqGraphicObj& graphic, Vec3f step) {
         if (const auto object = extractPickDataFromViewerName(MakeQString(graphic.name())))
-            objectDragged(*object, {step[0], step[1], step[2]});
+            objectDragged(*object, {step.x, step.y, step.z});
     };
 }
 

@@ -3,7 +3,6 @@
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <array>
-#include <QPointer>
 #include <QWidget>
 
 class GLWindow;
@@ -72,8 +71,8 @@ class ViewerWindow : public QWidget {
 
     trovViewer* view_;
     QSocketNotifier* notifier_;
-    QPointer<PickHandler> pickHandler_;
-    QPointer<ViewerPopupBase> popup_;
+    PickHandler* pickHandler_ = nullptr;
+    ViewerPopupBase* popup_ = nullptr;
     std::array<ViewportCaption*, 4> captions_{};
     QActionGroup *mouseTools_ = nullptr, *layouts_ = nullptr;
     QAction *select_ = nullptr, *highlight_ = nullptr;

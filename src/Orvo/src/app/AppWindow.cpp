@@ -17,8 +17,10 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/EngineStarter.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiViewer/ViewerWindow.h"
+#include "yol/GuiWidgets/ObjectEditControllerBase.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <iostream>
@@ -167,7 +169,7 @@ void AppWindow::initialize() {
     readWindowPreferences(*this);
     panels_->readPreferences();
     showPage("3D Viewer");
-    showPage("Outline");
+    panels_->setCurrentIndex(0);
     updatePanels();
     if (store().isInTovalin())
         host_ = std::make_unique<HostChannel>(*this, store().commandLine().externalPort);
@@ -194,7 +196,9 @@ void AppWindow::startEngine(const std::function<void(const QString&)>& tellStep)
     auto* page = new ObjectWorkspace(nullptr, "3D Viewer");
     page->addPanel(viewer_);
     addPage(views, "3D Viewer", page);
-    connect(viewer_, &ViewerWindow::viewportChanged, panels_, &WorkspaceContainer::updateWorkspaces);
+    connect(viewer_, &ViewerWindow::viewportChanged, this, [this] {
+ if (engine_->isIdle())
+ updatePanels(); });
     connect(engine_.get(), &EngineInterface::updateObjectLists, this, &AppWindow::updatePanels);
     connect(engine_.get(), &EngineInterface::error, errors_.get(), &ErrorBox::add);
     connect(engine_.get(), &EngineInterface::ended, this, [this](bool wasAskedTo) {
@@ -273,6 +277,7 @@ void AppWindow::updatePanels() {
     if (isUpdatePending_ || !engine_->isConnected())
         return;
     yol::GuiUnitSystemHandler::instance()->updateUnitsSettings();
+    offer("setCurrentView", ViewUtilities::getViewPathForCurrentViewport());
     panels_->updateWorkspaces();
     if (updateBlocks_ == 0)
         views_->updateWorkspaces();
@@ -308,7 +313,7 @@ void AppWindow::interruptOperation() {
 
 void AppWindow::undoOrRedo(bool isRedo) {
     for (QWidget* editor : panels_->findChildren<ZAQObjectEditor*>())
-        if (auto* handler = dynamic_cast<EditorActionHandler*>(editor); handler && handler->handleAction(isRedo))
+        if (auto* handler = dynamic_cast<EditorActionHandler*>(editor); handler && handler->handleAction(isRedo ? EditorActionHandler::redo : EditorActionHandler::undo))
             return;
     engine_->sendZAQ(isRedo ? ">redo\n" : ">undo\n");
 }
@@ -323,6 +328,7 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
 // ---- Closing
 
 void AppWindow::resetGuiState() {
+    offer("resetPanels");
     Q_EMIT aboutToCloseCases();
     updateBlocks_ = 0;
     panels_->showWorkspace("Outline");

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/files/FilesArea.h"
+#include "Orvo/src/outline/OutlineArea.h"
 
 // A later one may replace a command of an earlier one.
 void plugInAreas(AppWindow& window) {
@@ -12,4 +13,5 @@ void plugInAreas(AppWindow& window) {
     plugInHelp(window);
 
     plugInFiles(window);
+    plugInOutline(window);
 }

@@ -62,7 +62,7 @@ class PictureOptions : public QWidget, public WindowContent {
     bool isReadyToApply() override {
         return FileChecker::isGoodForWriting(file()) &&
                (!QFileInfo::exists(file()) ||
-                askToOverwrite(QUserMsg("The file '%1' already exists.").arg(file()), this));
+                askToOverwrite(QUserMsg("The file '%1' already exists.").arg(file())));
     }
 
     void applyState() override {
