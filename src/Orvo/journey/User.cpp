@@ -91,6 +91,9 @@ User::User(const QString& results) : directoryBefore_(QDir::currentPath()) {
     qputenv("YOL_ENGINE_PROGRAM", LUMORA_BIN "/engine");
     loop_ = std::make_unique<EventLoopFiber>();
     restart(results.isEmpty() ? QStringList() : QStringList{"-f", makeResults(results)});
+    // He accepts the questions and notices of the load as they are; these can be turned off, unlike errors.
+    while (QApplication::activeModalWidget() && !visible<QCheckBox>().isEmpty())
+        press("OK");
 }
 
 User::~User() noexcept(false) {

@@ -19,7 +19,8 @@ void ViewerPopupBase::showAt(QPoint position) {
     menu.exec(window_.getWindow3D().mapToGlobal(position));
 }
 
-void ViewerPopupBase::fitView() { window_.getViewer().SetViewportParameter(viewportParameter::fitView, 1, true); }
+void ViewerPopupBase::fitView() { window_.getViewer().SetViewportParameter(viewportParameter::fitView, 1, true);
+window_.getViewer().viewChangedCallback(); }
 
 void ViewerPopupBase::addObjectMenu(QMenu& menu, const PickData& object, const PickHandler::Point&) {
     menu.addSection(yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(object.type)), object.name);

@@ -37,6 +37,11 @@ struct NameParts {
     }
 };
 
+int numberOfCurrentViewport(const jeqViewer& viewer) {
+    const auto& all = viewer.viewports();
+    return 1 + static_cast<int>(std::ranges::find(all, viewer.currentViewport(), &std::unique_ptr<Viewport>::get) - all.begin());
+}
+
 // A picture of the panes, as icon of a layout.
 const std::pair<const char*, const char*> layoutIcons[] = {{"No Split", "layout-1"},
                                                            {"Vertical Split", "layout-2v"},
@@ -68,6 +73,7 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
     getViewer().socket().SetReadSocket(readHandle, true);
     getViewer().socket().SetWriteSocket(writeHandle, true);
     getViewer().engineGoneCallback = [this] { notifier_->setEnabled(false); };
+    getViewer().viewChangedCallback = [this] { storeViews(); };
     connect(notifier_, &QSocketNotifier::activated, this, &ViewerWindow::checkViewerSocket);
     connect(&engine(), &EngineInterface::checkViewer, this, &ViewerWindow::checkViewerSocket);
     connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, this, &ViewerWindow::updateBBoxSelection);
@@ -152,6 +158,9 @@ void ViewerWindow::updateZAQ() {
         action->setChecked(QStringUtils::isTrue(settings.value(parameter)));
     for (ViewportCaption* caption : captions_)
         caption->updateZAQ();
+    for (int viewport = 1; viewport <= 4; ++viewport)
+        viewNames_[viewport - 1] = ViewUtilities::getViewNameForViewportNum(viewport).toStdString();
+    storeViews();
     followViewports();
 }
 
@@ -192,11 +201,23 @@ void ViewerWindow::checkViewerSocket() {
     isReading_ = true;
     viewer.SetCurrentViewportByNumber(engineViewport_);
     viewer.CheckForCommand(0);
-    engineViewport_ = viewer.GetIntParameter(viewerParameter::currentViewport);
+    engineViewport_ = numberOfCurrentViewport(viewer);
     viewer.SetCurrentViewportByNumber(ViewUtilities::getCurrentViewport());
     isReading_ = false;
     applyObjectStates();
     followViewports();
+}
+
+// A view that comes back into a viewport is asked for by its name, and must be as the user left it.
+void ViewerWindow::storeViews() {
+    for (int number = 1; number <= 4; ++number) {
+        const Viewport* viewport = getViewer().GetViewportByNumber(number);
+        if (!viewport || !viewport->GetIntParameter(viewportParameter::visible) || viewNames_[number - 1].empty())
+            continue;
+        Transform view = viewport->view();
+        view.name = viewNames_[number - 1];
+        getViewer().AddSavedView(view);
+    }
 }
 
 void ViewerWindow::disconnectFromEngine() {
@@ -216,7 +237,7 @@ void ViewerWindow::followViewports() {
         viewer.SetMargins(captionPixels_, qRound(2 * ratio));
     for (int number = 1; number <= 4 && !isShown(viewer.currentViewport()); ++number)
         viewer.SetCurrentViewportByNumber(number);
-    const int current = viewer.GetIntParameter(viewerParameter::currentViewport);
+    const int current = numberOfCurrentViewport(viewer);
 
     for (int number = 1; number <= 4; ++number) {
         const Viewport* viewport = viewer.GetViewportByNumber(number);

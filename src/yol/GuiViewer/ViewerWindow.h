@@ -68,12 +68,14 @@ class ViewerWindow : public QWidget {
     void addViewportTools(QToolBar& bar);
     void applyObjectStates();
     void followViewports();
+    void storeViews();
 
     trovViewer* view_;
     QSocketNotifier* notifier_;
     PickHandler* pickHandler_ = nullptr;
     ViewerPopupBase* popup_ = nullptr;
     std::array<ViewportCaption*, 4> captions_{};
+    std::array<std::string, 4> viewNames_; // by viewport, as of the last update
     QActionGroup *mouseTools_ = nullptr, *layouts_ = nullptr;
     QAction *select_ = nullptr, *highlight_ = nullptr;
     std::map<QString, QAction*> switches_; // by their parameter of the viewport manager

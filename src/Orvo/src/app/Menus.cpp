@@ -181,6 +181,7 @@ Menus::Menus(MainWindowIF& window) : window_(window) {
         QToolBar* bar = toolBars_[title] = window.addToolBar(QUserMsg(title));
         bar->setObjectName(title);
         bar->setIconSize({22, 22});
+        bar->setMovable(false);
         bar->layout()->setSpacing(0);
         fill(*bar, entries);
     }
@@ -215,10 +216,13 @@ QMenu* Menus::getMenu(const QString& title) {
 
 void Menus::fill(QWidget& menuOrBar, const QStringList& entries) {
     for (const QString& entry : entries) {
-        if (entry == separator)
-            menuOrBar.addAction(QString())->setSeparator(true);
-        else if (isOffered(entry))
+        if (entry == separator) {
+            auto* line = new QAction(&menuOrBar);
+            line->setSeparator(true);
+            menuOrBar.addAction(line);
+        } else if (isOffered(entry)) {
             menuOrBar.addAction(actions_.contains(entry) ? &action(entry) : getMenu(entry)->menuAction());
+        }
     }
 }
 
