@@ -20,7 +20,9 @@ EventLoopFiber::~EventLoopFiber() {
     swapcontext(&caller_, &fiber_);
 }
 
-void EventLoopFiber::run() { starting->loop_.exec(); }
+void EventLoopFiber::run() {
+    starting->loop_.exec();
+}
 
 void EventLoopFiber::runFor(int milliseconds) {
     QTimer::singleShot(milliseconds, Qt::PreciseTimer, &loop_, [this] { swapcontext(&fiber_, &caller_); });

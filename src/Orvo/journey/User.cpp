@@ -42,7 +42,9 @@ QString plain(QString text) {
     return text.replace(mnemonic, "\\1").remove(ending).trimmed();
 }
 
-QRect placeOf(const QWidget* widget) { return {widget->mapToGlobal(QPoint()), widget->size()}; }
+QRect placeOf(const QWidget* widget) {
+    return {widget->mapToGlobal(QPoint()), widget->size()};
+}
 
 bool isTextField(const QWidget* widget) {
     return widget->inherits("QLineEdit") || widget->inherits("QPlainTextEdit") || widget->inherits("QTextEdit");
@@ -60,7 +62,8 @@ QModelIndex findIndex(QAbstractItemModel& model, const QString& text, const QMod
         const QModelIndex index = model.index(row, 0, parent);
         if (index.data().toString() == text)
             return index;
-        if (const QModelIndex below = model.inherits("QAbstractListModel") ? QModelIndex() : findIndex(model, text, index);
+        if (const QModelIndex below =
+                model.inherits("QAbstractListModel") ? QModelIndex() : findIndex(model, text, index);
             below.isValid())
             return below;
     }
@@ -105,7 +108,9 @@ User::~User() noexcept(false) {
         throw std::runtime_error("The journey ends with a box: " + unexpected.toStdString());
 }
 
-QString User::file(const QString& name) const { return folder_.filePath(name); }
+QString User::file(const QString& name) const {
+    return folder_.filePath(name);
+}
 
 QString User::makeResults(const QString& kind, const QString& name) const {
     const QString path = file(name.isEmpty() ? kind + ".res" : name);
@@ -136,7 +141,8 @@ void User::stop() {
     if (!window_)
         return;
     window_->quitApplication(0);
-    for (const QDeadlineTimer patience(10'000); (runningActions_ > 0 || countDialogs() > 0) && !patience.hasExpired();) {
+    for (const QDeadlineTimer patience(10'000);
+         (runningActions_ > 0 || countDialogs() > 0) && !patience.hasExpired();) {
         if (countDialogs() > 0)
             frontWindows().first()->hide();
         loop_->runFor(1);
@@ -216,7 +222,8 @@ QAction* User::findEntry(const QStringList& menuPath) {
             Q_EMIT found->menu()->aboutToShow();
         const QList<QAction*> entries = menu->actions();
         const auto entry = std::ranges::find_if(entries, [&text](const QAction* action) {
-            return action->isVisible() && action->isEnabled() && plain(action->text()) == plain(QString(text).replace("&", "&&"));
+            return action->isVisible() && action->isEnabled() &&
+                   plain(action->text()) == plain(QString(text).replace("&", "&&"));
         });
         if (entry == entries.end())
             return nullptr;
@@ -225,7 +232,9 @@ QAction* User::findEntry(const QStringList& menuPath) {
     return found;
 }
 
-bool User::offers(const QStringList& menuPath) { return findEntry(menuPath) != nullptr; }
+bool User::offers(const QStringList& menuPath) {
+    return findEntry(menuPath) != nullptr;
+}
 
 User& User::menuPath(const QStringList& texts) {
     QAction* entry = findEntry(texts);
@@ -290,7 +299,9 @@ QWidget* User::findField(const QString& label, int field, bool isChoice) {
         const auto isBeside = [&named](const QRect& r) {
             return r.left() > named.left() && r.top() <= named.center().y() + 2 && r.bottom() >= named.top();
         };
-        const auto isBelow = [&named](const QRect& r) { return r.top() > named.top() && r.top() - named.bottom() < named.height(); };
+        const auto isBelow = [&named](const QRect& r) {
+            return r.top() > named.top() && r.top() - named.bottom() < named.height();
+        };
         for (const bool looksBeside : {true, false}) {
             QWidgetList near = fields;
             near.removeIf([&](const QWidget* w) {
@@ -354,7 +365,9 @@ bool User::sees(const QString& text) {
 
 // ---- Dialogs
 
-User& User::name(const QString& name) { return type("Name", name).press("OK"); }
+User& User::name(const QString& name) {
+    return type("Name", name).press("OK");
+}
 
 User& User::chooseFile(const QString& name) {
     auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
@@ -411,7 +424,8 @@ User& User::select(const QString& item, Qt::KeyboardModifiers modifiers) {
 User& User::doubleClick(const QString& item) {
     const auto [view, index] = select(item).findItem(item);
     return perform([view = view, place = view->visualRect(index)] {
-        QTest::mouseDClick(view->viewport(), Qt::LeftButton, {}, {std::min(place.left() + 60, place.right() - 2), place.center().y()});
+        QTest::mouseDClick(view->viewport(), Qt::LeftButton, {},
+                           {std::min(place.left() + 60, place.right() - 2), place.center().y()});
     });
 }
 
@@ -466,7 +480,9 @@ User& User::drag(QPointF from, QPointF to, Qt::MouseButton button) {
     });
 }
 
-User& User::clickInView(QPointF place, Qt::MouseButton button) { return drag(place, place, button); }
+User& User::clickInView(QPointF place, Qt::MouseButton button) {
+    return drag(place, place, button);
+}
 
 void User::screenshot(const QString& path) {
     loop_->runFor(200);

@@ -20,9 +20,9 @@ class QModelIndex;
 //     user.choose("Method", "YZ Plane").type("X", "1").press("Apply");
 //     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut"), 110, 1e-3);
 //
-// He finds things by the texts that he reads, in the dialog or menu that is in front. Each step returns when the program
-// has come to rest or shows a dialog, so a journey goes straight through modal dialogs. What he cannot find ends the
-// test with an exception that tells what is in front instead; so does a box that nobody expected.
+// He finds things by the texts that he reads, in the dialog or menu that is in front. Each step returns when the
+// program has come to rest or shows a dialog, so a journey goes straight through modal dialogs. What he cannot find
+// ends the test with an exception that tells what is in front instead; so does a box that nobody expected.
 class User {
   public:
     // With sample results of that kind ("duct", "stage" ...: see makeresults) loaded, or with none.

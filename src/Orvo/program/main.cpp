@@ -20,7 +20,8 @@ void logFailure(const std::string& text) {
 
 // On a thread of its own. The window ends its engine in good order, unless it hangs; nothing is saved.
 void endBySignal(int signal) {
-    logFailure(yol::UserMsg("Gui - signal %1 was caught: %2").arg(signal).arg(yol::SignalHandler::g_signalName.at(signal)));
+    logFailure(
+        yol::UserMsg("Gui - signal %1 was caught: %2").arg(signal).arg(yol::SignalHandler::g_signalName.at(signal)));
     QMetaObject::invokeMethod(qApp, [] {
         if (MainWindowIF::instance())
             static_cast<AppWindow&>(mainWindow()).quitApplication(1);

@@ -28,15 +28,20 @@ struct StyleWithOurIcons : QProxyStyle {
     }
 
     QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
-        static const std::map<StandardPixmap, QString> names = {
-            {SP_MessageBoxInformation, "dialog-information"}, {SP_MessageBoxWarning, "dialog-warning"},
-            {SP_MessageBoxCritical, "dialog-error"}, {SP_MessageBoxQuestion, "dialog-question"},
-            {SP_ArrowBack, "go-previous"}, {SP_ArrowForward, "go-next"}, {SP_FileDialogToParent, "go-up"},
-            {SP_FileDialogNewFolder, "folder-new"}, {SP_FileDialogListView, "view-list-text"},
-            {SP_FileDialogDetailedView, "view-list-details"}, {SP_LineEditClearButton, "edit-clear"}};
+        static const std::map<StandardPixmap, QString> names = {{SP_MessageBoxInformation, "dialog-information"},
+                                                                {SP_MessageBoxWarning, "dialog-warning"},
+                                                                {SP_MessageBoxCritical, "dialog-error"},
+                                                                {SP_MessageBoxQuestion, "dialog-question"},
+                                                                {SP_ArrowBack, "go-previous"},
+                                                                {SP_ArrowForward, "go-next"},
+                                                                {SP_FileDialogToParent, "go-up"},
+                                                                {SP_FileDialogNewFolder, "folder-new"},
+                                                                {SP_FileDialogListView, "view-list-text"},
+                                                                {SP_FileDialogDetailedView, "view-list-details"},
+                                                                {SP_LineEditClearButton, "edit-clear"}};
         const auto name = names.find(which);
         return name != names.end() && yol::hasIcon(name->second) ? yol::getIcon(name->second)
-                                                                  : QProxyStyle::standardIcon(which, option, widget);
+                                                                 : QProxyStyle::standardIcon(which, option, widget);
     }
 };
 

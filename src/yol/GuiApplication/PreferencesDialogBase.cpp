@@ -14,7 +14,7 @@
 
 namespace {
 
-const QStringMap blackScheme = {{"Viewer Background Type", "Colour"},   {"Viewer Background Colour Type", "Solid"},
+const QStringMap blackScheme = {{"Viewer Background Type", "Colour"},    {"Viewer Background Colour Type", "Solid"},
                                 {"Viewer Background Colour", "0, 0, 0"}, {"Global Text Colour", "1, 1, 1"},
                                 {"Global Edge Colour", "1, 1, 1"},       {"VORYN Logo Type", "White"}};
 
@@ -43,7 +43,8 @@ PreferencesDialogBase::PreferencesDialogBase(QWidget* parent)
     setCharWidth(84);
     setCharHeight(28);
     setHelpButtonVisible(true);
-    connect(getButtons()->addButton(QDialogButtonBox::Apply), &QPushButton::clicked, this, &PreferencesDialogBase::apply);
+    connect(getButtons()->addButton(QDialogButtonBox::Apply), &QPushButton::clicked, this,
+            &PreferencesDialogBase::apply);
     addAppearancePage();
     addUnitsPage();
     setCurrentPanel("Appearance");
@@ -55,7 +56,8 @@ void PreferencesDialogBase::addAppearancePage() {
     auto* family = new QFontComboBox;
     page_->addRow(QUserMsg("Font"), family);
     bind(
-        "FontFamily", [family](const QString& name) { family->setCurrentFont(name.isEmpty() ? QApplication::font() : QFont(name)); },
+        "FontFamily",
+        [family](const QString& name) { family->setCurrentFont(name.isEmpty() ? QApplication::font() : QFont(name)); },
         [family] { return family->currentFont().family(); });
     addNumber("FontSize", "Font Size", 5, 48);
     auto* bold = new QCheckBox(QUserMsg("Bold"));
@@ -85,8 +87,9 @@ void PreferencesDialogBase::addUnitsPage() {
     auto* system = static_cast<QComboBox*>(addChoice("Preferred Units System", "System", units.getUnitSystemNames()));
     // The choices of the user's own system are kept as "quantity,unit,quantity,unit ...".
     std::map<QString, QComboBox*> choices;
-    for (const QString quantity : {"Length", "Area", "Volume", "Mass", "Time", "Temperature", "Angle", "Velocity",
-                                   "Angular Velocity", "Pressure", "Density", "Mass Flow", "Force", "Torque", "Power"}) {
+    for (const QString quantity :
+         {"Length", "Area", "Volume", "Mass", "Time", "Temperature", "Angle", "Velocity", "Angular Velocity",
+          "Pressure", "Density", "Mass Flow", "Force", "Torque", "Power"}) {
         const QStringList offered = QStringUtils::qStringToQStringList(units.getMasterUnitsFor(quantity));
         if (offered.isEmpty())
             continue;
@@ -109,7 +112,8 @@ void PreferencesDialogBase::addUnitsPage() {
             setting << quantity << choice->currentText();
         return setting.join(',');
     };
-    bind("Custom Units Setting", [showSystem](const QString&) { showSystem(); }, readCustom);
+    bind(
+        "Custom Units Setting", [showSystem](const QString&) { showSystem(); }, readCustom);
 }
 
 QFormLayout& PreferencesDialogBase::addPage(const QString& title) {

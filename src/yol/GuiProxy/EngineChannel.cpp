@@ -85,7 +85,8 @@ std::optional<QString> EngineChannel::tryQuery(const QString& query) {
     return answer ? std::optional(QString::fromStdString(*answer)) : std::nullopt;
 }
 
-std::optional<std::string> EngineChannel::ask(const char* kind, const std::string& request, bool isKept, bool isSilent) {
+std::optional<std::string> EngineChannel::ask(const char* kind, const std::string& request, bool isKept,
+                                              bool isSilent) {
     if (const auto known = answers_.find(request); isKept && known != answers_.end())
         return known->second;
     if (!isConnected_)

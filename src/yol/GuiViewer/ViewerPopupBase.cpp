@@ -19,8 +19,10 @@ void ViewerPopupBase::showAt(QPoint position) {
     menu.exec(window_.getWindow3D().mapToGlobal(position));
 }
 
-void ViewerPopupBase::fitView() { window_.getViewer().SetViewportParameter(viewportParameter::fitView, 1, true);
-window_.getViewer().viewChangedCallback(); }
+void ViewerPopupBase::fitView() {
+    window_.getViewer().SetViewportParameter(viewportParameter::fitView, 1, true);
+    window_.getViewer().viewChangedCallback();
+}
 
 void ViewerPopupBase::addObjectMenu(QMenu& menu, const PickData& object, const PickHandler::Point&) {
     menu.addSection(yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(object.type)), object.name);
@@ -52,11 +54,13 @@ void ViewerPopupBase::addSwitch(QMenu& menu, const QString& text, const QString&
 void ViewerPopupBase::addProjectionMenu(QMenu& menu) {
     jeqViewer& viewer = window_.getViewer();
     for (const bool isOrthographic : {true, false}) {
-        QAction* entry = menu.addAction(QUserMsg(isOrthographic ? "Orthographic" : "Perspective"), [&viewer, isOrthographic] {
-            viewer.SetViewportParameter(viewportParameter::orthographic, isOrthographic, true);
-        });
+        QAction* entry =
+            menu.addAction(QUserMsg(isOrthographic ? "Orthographic" : "Perspective"), [&viewer, isOrthographic] {
+                viewer.SetViewportParameter(viewportParameter::orthographic, isOrthographic, true);
+            });
         entry->setCheckable(true);
-        entry->setChecked(isOrthographic == (viewer.currentViewport()->GetIntParameter(viewportParameter::orthographic) != 0));
+        entry->setChecked(isOrthographic ==
+                          (viewer.currentViewport()->GetIntParameter(viewportParameter::orthographic) != 0));
     }
 }
 

@@ -39,7 +39,8 @@ struct NameParts {
 
 int numberOfCurrentViewport(const jeqViewer& viewer) {
     const auto& all = viewer.viewports();
-    return 1 + static_cast<int>(std::ranges::find(all, viewer.currentViewport(), &std::unique_ptr<Viewport>::get) - all.begin());
+    return 1 + static_cast<int>(std::ranges::find(all, viewer.currentViewport(), &std::unique_ptr<Viewport>::get) -
+                                all.begin());
 }
 
 // A picture of the panes, as icon of a layout.
@@ -55,7 +56,8 @@ const std::pair<const char*, const char*> layoutIcons[] = {{"No Split", "layout-
 } // namespace
 
 ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
-    : QWidget(parent), view_(new trovViewer(this, {.stereo = preferences().getPrefValue("Viewer Eye Point") == "Stereo"})),
+    : QWidget(parent),
+      view_(new trovViewer(this, {.stereo = preferences().getPrefValue("Viewer Eye Point") == "Stereo"})),
       notifier_(new QSocketNotifier(readHandle, QSocketNotifier::Read, this)) {
     theWindow = this;
     ViewUtilities::setCurrentViewport(1);
@@ -88,13 +90,25 @@ ViewerWindow::~ViewerWindow() {
     theWindow = nullptr;
 }
 
-ViewerWindow* ViewerWindow::instance() { return theWindow; }
-jeqViewer& ViewerWindow::getViewer() const { return view_->viewer(); }
-GLWindow& ViewerWindow::getWindow3D() const { return view_->window3D(); }
+ViewerWindow* ViewerWindow::instance() {
+    return theWindow;
+}
+jeqViewer& ViewerWindow::getViewer() const {
+    return view_->viewer();
+}
+GLWindow& ViewerWindow::getWindow3D() const {
+    return view_->window3D();
+}
 
-void ViewerWindow::setPickHandler(PickHandler* handler) { delete std::exchange(pickHandler_, handler); }
-void ViewerWindow::setPopup(ViewerPopupBase* popup) { delete std::exchange(popup_, popup); }
-void ViewerWindow::addCaptionWidget(int viewport, QWidget* widget) { captions_.at(viewport - 1)->addWidget(widget); }
+void ViewerWindow::setPickHandler(PickHandler* handler) {
+    delete std::exchange(pickHandler_, handler);
+}
+void ViewerWindow::setPopup(ViewerPopupBase* popup) {
+    delete std::exchange(popup_, popup);
+}
+void ViewerWindow::addCaptionWidget(int viewport, QWidget* widget) {
+    captions_.at(viewport - 1)->addWidget(widget);
+}
 
 // ---- The tool bar
 
@@ -180,7 +194,9 @@ void ViewerWindow::setSelectMode(bool isOn) {
     getWindow3D().SetSelecting(isOn);
 }
 
-bool ViewerWindow::isSelectMode() const { return select_->isChecked(); }
+bool ViewerWindow::isSelectMode() const {
+    return select_->isChecked();
+}
 
 void ViewerWindow::disablePickingActionAvailability(bool isDisabled) {
     pickingLocks_ = std::max(0, pickingLocks_ + (isDisabled ? 1 : -1));

@@ -35,7 +35,9 @@ namespace {
 
 constexpr int statusMilliseconds = 4000;
 
-ConfigStore& store() { return *ConfigStore::instance(); }
+ConfigStore& store() {
+    return *ConfigStore::instance();
+}
 
 // Comes up only when the start takes long enough to be noticed.
 class Splash {
@@ -197,8 +199,9 @@ void AppWindow::startEngine(const std::function<void(const QString&)>& tellStep)
     page->addPanel(viewer_);
     addPage(views, "3D Viewer", page);
     connect(viewer_, &ViewerWindow::viewportChanged, this, [this] {
- if (engine_->isIdle())
- updatePanels(); });
+        if (engine_->isIdle())
+            updatePanels();
+    });
     connect(engine_.get(), &EngineInterface::updateObjectLists, this, &AppWindow::updatePanels);
     connect(engine_.get(), &EngineInterface::error, errors_.get(), &ErrorBox::add);
     connect(engine_.get(), &EngineInterface::ended, this, [this](bool wasAskedTo) {
@@ -258,13 +261,27 @@ void AppWindow::showPage(const QString& title) {
         tellNotAvailable(QUserMsg(title));
 }
 
-QString AppWindow::currentPage(Side side) const { return (side == panels ? panels_ : views_)->currentTab(); }
-void AppWindow::addWidgetActiveDuringProcessing(QWidget* widget) { inputLock_->keepActive(widget); }
-QString AppWindow::getStateFileName() const { return stateFiles_->fileName(); }
-QString AppWindow::getDefaultFileName(const QString& extension) const { return stateFiles_->proposeName(extension); }
-bool AppWindow::isSessionRecording() const { return sessionFiles_->isRecording(); }
-void AppWindow::showStatus(const QString& text) { statusBar()->showMessage(text, statusMilliseconds); }
-bool AppWindow::hasPendingErrors() const { return errors_->hasPending(); }
+QString AppWindow::currentPage(Side side) const {
+    return (side == panels ? panels_ : views_)->currentTab();
+}
+void AppWindow::addWidgetActiveDuringProcessing(QWidget* widget) {
+    inputLock_->keepActive(widget);
+}
+QString AppWindow::getStateFileName() const {
+    return stateFiles_->fileName();
+}
+QString AppWindow::getDefaultFileName(const QString& extension) const {
+    return stateFiles_->proposeName(extension);
+}
+bool AppWindow::isSessionRecording() const {
+    return sessionFiles_->isRecording();
+}
+void AppWindow::showStatus(const QString& text) {
+    statusBar()->showMessage(text, statusMilliseconds);
+}
+bool AppWindow::hasPendingErrors() const {
+    return errors_->hasPending();
+}
 
 void AppWindow::blockWorkspaceUpdates(bool isBlocked) {
     updateBlocks_ = std::max(0, updateBlocks_ + (isBlocked ? 1 : -1));
@@ -313,7 +330,8 @@ void AppWindow::interruptOperation() {
 
 void AppWindow::undoOrRedo(bool isRedo) {
     for (QWidget* editor : panels_->findChildren<ZAQObjectEditor*>())
-        if (auto* handler = dynamic_cast<EditorActionHandler*>(editor); handler && handler->handleAction(isRedo ? EditorActionHandler::redo : EditorActionHandler::undo))
+        if (auto* handler = dynamic_cast<EditorActionHandler*>(editor);
+            handler && handler->handleAction(isRedo ? EditorActionHandler::redo : EditorActionHandler::undo))
             return;
     engine_->sendZAQ(isRedo ? ">redo\n" : ">undo\n");
 }

@@ -40,7 +40,9 @@ ErrorBox::ErrorBox() {
     yol::ErrorReporter::instance().setSink(this);
 }
 
-ErrorBox::~ErrorBox() { yol::ErrorReporter::instance().setSink(nullptr); }
+ErrorBox::~ErrorBox() {
+    yol::ErrorReporter::instance().setSink(nullptr);
+}
 
 void ErrorBox::reportError(const yol::ErrorMsg& message) {
     const QString text = QString::fromStdString(message.getKeyword() + "\n" + message.getMessage());

@@ -51,7 +51,9 @@ void HostChannel::updateCaseName(const QString& cases) {
         send("CTTL", cases);
 }
 
-void HostChannel::requestClose() { send("QUIT", window_.stateFiles().needsSaving() ? "modified" : ""); }
+void HostChannel::requestClose() {
+    send("QUIT", window_.stateFiles().needsSaving() ? "modified" : "");
+}
 
 // One request at a time: each may wait for the engine or for the user.
 void HostChannel::read() {

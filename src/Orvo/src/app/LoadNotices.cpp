@@ -46,7 +46,9 @@ const Notice afterLoad[] = {
     {"Show Multi Config File Load Warning", "Drelin Multi-Configuration Case",
      "The DRELIN case loaded has changing topology. Post-processing these cases in Lumora is subject to some "
      "restrictions, as documented in the section \"Limitations with DRELIN Files\"",
-     [](const ResultsFile& file) { return file.type == fileKinds::drelin && doesFileHaveMultiConfigurations(file.path); }},
+     [](const ResultsFile& file) {
+         return file.type == fileKinds::drelin && doesFileHaveMultiConfigurations(file.path);
+     }},
     {"Show Warning for Multiple Reference Frame Velocities", "Drelin Multiple Reference Frames File",
      "The Drelin case loaded has Multiple Reference Frames. 'Velocity in Stn Frame' should be plotted in Lumora as an "
      "equivalent to 'Velocity' in Drelin.",
@@ -84,7 +86,8 @@ void LoadNotices::showAfterLoad(const std::vector<ResultsFile>& files) {
         if (notice.isWanted() && std::ranges::any_of(files, notice.appliesTo))
             notice.show();
     std::ranges::for_each(files, showFileHistory);
-    if (std::ranges::any_of(files, [](const ResultsFile& file) { return isFileTBR(file.path) && !isTBRFCComplete(file.path); }))
+    if (std::ranges::any_of(
+            files, [](const ResultsFile& file) { return isFileTBR(file.path) && !isTBRFCComplete(file.path); }))
         MessageHandler::displayMessage(
             QUserMsg("Case appears to be incomplete. Some or all solution variables may not be available."),
             QMessageBox::Warning);
@@ -104,10 +107,11 @@ bool checkFileInUse(const QString& file) {
     QMessageBox box(QMessageBox::Warning, QUserMsg("Warning"), {}, QMessageBox::Ok | QMessageBox::Cancel,
                     QApplication::activeWindow());
     box.setTextFormat(Qt::PlainText);
-    box.setText(QUserMsg(isLocked ? "File '%1'\nmay be in use by another application. Note that if another\napplication "
-                                    "is writing to this file, either one or both\napplications may fail."
-                                  : "File '%1'\nmay be in use by Trov-Solver. Reading this file while\nTrov-Solver is "
-                                    "writing to it may result in failure of\neither one or both applications.")
+    box.setText(QUserMsg(isLocked
+                             ? "File '%1'\nmay be in use by another application. Note that if another\napplication "
+                               "is writing to this file, either one or both\napplications may fail."
+                             : "File '%1'\nmay be in use by Trov-Solver. Reading this file while\nTrov-Solver is "
+                               "writing to it may result in failure of\neither one or both applications.")
                     .arg(file));
     box.button(QMessageBox::Ok)->setText(QUserMsg("Proceed"));
     box.setDefaultButton(QMessageBox::Cancel);

@@ -116,17 +116,35 @@ const QString separator = "|";
 const QStringList insertMenu = QStringList{"Location", separator} + insertEntries::plots + QStringList{separator} +
                                insertEntries::others + insertEntries::colourMaps +
                                QStringList{separator, "Variable", "Expression"} + insertEntries::reportItems;
-const QStringList toolsMenu = {"Timestep Selector", "Animation",       "Quick Editor",  "Probe",         "Function Calculator",
-                               "Macro Calculator",  "Mesh Calculator", "Compare Cases", "Command Editor"};
+const QStringList toolsMenu = {"Timestep Selector",   "Animation",        "Quick Editor",    "Probe",
+                               "Function Calculator", "Macro Calculator", "Mesh Calculator", "Compare Cases",
+                               "Command Editor"};
 const QStringList sessionMenu = {"Play Session...", separator, "New Session...", "Start Recording", "Stop Recording"};
 const QStringList autoUpdate = {"Start Auto Update", "Stop Auto Update", "Update Once"};
 
 // An entry is the text of an action or the title of a menu.
 const std::map<QString, QStringList> menuEntries = {
     {"File",
-     {"Load Results...", "Close", separator, "Load State...", "Save Project", "Refresh", "Save State",
-      "Save State As...", separator, "Import", "Export", "Report", "Save Picture...", separator, "Recent Results Files",
-      "Recent State Files", "Recent Session Files", separator, "Quit", "Close Lumora"}},
+     {"Load Results...",
+      "Close",
+      separator,
+      "Load State...",
+      "Save Project",
+      "Refresh",
+      "Save State",
+      "Save State As...",
+      separator,
+      "Import",
+      "Export",
+      "Report",
+      "Save Picture...",
+      separator,
+      "Recent Results Files",
+      "Recent State Files",
+      "Recent Session Files",
+      separator,
+      "Quit",
+      "Close Lumora"}},
     {"Import",
      {"Import Surface or Line Data...", "Import DRELIN Particle Track File...", "Import Stavra CDB Surface..."}},
     {"Export", {"Export...", "Export External Data File...", "Export Stavra Load File..."}},

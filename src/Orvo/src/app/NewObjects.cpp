@@ -12,12 +12,30 @@ using namespace QStringUtils;
 
 namespace {
 
-const QStringList insertTypes = {"CHART",         "CLIP PLANE",     "COLOUR MAP",   "COMMENT",
-                                 "CONTOUR",       "COORDINATE FRAME", "INSTANCE TRANSFORM", "ISOSURFACE",
-                                 "LEGEND",        "LINE",           "PARTICLE TRACK", "PLANE",
-                                 "POINT",         "POINT CLOUD",    "POLYLINE",     "STREAMLINE",
-                                 "SURFACE GROUP", "SURFACE OF REVOLUTION", "TABLE", "TEXT",
-                                 "TURBO SURFACE", "TURBO LINE",     "USER SURFACE", "VECTOR",
+const QStringList insertTypes = {"CHART",
+                                 "CLIP PLANE",
+                                 "COLOUR MAP",
+                                 "COMMENT",
+                                 "CONTOUR",
+                                 "COORDINATE FRAME",
+                                 "INSTANCE TRANSFORM",
+                                 "ISOSURFACE",
+                                 "LEGEND",
+                                 "LINE",
+                                 "PARTICLE TRACK",
+                                 "PLANE",
+                                 "POINT",
+                                 "POINT CLOUD",
+                                 "POLYLINE",
+                                 "STREAMLINE",
+                                 "SURFACE GROUP",
+                                 "SURFACE OF REVOLUTION",
+                                 "TABLE",
+                                 "TEXT",
+                                 "TURBO SURFACE",
+                                 "TURBO LINE",
+                                 "USER SURFACE",
+                                 "VECTOR",
                                  "VOLUME"};
 
 // A figure of what the current viewport shows, or of the view that is named.

@@ -15,9 +15,9 @@
 
 namespace {
 
-const QStringPair formats[] = {{"PNG", "png"},        {"JPEG", "jpg"},     {"Windows Bitmap", "bmp"},
-                               {"PPM", "ppm"},        {"PostScript", "ps"}, {"Encapsulated PS", "eps"},
-                               {"3-D Scene", "wqs"},  {"VRML", "wrl"}};
+const QStringPair formats[] = {{"PNG", "png"},       {"JPEG", "jpg"},      {"Windows Bitmap", "bmp"},
+                               {"PPM", "ppm"},       {"PostScript", "ps"}, {"Encapsulated PS", "eps"},
+                               {"3-D Scene", "wqs"}, {"VRML", "wrl"}};
 
 class PictureOptions : public QWidget, public WindowContent {
   public:
@@ -29,8 +29,8 @@ class PictureOptions : public QWidget, public WindowContent {
         });
         connect(file_, &QLineEdit::textChanged, this, [this] { followEnding(); });
         followEnding();
-        connect(file_->addAction(yol::getIcon("document-open-folder"), QLineEdit::TrailingPosition), &QAction::triggered,
-                this, [this] { browse(); });
+        connect(file_->addAction(yol::getIcon("document-open-folder"), QLineEdit::TrailingPosition),
+                &QAction::triggered, this, [this] { browse(); });
         for (QSpinBox* side : {width_, height_}) {
             side->setRange(16, 16384);
             side->setSuffix(" px");
@@ -61,20 +61,20 @@ class PictureOptions : public QWidget, public WindowContent {
 
     bool isReadyToApply() override {
         return FileChecker::isGoodForWriting(file()) &&
-               (!QFileInfo::exists(file()) ||
-                askToOverwrite(QUserMsg("The file '%1' already exists.").arg(file())));
+               (!QFileInfo::exists(file()) || askToOverwrite(QUserMsg("The file '%1' already exists.").arg(file())));
     }
 
     void applyState() override {
         const auto side = [this](const QSpinBox* box) { return usesScreenSize_->isChecked() ? "0" : box->cleanText(); };
-        engine().sendZAQWithoutUpdate(yol::QStringActionBuilder("print")
-                                          .addParam("Filename", file())
-                                          .addParam("Width", side(width_))
-                                          .addParam("Height", side(height_))
-                                          .addParam("White Background", QStringUtils::stringFromBool(isWhite_->isChecked()))
-                                          .addParam("Antialiasing", QStringUtils::stringFromBool(isEnhanced_->isChecked()))
-                                          .getZAQ(),
-                                      false);
+        engine().sendZAQWithoutUpdate(
+            yol::QStringActionBuilder("print")
+                .addParam("Filename", file())
+                .addParam("Width", side(width_))
+                .addParam("Height", side(height_))
+                .addParam("White Background", QStringUtils::stringFromBool(isWhite_->isChecked()))
+                .addParam("Antialiasing", QStringUtils::stringFromBool(isEnhanced_->isChecked()))
+                .getZAQ(),
+            false);
     }
 
   private:

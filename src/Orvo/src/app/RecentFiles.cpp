@@ -9,7 +9,9 @@ namespace {
 
 constexpr int length = 6;
 
-bool areFilesRemote() { return ConfigStore::instance()->getUseRemoteHost(); }
+bool areFilesRemote() {
+    return ConfigStore::instance()->getUseRemoteHost();
+}
 
 } // namespace
 

@@ -18,7 +18,9 @@
 
 namespace {
 
-QString withCasePrefix(const QString& name) { return name.startsWith(caseNamePrefix) ? name : caseNamePrefix + name; }
+QString withCasePrefix(const QString& name) {
+    return name.startsWith(caseNamePrefix) ? name : caseNamePrefix + name;
+}
 
 QStringList collectLoadedResultsFiles() {
     QStringList files;
@@ -96,7 +98,9 @@ class LoadRequest {
 
     // Unless the cases stay, the partner is loaded once more, before the new file.
     void choosePartner(bool wasChosenInDialog) {
-        const auto warn = [](const char* text) { MessageHandler::displayMessage(QUserMsg(text), QMessageBox::Warning); };
+        const auto warn = [](const char* text) {
+            MessageHandler::displayMessage(QUserMsg(text), QMessageBox::Warning);
+        };
         SelectCompareDialog dialog(parent_);
         if (dialog.caseCount() == 0) {
             if (wasChosenInDialog)
@@ -187,7 +191,8 @@ class LoadRequest {
 } // namespace
 
 ResultsLoader::ResultsLoader(AppWindow& window) : window_(window) {
-    window.provide("loadResults", [this](const QString& file) { load(file.isEmpty() ? QStringList() : QStringList{file}); });
+    window.provide("loadResults",
+                   [this](const QString& file) { load(file.isEmpty() ? QStringList() : QStringList{file}); });
 }
 
 bool ResultsLoader::load(QStringList files, const QString& mode, const QString& multiConfigurationOption) {
@@ -217,7 +222,8 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     if (window_.currentPage(AppWindow::views) != "Chart Viewer")
         window_.showPage("3D Viewer");
     // The turbo page arranges the views for one case.
-    const bool leavesTurbo = window_.currentPage(AppWindow::panels) == "Turbo" && (files.size() > 1 || request.appends());
+    const bool leavesTurbo =
+        window_.currentPage(AppWindow::panels) == "Turbo" && (files.size() > 1 || request.appends());
     if (leavesTurbo)
         window_.showPage("Outline");
     window_.showStatus(QUserMsg("Loading results file(s)..."));

@@ -37,9 +37,9 @@ void SessionFiles::chooseFile() {
     const QString file = FileSelectionDialog(&window_).getFileName("Record Session", file_);
     int answer = file.isEmpty() ? cancel : overwrite;
     if (!file.isEmpty() && !ConfigStore::instance()->getUseRemoteHost() && QFileInfo::exists(file))
-        answer = MessageHandler::ask(QUserMsg("Warning"), QUserMsg("File already exists...\n%1").arg(file),
-                                     {QUserMsg("Overwrite"), QUserMsg("Append"), QUserMsg("Cancel")},
-                                     QMessageBox::Warning);
+        answer =
+            MessageHandler::ask(QUserMsg("Warning"), QUserMsg("File already exists...\n%1").arg(file),
+                                {QUserMsg("Overwrite"), QUserMsg("Append"), QUserMsg("Cancel")}, QMessageBox::Warning);
     if (answer == cancel)
         return window_.showStatus(QUserMsg("Session File select aborted"));
     file_ = file;

@@ -16,9 +16,13 @@ using yol::QStringActionBuilder;
 
 namespace {
 
-bool isEngineJoined() { return ConfigStore::instance()->getUseRemoteHost(); }
+bool isEngineJoined() {
+    return ConfigStore::instance()->getUseRemoteHost();
+}
 
-const char* truth(bool value) { return value ? "true" : "false"; }
+const char* truth(bool value) {
+    return value ? "true" : "false";
+}
 
 // Of the whole state, whatever the object STATE lists.
 QString makeSaveAction(const QString& file) {
@@ -35,13 +39,15 @@ QString getDefaultStateName() {
     if (name.startsWith(caseNamePrefix))
         name = name.mid(caseNamePrefix.size());
     if (name.isEmpty())
-        name = QFileInfo(engine().getObjectParamValueByPath(paths::dataReader, "Current Results File")).completeBaseName();
+        name =
+            QFileInfo(engine().getObjectParamValueByPath(paths::dataReader, "Current Results File")).completeBaseName();
     return name.remove(QRegularExpression("_[0-9]{3}$"));
 }
 
 } // namespace
 
-StateFiles::StateFiles(AppWindow& window) : window_(window), autoSaveFile_(QDir::current().filePath("AutoSaveState.cst")) {
+StateFiles::StateFiles(AppWindow& window)
+    : window_(window), autoSaveFile_(QDir::current().filePath("AutoSaveState.cst")) {
     window.provide("loadState", [this](const QString& file) { load(file); });
     window.provide("saveState", [this](const QString&) { save(); });
     window.provide("saveStateAs", [this](const QString&) { saveAs(); });
@@ -187,9 +193,10 @@ void StateFiles::saveAutoStateFile() {
 // What is recovered has no other copy: it counts as unsaved.
 bool StateFiles::offerRecovery() {
     if (!QFileInfo::exists(autoSaveFile_) ||
-        MessageHandler::ask(QUserMsg("Backup Recovery"),
-                            QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
-                            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) != 0)
+        MessageHandler::ask(
+            QUserMsg("Backup Recovery"),
+            QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
+            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) != 0)
         return false;
     isRecoveryFailed_ = !engine().runZAQ(QStringActionBuilder("readstate")
                                              .addParam("filename", autoSaveFile_)

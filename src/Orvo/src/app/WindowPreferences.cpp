@@ -16,7 +16,9 @@ const QStringMap toolBarKeys = {{"General Tools", "GeneralToolBar Visibility"},
                                 {"Creation Tools", "ObjectToolBar Visibility"},
                                 {"Tools", "ToolsToolBar Visibility"}};
 
-int number(const char* key) { return preferences().getIntValue(key); }
+int number(const char* key) {
+    return preferences().getIntValue(key);
+}
 
 } // namespace
 
