@@ -188,11 +188,11 @@ void ZAQObjectEditor::defaultState() {
 }
 
 QString ZAQObjectEditor::getValue(const QString& parameter) const {
-    return Values(form_, {})[parameter];
+    return getValues()[parameter];
 }
 
 void ZAQObjectEditor::setRegisteredValue(const QString& parameter, const QString& value) {
-    Values(form_, {}).set(parameter, value);
+    getValues().set(parameter, value);
 }
 
 // ---- Writing

@@ -43,6 +43,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
 
     // ---- The values
 
+    Values getValues() const { return {form_, {}}; }
     QString getValue(const QString& parameter) const;
     void setRegisteredValue(const QString& parameter, const QString& value); // ignores one that has no row
     ParamCollection getState() const;
