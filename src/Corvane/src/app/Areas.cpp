@@ -14,6 +14,8 @@
 #include "Corvane/src/regions/RegionsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
+#include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/tracks/TracksArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -21,6 +23,7 @@ namespace yol {
 
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
+    reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
 }
 
@@ -35,6 +38,9 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerComparison();
+    registerTracks();
+    registerStreamlines();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);
