@@ -252,8 +252,12 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
 
     engine().setParameters(objects, deleted, options_.action);
     const QPointer<ZAQObjectEditor> self(this); // the wait for the answer runs the event loop
-    if (isNew && engine().doesObjectExist(path) && self)
+    if ((isNew && !engine().doesObjectExist(path)) || !self)
+        return;
+    if (isNew)
         Q_EMIT newObjectApplied(path);
+    if (options_.autoLegend && (isNew || objects[path].contains("Colour Mode") || objects[path].contains("Colour Variable")))
+        Q_EMIT legendWanted(path);
 }
 
 void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {

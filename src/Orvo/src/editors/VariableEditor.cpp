@@ -9,7 +9,7 @@
 
 namespace {
 
-const QString size = "Size", replace = "Replace with expression (write to results)";
+const QString dimension = "Size", replace = "Replace with expression (write to results)";
 
 Condition exists() {
     return {[](const Values& values) { return engine().doesObjectExist(values.objectPath()); }};
@@ -60,7 +60,7 @@ void VariableEditor::addUserDefinition(const Rows& tab) {
     const Rule follow = [this](const Values&) { chooseTypeAndName(); };
     const Condition byExpression = is("Recipe", "Expression");
     tab.row("Recipe", "Method").choices({"Expression", "Frozen Copy", "Gradient"}).enabledIf(!exists()).onEdit(follow);
-    tab.radio(size, "", {"Scalar", "Vector"}).local("Scalar").shownIf(byExpression && !exists()).onEdit(follow);
+    tab.radio(dimension, "", {"Scalar", "Vector"}).local("Scalar").shownIf(byExpression && !exists()).onEdit(follow);
     addExpressions(tab.section().usedIf(byExpression));
     const Row source = addVariable(tab, "Variable to Copy", "Copy From").usedIf(is("Recipe", "Frozen Copy")).onEdit(follow);
     source.rule([this, &variables = source.as<VariableParamWgt>()](const Values&) {
@@ -109,7 +109,7 @@ void VariableEditor::addReplacement(const Rows& tab) {
 
 void VariableEditor::setDefaultGuiState() {
     initialName_ = getName();
-    setRegisteredValue(size, isVector() ? "Vector" : "Scalar");
+    setRegisteredValue(dimension, isVector() ? "Vector" : "Scalar");
 }
 
 void VariableEditor::chooseTypeAndName() {
@@ -118,7 +118,7 @@ void VariableEditor::chooseTypeAndName() {
     const QString recipe = getValue("Recipe"), gradientName = getValue("Variable to Gradient") + ".Gradient";
     const bool makesVector = recipe == "Gradient" ||
                              (recipe == "Frozen Copy" ? engine().isObjectInCategory(getValue("Variable to Copy"), "vector-variable")
-                                                      : getValue(size) == "Vector");
+                                                      : getValue(dimension) == "Vector");
     setType(makesVector ? "USER VECTOR VARIABLE" : "USER SCALAR VARIABLE");
     setName(recipe == "Gradient" && !engine().doesObjectExistByName(gradientName) ? gradientName : initialName_);
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-const QString colours = "Colour Map Colours", style = "Colour Map Type", divisions = "Colour Map Divisions",
+const QString colours = "Colour Map Colours", mapType = "Colour Map Type", divisions = "Colour Map Divisions",
               storage = "Colour Map Storage Type";
 const QString forOtherCases = "Make available for other cases", asDefault = "Set as default";
 
@@ -29,7 +29,7 @@ ColourMapEditor::ColourMapEditor(QWidget* parent, const QString& name)
     const Rows columns = tab.sideBySide();
     preview_ = &columns.add<ColourMapPanel>(colours).as<ColourMapPanel>();
     tab.rule([this, isOwn](const Values& values) {
-        preview_->setZebraDivisions(values[style] == "Zebra" ? values[divisions].toInt() : 0);
+        preview_->setZebraDivisions(values[mapType] == "Zebra" ? values[divisions].toInt() : 0);
         preview_->setEditable(isOwn.holds(values));
         getDefaultButton()->setEnabled(isOwn.holds(values));
     });
@@ -54,8 +54,8 @@ ColourMapEditor::ColourMapEditor(QWidget* parent, const QString& name)
 }
 
 void ColourMapEditor::addStyle(const Rows& rows) {
-    rows.radio(style, "Color Map Style").onEdit([this](const Values&) { changeType(); });
-    rows.row(divisions, "Divisions").range(2, 99).enabledIf(is(style, "Zebra")).onEdit([this](const Values&) { makeZebra(1); });
+    rows.radio(mapType, "Color Map Style").onEdit([this](const Values&) { changeType(); });
+    rows.row(divisions, "Divisions").range(2, 99).enabledIf(is(mapType, "Zebra")).onEdit([this](const Values&) { makeZebra(1); });
 }
 
 void ColourMapEditor::addPointProperties(const Rows& rows) {
@@ -120,7 +120,7 @@ bool ColourMapEditor::isDefault() const {
 void ColourMapEditor::getDefaultState(ParamMap& state) {
     ZAQObjectEditor::getDefaultState(state);
     const ParamMap model = parametersOfMap(engine().getDefaultColourMapName());
-    for (const QString& name : {colours, style, divisions})
+    for (const QString& name : {colours, mapType, divisions})
         state[name] = model.value(name, state[name]);
     if (isStateApplied()) // it stays where it is kept
         state[storage] = getValue(storage);
@@ -156,7 +156,7 @@ void ColourMapEditor::takeTypedPosition() {
 
 void ColourMapEditor::makeZebra(int secondPoint) {
     const auto points = preview_->colourMap().getPoints();
-    if (points.size() < 2 || getValue(style) != "Zebra")
+    if (points.size() < 2 || getValue(mapType) != "Zebra")
         return;
     const yol::Colour second = secondPoint < 0 ? points.back().colour : points[secondPoint].colour;
     const auto zebra = yol::ColourMap::makeZebra(points.front().colour, second, getValue(divisions).toInt(), 5);
@@ -164,16 +164,16 @@ void ColourMapEditor::makeZebra(int secondPoint) {
 }
 
 void ColourMapEditor::changeType() {
-    const bool isZebra = getValue(style) == "Zebra";
+    const bool isZebra = getValue(mapType) == "Zebra";
     coloursByType_[isZebra ? "Gradient" : "Zebra"] = preview_->getValue();
-    if (const auto before = coloursByType_.find(getValue(style)); before != coloursByType_.end()) {
+    if (const auto before = coloursByType_.find(getValue(mapType)); before != coloursByType_.end()) {
         preview_->setValue(before->second);
         makeZebra(1);
     } else if (isZebra) {
         makeZebra(-1);
     } else {
         const ParamMap model = parametersOfMap(engine().getDefaultColourMapName());
-        preview_->setValue((model.value(style) == "Gradient" ? model : parametersOfMap("Rainbow")).value(colours));
+        preview_->setValue((model.value(mapType) == "Gradient" ? model : parametersOfMap("Rainbow")).value(colours));
     }
     preview_->selectPoint(0);
 }
