@@ -100,7 +100,8 @@ class Float3ParamWgt : public FloatParamWgtBase {
     QToolButton* pickButton_ = nullptr;
 };
 
-// Any count of numbers or expressions, separated by commas. Numbers that are typed without units get those that are shown.
+// Any count of numbers or expressions, separated by commas. Numbers that are typed without units get those that are
+// shown.
 class ValueListParamWgt : public FullParamWgt {
     Q_OBJECT
   public:

@@ -31,7 +31,7 @@ ZAQObjectEditor* ObjectEditControllerBase::editorFor(const QString& type, const 
             isNew_ = false;
             activeObject_ = path; // the editor may have chosen another type or name
         }
-        });
+    });
     connect(kept, &ZAQObjectEditor::legendWanted, this, &ObjectEditControllerBase::addAutoLegend);
     return kept;
 }

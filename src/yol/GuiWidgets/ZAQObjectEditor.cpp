@@ -256,7 +256,8 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
         return;
     if (isNew)
         Q_EMIT newObjectApplied(path);
-    if (options_.autoLegend && (isNew || objects[path].contains("Colour Mode") || objects[path].contains("Colour Variable")))
+    if (options_.autoLegend &&
+        (isNew || objects[path].contains("Colour Mode") || objects[path].contains("Colour Variable")))
         Q_EMIT legendWanted(path);
 }
 

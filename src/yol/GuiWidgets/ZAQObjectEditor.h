@@ -56,7 +56,6 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     void resetState();
     void defaultState();
     void setAction(const QString& text) { options_.action = text; }
-    
 
     // ---- The look
 
@@ -75,7 +74,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
   Q_SIGNALS:
     void updatedZAQ();                          // the widgets were filled
     void newObjectApplied(const QString& path); // and the engine has it
-    void legendWanted(const QString& path); // with autoLegend: it is new, or has other colours
+    void legendWanted(const QString& path);     // with autoLegend: it is new, or has other colours
 
   protected:
     void doUpdateZAQ() override;

@@ -29,8 +29,9 @@ bool warn(QWidget* parent, const QString& preference, const char* title, const Q
 
 bool confirmSecondCaseLoad(QWidget* parent) {
     const QString preference = "Show Duplicate Results Load Warning";
-    QString text = QUserMsg("To compare two timesteps from the selected\ncase, a second copy of the same results file \nwill "
-                            "need to be loaded in order to continue.");
+    QString text =
+        QUserMsg("To compare two timesteps from the selected\ncase, a second copy of the same results file \nwill "
+                 "need to be loaded in order to continue.");
     if (isCaseComparisonActive())
         text += translated("\nProceeding with the second load will exit comparison mode.");
     if (hasMultipleCases())
@@ -53,7 +54,8 @@ CompareEditor::CompareEditor(QWidget* parent, const QString& name)
     tab.row(active, "Case Comparison Active").onEdit([this](const Values&) { checkBladeRows(); });
     const Rows settings = tab.section().enabledIf(isOn(active));
     for (const int side : {0, 1})
-        settings.add<CaseParamWgt>(caseNames[side], side == 0 ? "Case 1" : "Case 2", CaseOptions{.emptyEntry = side == 1})
+        settings
+            .add<CaseParamWgt>(caseNames[side], side == 0 ? "Case 1" : "Case 2", CaseOptions{.emptyEntry = side == 1})
             .onEdit([this, side](const Values&) { keepCasesApart(side); });
     tab.rule([this](const Values& values) {
         for (const int side : {0, 1}) {
@@ -68,17 +70,23 @@ CompareEditor::CompareEditor(QWidget* parent, const QString& name)
     options.row("Synchronize Camera on Activate", "Synchronize camera in active views");
     options.row("Absolute Value of Difference", "Use absolute difference for scalar variables");
     options.row("Same Mesh Detection Mode", "Mesh Detection")
-        .choices({{"Auto Detect", "Auto-detect same mesh"}, {"Same Mesh", "Meshes are identical"}, {"Different Mesh", "Meshes are different"}});
+        .choices({{"Auto Detect", "Auto-detect same mesh"},
+                  {"Same Mesh", "Meshes are identical"},
+                  {"Different Mesh", "Meshes are different"}});
 }
 
 void CompareEditor::checkBladeRows() {
     const QString warning = "Show TBR Case Comparison Warning", permission = "Enable TBR Case Comparison";
-    const auto hasBladeRows = [this](const QString& side) { return !getValue(side).isEmpty() && isFileTBR(getValue(side)); };
+    const auto hasBladeRows = [this](const QString& side) {
+        return !getValue(side).isEmpty() && isFileTBR(getValue(side));
+    };
     if (!QStringUtils::isTrue(getValue(active)) || std::ranges::none_of(caseNames, hasBladeRows))
         return;
     if (preferences().getBoolValue(warning)) {
-        const QString text = QUserMsg("Comparing a TBR case may show results that are incorrect.\nAre you sure you want to continue?");
-        preferences().setPrefValue(permission, warn(this, warning, "Transient Blade Row Case Comparison", text, "Continue"));
+        const QString text =
+            QUserMsg("Comparing a TBR case may show results that are incorrect.\nAre you sure you want to continue?");
+        preferences().setPrefValue(permission,
+                                   warn(this, warning, "Transient Blade Row Case Comparison", text, "Continue"));
         preferences().saveData();
     }
     if (!preferences().getBoolValue(permission))
@@ -87,7 +95,8 @@ void CompareEditor::checkBladeRows() {
 
 void CompareEditor::keepCasesApart(int changed) {
     const QString chosen = getValue(caseNames[changed]), before = lastCases_[changed];
-    if (chosen.isEmpty() || chosen != getValue(caseNames[1 - changed]) || (isCaseTransient(chosen) && handleSameCase(chosen)))
+    if (chosen.isEmpty() || chosen != getValue(caseNames[1 - changed]) ||
+        (isCaseTransient(chosen) && handleSameCase(chosen)))
         return;
     setRegisteredValue(caseNames[1 - changed], before.isEmpty() || before == chosen ? firstCaseBut(chosen) : before);
 }

@@ -31,7 +31,8 @@ Row addSamplingMethod(const Rows& rows, const QString& name, const QString& labe
 void addSamplingNumbers(const Rows& rows, const Reader<QString>& method, bool withRandom);
 // Streamlines and tracks: the symbols on them, and whether they are lines, tubes or ribbons.
 Choices pathSymbols();
-void addPathShape(const Rows& rows, const QString& mode, const QString& label, const QString& lineWidth, const QString& size);
+void addPathShape(const Rows& rows, const QString& mode, const QString& label, const QString& lineWidth,
+                  const QString& size);
 
 // TurboEditors.cpp
 void turboSurfaceForm(const FormBuilder& form);

@@ -24,7 +24,8 @@ EditorMaker form(const char* title, void (*build)(const FormBuilder&), const Edi
     };
 }
 
-template <class Editor> ZAQObjectEditor* make(QWidget* parent, const QString& type, const QString& name) {
+template <class Editor>
+ZAQObjectEditor* make(QWidget* parent, const QString& type, const QString& name) {
     if constexpr (std::is_constructible_v<Editor, QWidget*, QString, QString>)
         return new Editor(parent, name, type);
     else

@@ -1,10 +1,10 @@
 #pragma once
 
-// Which editor serves which type of object. An editor is a form (yol/GuiWidgets/FormBuilder.h); those of this area stand
-// in LocationEditors.cpp, PlotEditors.cpp and their neighbours.
+// Which editor serves which type of object. An editor is a form (yol/GuiWidgets/FormBuilder.h); those of this area
+// stand in LocationEditors.cpp, PlotEditors.cpp and their neighbours.
 
-#include <QStringList>
 #include <functional>
+#include <QStringList>
 
 class QWidget;
 class ZAQObjectEditor;

@@ -13,7 +13,8 @@ const Choices operations = {{"Greater Or Equal To", ">="}, {"Equal To", "="}, {"
 
 QString limiterItemText(const ParamMap& limiter) {
     const auto operation = std::ranges::find(operations, limiter.value("Limiter Operation"), &Choice::value);
-    return limiter.value("Variable") + ' ' + (operation == operations.end() ? "=" : operation->text) + ' ' + limiter.value("Value");
+    return limiter.value("Variable") + ' ' + (operation == operations.end() ? "=" : operation->text) + ' ' +
+           limiter.value("Value");
 }
 
 int numberOf(const QString& path) {
@@ -22,7 +23,9 @@ int numberOf(const QString& path) {
 
 bool hasFaces(const Values& values) {
     const QStringList paths = getLocationPaths(values["Location List"]);
-    return paths.isEmpty() || !std::ranges::all_of(paths, [](const QString& path) { return engine().isObjectInCategory(path, "line-only"); });
+    return paths.isEmpty() || !std::ranges::all_of(paths, [](const QString& path) {
+               return engine().isObjectInCategory(path, "line-only");
+           });
 }
 
 } // namespace
@@ -36,12 +39,15 @@ class LimiterList : public ParamWgtContainer {
         list_ = &rows.add<ListParamWgt>({}).as<ListParamWgt>();
         list_->setVisibleRows(4);
         list_->addButton("new", "New", [this] { addClipLimiter(); });
-        list_->addButton("trash", "Delete", [this] { deleteClipLimiter(); }, true);
+        list_->addButton(
+            "trash", "Delete", [this] { deleteClipLimiter(); }, true);
         connect(list_, &ParamWgt::stateChanged, this, &LimiterList::select);
         const Condition hasSelection = {[this](const Values&) { return !current_.isEmpty(); }};
-        rows.note("To add new Visibility Parameter, use New button in toolbar next to list, or right-click on list.\n").shownIf(!hasSelection);
+        rows.note("To add new Visibility Parameter, use New button in toolbar next to list, or right-click on list.\n")
+            .shownIf(!hasSelection);
 
-        const Rows properties = rows.ofChild('/' + limiterType).group("Visibility Parameter Properties").shownIf(hasSelection);
+        const Rows properties =
+            rows.ofChild('/' + limiterType).group("Visibility Parameter Properties").shownIf(hasSelection);
         properties_ = &properties.container();
         addVariable(properties, "Variable");
         properties.row("Limiter Operation", "Visible where").choices(operations);

@@ -1,5 +1,6 @@
 #include "Orvo/src/editors/EditorForms.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
+#include "Orvo/src/widgets/FormatWidgets.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -8,7 +9,6 @@
 #include "yol/GuiWidgets/NumberWidgets.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
-#include "Orvo/src/widgets/FormatWidgets.h"
 
 namespace {
 
@@ -49,14 +49,22 @@ void addPlaneBounds(const Rows& bounds) {
 }
 
 void addPlaneType(const Rows& type) {
-    const Condition isYZ = is("Option", "YZ Plane"), isZX = is("Option", "ZX Plane"), isRound = is("Plane Bound", "Circular");
+    const Condition isYZ = is("Option", "YZ Plane"), isZX = is("Option", "ZX Plane"),
+                    isRound = is("Plane Bound", "Circular");
     type.radio("Plane Type", "").onEdit([](const Values& values) {
         if (values["Plane Type"] == "Sample" && values["Plane Bound"] == "None")
             values.set("Plane Bound", "Rectangular");
     });
     const Rows samples = type.section().shownIf(is("Plane Type", "Sample"));
-    samples.row("Direction 1 Points", "X Samples").labelIf(isYZ, "Y Samples").labelIf(isRound, "R Samples").range(2, 1000).slider();
-    const Row second = samples.row("Direction 2 Points", "Y Samples").labelIf(isYZ || isZX, "Z Samples").labelIf(isRound, "Theta Samples").slider();
+    samples.row("Direction 1 Points", "X Samples")
+        .labelIf(isYZ, "Y Samples")
+        .labelIf(isRound, "R Samples")
+        .range(2, 1000)
+        .slider();
+    const Row second = samples.row("Direction 2 Points", "Y Samples")
+                           .labelIf(isYZ || isZX, "Z Samples")
+                           .labelIf(isRound, "Theta Samples")
+                           .slider();
     second.rule([second, isRound](const Values& values) { second.range(isRound.holds(values) ? 3 : 2, 1000); });
 }
 
@@ -85,7 +93,8 @@ QStringMap vortexCoreMethods() {
 // ---- User surface and polyline
 
 void addFileSource(const Rows& tab, ZAQObjectEditor& editor) {
-    const Row file = tab.add<FileParamWgt>("Input File", "File").shownIf(isOneOf("Option", {"From File", "VORYN", "From STL File"}));
+    const Row file =
+        tab.add<FileParamWgt>("Input File", "File").shownIf(isOneOf("Option", {"From File", "VORYN", "From STL File"}));
     QPushButton* reread = editor.getExtraButton();
     reread->setText(translated("Reread"));
     reread->setToolTip(translated("Reread the Data file."));
@@ -95,7 +104,9 @@ void addFileSource(const Rows& tab, ZAQObjectEditor& editor) {
     });
     file.rule([&editor, reread, &browser = file.as<FileParamWgt>()](const Values& values) {
         const QString method = values["Option"];
-        browser.setFileType(method == "VORYN" ? "Import Stavra" : method == "From STL File" ? "Import STL" : "Import Generic");
+        browser.setFileType(method == "VORYN"           ? "Import Stavra"
+                            : method == "From STL File" ? "Import STL"
+                                                        : "Import Generic");
         reread->setEnabled((method == "From File" || method == "VORYN") && editor.isStateApplied());
     });
 }
@@ -104,7 +115,8 @@ void addStructuralSource(const Rows& tab) {
     tab.add<ComboParamWgt>("File Units", "Length Units")
         .choices(namesAsChoices(yol::GuiUnitSystemHandler::instance()->getMasterUnitsFor("Length").split(',')))
         .shownIf(isOneOf("Option", {"VORYN", "From STL File"}));
-    const Rows boundary = tab.checkGroup("Associated Boundary Specified", "Specify Associated Boundary").usedIf(is("Option", "VORYN"));
+    const Rows boundary =
+        tab.checkGroup("Associated Boundary Specified", "Specify Associated Boundary").usedIf(is("Option", "VORYN"));
     addLocations(boundary, "Associated Boundary", "Boundary", {.categories = {"region2d"}});
     boundary.row("Maintain Conservative Values", "Maintain Conservative Heat Flows");
     boundary.row("Use Mid Side Nodes", "Read Mid-Side Nodes");
@@ -126,7 +138,9 @@ void addSurfaceSource(const Rows& tab) {
     const Rows rotation = transform.checkGroup("Apply Rotation", "Rotation");
     addRotationAxis(rotation, "Rotation Type");
     rotation.row("Rotation Angle", "Angle").slider(0, 360, "degree");
-    transform.checkGroup("Apply Translation", "Translation").row("Translation Vector", "Translation").slider(timesExtent(-1, 1));
+    transform.checkGroup("Apply Translation", "Translation")
+        .row("Translation Vector", "Translation")
+        .slider(timesExtent(-1, 1));
     transform.checkGroup("Apply Scale", "Scale").row("Scale Factor", "Scale").slider(0, 10);
 }
 
@@ -173,9 +187,11 @@ void pointForm(const FormBuilder& form) {
 
 void volumeForm(const FormBuilder& form) {
     const Condition isSphere = is("Option", "Sphere"), isFromSurface = is("Option", "From Surface"),
-                    isIsovolume = is("Option", "Isovolume"), isBetween = is("Isovolume Intersection Mode", "Between Values");
+                    isIsovolume = is("Option", "Isovolume"),
+                    isBetween = is("Isovolume Intersection Mode", "Between Values");
     const Rows geometry = geometryTab(form);
-    geometry.add<MultiSelectComboParamWgt>("Element Type List", "Element Types").choices({"Tet", "Pyramid", "Wedge", "Hex", "Polyhedron"});
+    geometry.add<MultiSelectComboParamWgt>("Element Type List", "Element Types")
+        .choices({"Tet", "Pyramid", "Wedge", "Hex", "Polyhedron"});
     const Rows definition = geometry.group("Definition");
     definition.row("Option", "Method");
     addPoint(definition, "Point").shownIf(isSphere);
@@ -214,7 +230,11 @@ void vortexCoreForm(const FormBuilder& form) {
         }
         return methods;
     });
-    definition.row("Fractional Value", "Level").range(0, 1).slider(0, 1).as<FloatParamWgt>().setSliderPower(std::log2(10.0)); // 0.1 in the middle
+    definition.row("Fractional Value", "Level")
+        .range(0, 1)
+        .slider(0, 1)
+        .as<FloatParamWgt>()
+        .setSliderPower(std::log2(10.0)); // 0.1 in the middle
     definition.row("Actual Isosurface Value", "Actual Value");
     const auto variable = [](const Values& values) { return vortexCoreMethods()[values["Method Name"]]; };
     addSurfaceTabs(form, {.modes = plotColourModes, .plot = {.name = variable}});
@@ -261,7 +281,8 @@ void lineSurfaceForm(const FormBuilder& form) {
 
     const Rows intersection = geometry.group({}).usedIf(is("Option", "Boundary Intersection"));
     addLocations(intersection, "Boundary List", {}, {.categories = {"region2d"}, .multiple = true});
-    addLocations(intersection, "Location", "Intersect With", {.categories = {isSurface ? "edge-based" : "mesh-density"}});
+    addLocations(intersection, "Location", "Intersect With",
+                 {.categories = {isSurface ? "edge-based" : "mesh-density"}});
     const Rows contour = geometry.group({}).usedIf(is("Option", "From Contour"));
     addLocations(contour, "Contour Name", {}, {.types = {"CONTOUR"}});
     contour.row("Contour Level").range(1, 1000);

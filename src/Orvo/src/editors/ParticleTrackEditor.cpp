@@ -38,7 +38,8 @@ QStringList collectTrackMaterials() {
 QStringList readFromTracks(const Values& values, const QString& parameter) {
     const bool isOfMaterial = isFromResults().holds(values) && values.widget("Track Material");
     QStringList items;
-    for (const QString& path : getLocationPaths(isOfMaterial ? "Res PT for " + values["Track Material"] : values.objectPath()))
+    for (const QString& path :
+         getLocationPaths(isOfMaterial ? "Res PT for " + values["Track Material"] : values.objectPath()))
         items += qStringToQStringList(engine().getObjectParamValueByPath(path, parameter));
     return items;
 }
@@ -46,20 +47,24 @@ QStringList readFromTracks(const Values& values, const QString& parameter) {
 RangeSource rangeAlongTracks(const QString& quantity) {
     return [quantity](const Values& values, int) {
         const bool isOfMaterial = isFromResults().holds(values) && values.widget("Track Material");
-        const QString material = isOfMaterial ? values["Track Material"] : getNameFromPath(values.objectPath()).section(" PT for ", 1);
+        const QString material =
+            isOfMaterial ? values["Track Material"] : getNameFromPath(values.objectPath()).section(" PT for ", 1);
         const QString variable = isImported().holds(values) ? ".Particle " : ".Particle Traveling ";
         return Range::ofVariable(material + variable + quantity, "Conservative");
     };
 }
 
 Range diameters(const Values& values, int) {
-    return Range::fromTexts(readFromTracks(values, "Diameter Min").value(0), readFromTracks(values, "Diameter Max").value(0));
+    return Range::fromTexts(readFromTracks(values, "Diameter Min").value(0),
+                            readFromTracks(values, "Diameter Max").value(0));
 }
 
 // Two conditions that enclose some diameters must both hold.
 bool areDiametersEnclosed(const Values& values) {
-    const auto first = NumberText::parse(values["Particle Diameter"]), second = NumberText::parse(values["Particle Diameter Two"]);
-    const QString conditions = values["Particle Diameter Condition"].left(2) + values["Particle Diameter Condition Two"].left(2);
+    const auto first = NumberText::parse(values["Particle Diameter"]),
+               second = NumberText::parse(values["Particle Diameter Two"]);
+    const QString conditions =
+        values["Particle Diameter Condition"].left(2) + values["Particle Diameter Condition Two"].left(2);
     const bool isFirstLarger = first && second && first->in(second->units) > second->value;
     return conditions == (isFirstLarger ? "ltgt" : "gtlt");
 }
@@ -78,12 +83,14 @@ void addSource(const Rows& geometry, bool isUsers) {
         geometry.add<ComboParamWgt>("Track Material", "Material").usedIf(isFromResults()).choices([](const Values&) {
             return namesAsChoices(collectTrackMaterials());
         });
-        geometry.add<MultiSelectComboParamWgt>("Injection Filter", "Injections").shownIf(isImported()).choices([](const Values& values) {
-            Choices injections;
-            for (const QString& path : readFromTracks(values, "Injection Filter List"))
-                injections.push_back(Choice::named(path, getLocationDisplayName(path)));
-            return injections;
-        });
+        geometry.add<MultiSelectComboParamWgt>("Injection Filter", "Injections")
+            .shownIf(isImported())
+            .choices([](const Values& values) {
+                Choices injections;
+                for (const QString& path : readFromTracks(values, "Injection Filter List"))
+                    injections.push_back(Choice::named(path, getLocationDisplayName(path)));
+                return injections;
+            });
     }
     const Condition byFactor = is("Reduction or Max Tracks", "Reduction");
     geometry.row("Reduction or Max Tracks", "Reduction Type")
@@ -107,7 +114,9 @@ void addLimits(const Rows& limits) {
     });
     for (const QString quantity : {"Time", "Distance"})
         for (const char* end : {"Start ", "End "})
-            specified.row("Track " + (end + quantity), end + quantity).slider(rangeAlongTracks(quantity)).shownIf(is("Track Limit Type", quantity));
+            specified.row("Track " + (end + quantity), end + quantity)
+                .slider(rangeAlongTracks(quantity))
+                .shownIf(is("Track Limit Type", quantity));
 }
 
 void addDiameterFilter(const Rows& rows) {
@@ -118,13 +127,16 @@ void addDiameterFilter(const Rows& rows) {
     const Rows filter = rows.section().shownIf(isOn("Filter On Diameter"));
     filter.row("Particle Diameter Condition", "").choices(conditions);
     filter.row("Particle Diameter", "").slider(diameters);
-    filter.row("Particle Diameter Condition Two", "OR").labelIf({areDiametersEnclosed}, "AND").choices(optionalConditions);
+    filter.row("Particle Diameter Condition Two", "OR")
+        .labelIf({areDiametersEnclosed}, "AND")
+        .choices(optionalConditions);
     filter.row("Particle Diameter Two", "").slider(diameters).enabledIf(!is("Particle Diameter Condition Two", "NA"));
 }
 
 void addBoundaryFilter(const Rows& rows, const QString& end, const QStringList& categories) {
     rows.row("Filter On " + end, end + " Region");
-    const LocatorOptions options = {.categories = categories, .multiple = true, .dialogTitle = end + "ing Boundary Selector"};
+    const LocatorOptions options = {
+        .categories = categories, .multiple = true, .dialogTitle = end + "ing Boundary Selector"};
     const Row row = rows.add<LocatorParamWgt>(end + "ing Boundary", "", options).shownIf(isOn("Filter On " + end));
     row.whileInSight([end, &locator = row.as<LocatorParamWgt>()](const Values& values) {
         locator.setAllowedNames(readFromTracks(values, end + " Boundary List"));
@@ -158,9 +170,12 @@ void addSymbolTab(const Rows& tab) {
     symbols.radio("Symbol Scale Type", "Scale Type").enabledIf(mayBeAbsolute);
     symbols.row("Symbol Size", "Scale").slider(0, 10);
     if (hasBetaFeatures)
-        symbols.row("Size Range Factor", "Size Range\nFactor (Beta)").slider(-10, 1).shownIf(byDiameter && is("Symbol Scale Type", "Relative"));
+        symbols.row("Size Range Factor", "Size Range\nFactor (Beta)")
+            .slider(-10, 1)
+            .shownIf(byDiameter && is("Symbol Scale Type", "Relative"));
 
-    addPathShape(tab.checkGroup("Draw Tracks", "Show Tracks"), "Track Drawing Mode", "Track Type", "Track Line Width", "Track Size");
+    addPathShape(tab.checkGroup("Draw Tracks", "Show Tracks"), "Track Drawing Mode", "Track Type", "Track Line Width",
+                 "Track Size");
     addNumberStyle(tab.checkGroup("Show Track Labels", "Show Track Numbers"));
 }
 
@@ -210,5 +225,8 @@ void ParticleTrackEditor::updateAction() {
 }
 
 void ParticleTrackEditor::rereadPTDataFile() {
-    sendZAQ(yol::QStringActionBuilder("import").addParam("filename", getValue("Input File")).addParam("type", "DRELIN PT").getZAQ());
+    sendZAQ(yol::QStringActionBuilder("import")
+                .addParam("filename", getValue("Input File"))
+                .addParam("type", "DRELIN PT")
+                .getZAQ());
 }

@@ -77,10 +77,12 @@ void addSamplingNumbers(const Rows& rows, const Reader<QString>& method, bool wi
 }
 
 Choices pathSymbols() {
-    return {"Crosshair", "Octahedron", "Cube", "Ball", "Arrow2D", "Arrow3D", "Line Arrow", "Arrowhead", "Arrowhead3D", "Fish3D"};
+    return {"Crosshair", "Octahedron", "Cube",      "Ball",        "Arrow2D",
+            "Arrow3D",   "Line Arrow", "Arrowhead", "Arrowhead3D", "Fish3D"};
 }
 
-void addPathShape(const Rows& rows, const QString& mode, const QString& label, const QString& lineWidth, const QString& size) {
+void addPathShape(const Rows& rows, const QString& mode, const QString& label, const QString& lineWidth,
+                  const QString& size) {
     rows.row(mode, label);
     rows.row(lineWidth, "Line Width").range(1, 11).slider().shownIf(is(mode, "Line"));
     rows.row(size, "Ribbon Width").labelIf(is(mode, "Tube"), "Tube Width").slider(0, 10).shownIf(!is(mode, "Line"));
@@ -123,7 +125,8 @@ void vectorForm(const FormBuilder& form) {
     addPlotVariable(definition, {.selection = VariableOptions::vectors});
     definition.row("Projection Type", "Projection").choices(projections);
     const Rows axis = definition.section().shownIf(is("Projection Type", "Coord Frame"));
-    axis.add<LocatorParamWgt>("Coord Frame", "Direction", LocatorOptions{.types = {"COORDINATE FRAME"}, .entries = {"Global"}});
+    axis.add<LocatorParamWgt>("Coord Frame", "Direction",
+                              LocatorOptions{.types = {"COORDINATE FRAME"}, .entries = {"Global"}});
     axis.radio("Direction", "Axis");
 
     addColourTab(form, {.modes = plotColourModes});
@@ -159,15 +162,21 @@ void particleCloudForm(const FormBuilder& form) {
     symbol.hidden("Variable");
     symbol.row("Symbol");
     symbol.row("Symbol Size").slider(0, 10);
-    symbol.add<ComboParamWgt>("Normalized", "Size Option").choices({{"On", "Constant"}, {"Off", "Particle Diameter"}}).shownIf(hasDiameters);
+    symbol.add<ComboParamWgt>("Normalized", "Size Option")
+        .choices({{"On", "Constant"}, {"Off", "Particle Diameter"}})
+        .shownIf(hasDiameters);
     symbol.display("Size Option", [](const Values&) { return translated("Constant"); }).shownIf(!hasDiameters);
     addRenderTab(form, FaceRender::symbols, "Symbol");
     addViewTab(form);
 }
 
 void volumeRenderingForm(const FormBuilder& form) {
-    const RangeRows density = {.variable = {}, .type = "Volume Rendering Range", .min = "Volume Rendering Min",
-                               .max = "Volume Rendering Max", .minLabel = "Transparent", .maxLabel = "Opaque"};
+    const RangeRows density = {.variable = {},
+                               .type = "Volume Rendering Range",
+                               .min = "Volume Rendering Min",
+                               .max = "Volume Rendering Max",
+                               .minLabel = "Transparent",
+                               .maxLabel = "Opaque"};
     const Rows geometry = form.tab("Geometry");
     addDomains(geometry);
     const Rows definition = geometry.group("Definition");

@@ -7,7 +7,8 @@
 
 bool CaseObjectEditor::isValidAfterReload() {
     for (const QString& casePath : engine().getObjectPathsByType("CASE"))
-        if (const QString path = casePath + QStringUtils::typeNameToPath(getType(), getName()); engine().doesObjectExist(path)) {
+        if (const QString path = casePath + QStringUtils::typeNameToPath(getType(), getName());
+            engine().doesObjectExist(path)) {
             setPath(path);
             return true;
         }

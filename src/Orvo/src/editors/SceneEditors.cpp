@@ -35,7 +35,8 @@ void legendForm(const FormBuilder& form) {
     else
         addLocations(definition, "Legend Plot", "Plot", {.categories = {"has-variable-colour"}});
     definition.row("Legend Title Mode", "Title Mode");
-    definition.add<StringParamWgt>("Legend Title", "Title", StringOptions{.freeText = true}).shownIf(is("Legend Title Mode", "User Specified"));
+    definition.add<StringParamWgt>("Legend Title", "Title", StringOptions{.freeText = true})
+        .shownIf(is("Legend Title Mode", "User Specified"));
     definition.row("Show Legend Units");
     definition.radio("Legend Orientation", "");
 
@@ -55,8 +56,9 @@ void clipPlaneForm(const FormBuilder& form) {
     addPlaneDefinition(definition);
     addLocations(definition, "Slice Plane", {}, {.types = {"PLANE"}}).usedIf(is("Option", "From Slice Plane"));
     geometry.row("Flip Normal");
-    geometry.note("To <b>enable</b> this plane, right-click in the background of the appropriate view and select the plane "
-                  "in the <i>Clip Scene</i> menu.");
+    geometry.note(
+        "To <b>enable</b> this plane, right-click in the background of the appropriate view and select the plane "
+        "in the <i>Clip Scene</i> menu.");
 }
 
 void coordFrameForm(const FormBuilder& form) {

@@ -17,9 +17,12 @@ Condition isOnSurface() {
 
 // As "Locator Sampling Method" names it.
 QString samplingMethod(const Values& values) {
-    static const ParamMap ofSeedTypes = {{"Equally Spaced Samples", "Equally Spaced"}, {"Random Samples", "Random"},
-                                         {"Vertices", "Vertex"}, {"Face Centers", "Face Center"},
-                                         {"Free Edges", "Free Edge"}, {"Locations", "Vertex"}};
+    static const ParamMap ofSeedTypes = {{"Equally Spaced Samples", "Equally Spaced"},
+                                         {"Random Samples", "Random"},
+                                         {"Vertices", "Vertex"},
+                                         {"Face Centers", "Face Center"},
+                                         {"Free Edges", "Free Edge"},
+                                         {"Locations", "Vertex"}};
     const QString seeds = values["Seed Point Type"];
     return isOnSurface().holds(values) ? ofSeedTypes.value(seeds, seeds) : values["Locator Sampling Method"];
 }
@@ -34,7 +37,9 @@ void addSymbolTab(const Rows& tab) {
 
     const Rows streams = tab.checkGroup("Draw Streams", "Show Streams");
     addPathShape(streams, "Stream Drawing Mode", "Stream Type", "Streamline Width", "Stream Size");
-    streams.row("Stream Initial Direction", "Initial Direction").slider(-1, 1).shownIf(is("Stream Drawing Mode", "Ribbon"));
+    streams.row("Stream Initial Direction", "Initial Direction")
+        .slider(-1, 1)
+        .shownIf(is("Stream Drawing Mode", "Ribbon"));
 }
 
 void addLimitsTab(const Rows& tab) {
@@ -51,7 +56,8 @@ void addLimitsTab(const Rows& tab) {
 } // namespace
 
 StreamlineEditor::StreamlineEditor(QWidget* parent, const QString& name)
-    : ZAQObjectEditor(parent, name, {.type = "STREAMLINE", .initial = {{"Colour Mode", "Use Plot Variable"}}, .autoLegend = true}) {
+    : ZAQObjectEditor(parent, name,
+                      {.type = "STREAMLINE", .initial = {{"Colour Mode", "Use Plot Variable"}}, .autoLegend = true}) {
     const FormBuilder form(*this, "Streamline Editor");
     const Rows geometry = form.tab("Geometry");
     geometry.row("Streamline Type", "Type");
@@ -73,15 +79,18 @@ StreamlineEditor::StreamlineEditor(QWidget* parent, const QString& name)
 
 void StreamlineEditor::addSeeds(const Rows& definition) {
     addDomains(definition).shownIf(!isOnSurface());
-    const Row locations = addLocations(definition, "Location List", "Start From", {.multiple = true}).labelIf(isOnSurface(), "Surfaces");
+    const Row locations =
+        addLocations(definition, "Location List", "Start From", {.multiple = true}).labelIf(isOnSurface(), "Surfaces");
     locations.rule([&locator = locations.as<LocatorParamWgt>()](const Values& values) {
         locator.options().categories = {isOnSurface().holds(values) ? "surface" : "has-variable"};
     });
-    addSamplingMethod(definition, "Seed Point Type", "Start From",
-                      {"Equally Spaced Samples", "Rectangular Grid", "Vertices", "Face Centers", "Free Edges", "Locations"},
-                      "Vertices", {"Locations"})
+    addSamplingMethod(
+        definition, "Seed Point Type", "Start From",
+        {"Equally Spaced Samples", "Rectangular Grid", "Vertices", "Face Centers", "Free Edges", "Locations"},
+        "Vertices", {"Locations"})
         .usedIf(isOnSurface());
-    addLocations(definition, "Seed Location List", "Locations", {.categories = {"point"}, .multiple = true, .allowEmpty = true})
+    addLocations(definition, "Seed Location List", "Locations",
+                 {.categories = {"point"}, .multiple = true, .allowEmpty = true})
         .usedIf(isOnSurface() && is("Seed Point Type", "Locations"));
     addSamplingMethod(definition, "Locator Sampling Method", "Sampling",
                       {"Equally Spaced", "Rectangular Grid", "Vertex", "Face Center", "Free Edge"})
@@ -98,8 +107,9 @@ ParamMap StreamlineEditor::getSeeds() const {
     const bool areListed = isOnSurface().holds(values) && values["Seed Point Type"] == "Locations";
     ParamMap seeds = {{"Location List", values[areListed ? "Seed Location List" : "Location List"]},
                       {"Locator Sampling Method", samplingMethod(values)}};
-    for (const char* name : {"Domain List", "Number of Samples", "Sample Spacing", "Sampling Aspect Ratio", "Sampling Grid Angle",
-                             "Reduction or Max Number", "Reduction Factor", "Maximum Number of Items"})
+    for (const char* name :
+         {"Domain List", "Number of Samples", "Sample Spacing", "Sampling Aspect Ratio", "Sampling Grid Angle",
+          "Reduction or Max Number", "Reduction Factor", "Maximum Number of Items"})
         seeds[name] = values[name];
     return seeds;
 }
@@ -109,8 +119,13 @@ void StreamlineEditor::showPreview() {
     if (cloud["Location List"].isEmpty())
         return MessageHandler::displayMessage(QUserMsg("Choose where the streamlines start."));
     previewed_ = cloud;
-    cloud.insert({{"Colour Mode", "Constant"}, {"Colour", "0, 1, 0"}, {"Point Symbol", "Point2D"}, {"Symbol Size", "4"},
-                  {"Symbol Size Mode", "Absolute"}, {"Visibility", "On"}, {"Draw Faces", "On"}});
+    cloud.insert({{"Colour Mode", "Constant"},
+                  {"Colour", "0, 1, 0"},
+                  {"Point Symbol", "Point2D"},
+                  {"Symbol Size", "4"},
+                  {"Symbol Size Mode", "Absolute"},
+                  {"Visibility", "On"},
+                  {"Draw Faces", "On"}});
     const QString show = ViewUtilities::getSetObjectVisibilityZAQ(seedPreviewPath, true);
     engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{seedPreviewPath, cloud}}, {}, show), false);
 }

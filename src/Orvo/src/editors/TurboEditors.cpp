@@ -31,7 +31,8 @@ RangeSource theta() {
     return turboRange("Theta", {0, 360, "degree"});
 }
 
-void addBounds(const Rows& rows, const QString& coordinate, const QString& label, const RangeSource& range, const Condition& isFree) {
+void addBounds(const Rows& rows, const QString& coordinate, const QString& label, const RangeSource& range,
+               const Condition& isFree) {
     for (const char* end : {" Min", " Max"})
         rows.row(coordinate + end, label + end).slider(range).shownIf(isFree);
 }
@@ -108,7 +109,8 @@ void turboSurfaceForm(const FormBuilder& form) {
 
     const Rows type = geometry.rollingGroup("Type").shownIf(!is("Option", "Cone")).enabledIf(!isBladeAligned);
     type.radio("Surface Type", "");
-    const auto addCount = [samples = type.section().shownIf(isSampled)](const QString& coordinate, const Condition& isFree) {
+    const auto addCount = [samples = type.section().shownIf(isSampled)](const QString& coordinate,
+                                                                        const Condition& isFree) {
         samples.row(coordinate + " Points", coordinate).range(2, 1000).slider().shownIf(isFree);
     };
     addCount("Streamwise", !isAcrossFlow && !isMeridional);
@@ -117,9 +119,10 @@ void turboSurfaceForm(const FormBuilder& form) {
     addCount("Axial", isMeridional);
     addCount("Radial", isMeridional);
 
-    addSurfaceTabs(form, {.averagings = [hasWeights = isSampled && atTheta && !isMeridional](const Values& values) {
-                       return hasWeights.holds(values) ? Choices{"None", "Length", "Area", "Mass"} : Choices{"None", "Length"};
-                   }});
+    addSurfaceTabs(
+        form, {.averagings = [hasWeights = isSampled && atTheta && !isMeridional](const Values& values) {
+            return hasWeights.holds(values) ? Choices{"None", "Length", "Area", "Mass"} : Choices{"None", "Length"};
+        }});
 }
 
 void turboLineForm(const FormBuilder& form) {
@@ -130,7 +133,9 @@ void turboLineForm(const FormBuilder& form) {
     const Rows geometry = turboGeometryTab(form), definition = geometry.group("Definition");
     definition.row("Option", "Method");
     definition.row("Turbo Line Mode", "Mode").shownIf(isSpanwise);
-    definition.row("Streamwise Location", "Streamwise").slider(streamwise()).shownIf(isRound || (isSpanwise && !hasEnds));
+    definition.row("Streamwise Location", "Streamwise")
+        .slider(streamwise())
+        .shownIf(isRound || (isSpanwise && !hasEnds));
     const Rows ends = definition.section().shownIf(hasEnds);
     ends.row("Point Type").choices({"AR", "XYZ", "Blade Aligned Linear", "Streamwise Location"});
     addTwoPoints(ends.section().shownIf(areEndsPoints), is("Point Type", "AR"));

@@ -22,14 +22,17 @@ QString nameOf(const Values& values) {
 void addRange(const Rows& rows) {
     for (const bool isMax : {false, true})
         rows.display(isMax ? "Max" : "Min", [isMax](const Values& values) {
-            return describeRangeEnd(nameOf(values), engine().getVariableRange(values.objectPath(), values["Boundary Values"]), isMax);
+            return describeRangeEnd(nameOf(values),
+                                    engine().getVariableRange(values.objectPath(), values["Boundary Values"]), isMax);
         });
 }
 
 } // namespace
 
 VariableEditor::VariableEditor(QWidget* parent, const QString& name, const QString& type)
-    : ZAQObjectEditor(parent, name, {.type = type, .initial = {{"Variable to Copy", "Pressure"}, {"Variable to Gradient", "Pressure"}}}) {
+    : ZAQObjectEditor(
+          parent, name,
+          {.type = type, .initial = {{"Variable to Copy", "Pressure"}, {"Variable to Gradient", "Pressure"}}}) {
     setHelpId("Variable Editor");
     const Rows tab = FormBuilder(*this, "Variable Editor").tab("Definition");
     const bool isUsers = type.startsWith("USER");
@@ -38,7 +41,8 @@ VariableEditor::VariableEditor(QWidget* parent, const QString& name, const QStri
     else
         addResultsUnits(tab);
     // The range of an expression costs its values in all domains.
-    addRange(tab.section().shownIf(isUsers ? exists() && (!is("Recipe", "Expression") || isOn("Calculate Global Range")) : always()));
+    addRange(tab.section().shownIf(isUsers ? exists() && (!is("Recipe", "Expression") || isOn("Calculate Global Range"))
+                                           : always()));
     tab.radio("Boundary Values", "Boundary Data").shownIf(exists());
     if (!isUsers)
         addReplacement(tab);
@@ -62,9 +66,12 @@ void VariableEditor::addUserDefinition(const Rows& tab) {
     tab.row("Recipe", "Method").choices({"Expression", "Frozen Copy", "Gradient"}).enabledIf(!exists()).onEdit(follow);
     tab.radio(dimension, "", {"Scalar", "Vector"}).local("Scalar").shownIf(byExpression && !exists()).onEdit(follow);
     addExpressions(tab.section().usedIf(byExpression));
-    const Row source = addVariable(tab, "Variable to Copy", "Copy From").usedIf(is("Recipe", "Frozen Copy")).onEdit(follow);
+    const Row source =
+        addVariable(tab, "Variable to Copy", "Copy From").usedIf(is("Recipe", "Frozen Copy")).onEdit(follow);
     source.rule([this, &variables = source.as<VariableParamWgt>()](const Values&) {
-        variables.setSelectionFilter(!isStateApplied() ? VariableOptions::all : isVector() ? VariableOptions::vectors : VariableOptions::scalars);
+        variables.setSelectionFilter(!isStateApplied() ? VariableOptions::all
+                                     : isVector()      ? VariableOptions::vectors
+                                                       : VariableOptions::scalars);
     });
     addVariable(tab, "Variable to Gradient", "Gradient of", {.selection = VariableOptions::scalars})
         .usedIf(is("Recipe", "Gradient"))
@@ -72,7 +79,9 @@ void VariableEditor::addUserDefinition(const Rows& tab) {
         .onEdit(follow);
     tab.row("Calculate Global Range").shownIf(byExpression);
     const auto units = [](const Values& values) { return UnitsOffer::forVariable(nameOf(values)).preferred; };
-    tab.display("Units", units).shownIf(exists() && Condition{[units](const Values& values) { return !units(values).isEmpty(); }});
+    tab.display("Units", units).shownIf(exists() && Condition{[units](const Values& values) {
+                                            return !units(values).isEmpty();
+                                        }});
 }
 
 void VariableEditor::addResultsUnits(const Rows& tab) {
@@ -93,17 +102,20 @@ void VariableEditor::addReplacement(const Rows& tab) {
         description->setValue(translated("<b>Description</b><br>") + values["Variable Description"].toHtmlEscaped());
     });
 
-    const Rows group = tab.checkGroup(replace)
-                           .shownIf(isOn("Can Be Overwritten") && !isOneOf("Recipe", {"Vector Component", "Fourier Coefficients"}))
-                           .enabledIf({[](const Values&) { return !hasMultipleCases(); }});
+    const Rows group =
+        tab.checkGroup(replace)
+            .shownIf(isOn("Can Be Overwritten") && !isOneOf("Recipe", {"Vector Component", "Fourier Coefficients"}))
+            .enabledIf({[](const Values&) { return !hasMultipleCases(); }});
     group.local("Off").rule([this](const Values& values) {
         const std::pair now(getPath(), values.isOn("Replaced with Expression"));
         if (std::exchange(replaced_, now) != now)
             values.set(replace, QStringUtils::stringFromBool(now.second));
     });
     addExpressions(group.section().usedIf(isOn(replace)));
-    group.note("The solution variable is <b>overwritten</b> in the file. To restore the original solution variable, turn off "
-               "<i>Replace with expression</i> toggle.")
+    group
+        .note("The solution variable is <b>overwritten</b> in the file. To restore the original solution variable, "
+              "turn off "
+              "<i>Replace with expression</i> toggle.")
         .shownIf(isOn("Replaced with Expression"));
 }
 
@@ -116,9 +128,10 @@ void VariableEditor::chooseTypeAndName() {
     if (isStateApplied())
         return;
     const QString recipe = getValue("Recipe"), gradientName = getValue("Variable to Gradient") + ".Gradient";
-    const bool makesVector = recipe == "Gradient" ||
-                             (recipe == "Frozen Copy" ? engine().isObjectInCategory(getValue("Variable to Copy"), "vector-variable")
-                                                      : getValue(dimension) == "Vector");
+    const bool makesVector =
+        recipe == "Gradient" ||
+        (recipe == "Frozen Copy" ? engine().isObjectInCategory(getValue("Variable to Copy"), "vector-variable")
+                                 : getValue(dimension) == "Vector");
     setType(makesVector ? "USER VECTOR VARIABLE" : "USER SCALAR VARIABLE");
     setName(recipe == "Gradient" && !engine().doesObjectExistByName(gradientName) ? gradientName : initialName_);
 }

@@ -40,10 +40,11 @@ ColourMapEditor::ColourMapEditor(QWidget* parent, const QString& name)
     addStorageOptions(tab);
 
     connect(preview_, &ColourMapPanel::pointSelected, this, &ColourMapEditor::showPoint);
-    connect(preview_, &ColourMapPanel::basicColourAsked, this, [colour = static_cast<ColourParamWgt*>(colour_)](int direction) {
-        if (colour->isEnabled())
-            direction > 0 ? colour->goNext() : colour->goPrevious();
-    });
+    connect(preview_, &ColourMapPanel::basicColourAsked, this,
+            [colour = static_cast<ColourParamWgt*>(colour_)](int direction) {
+                if (colour->isEnabled())
+                    direction > 0 ? colour->goNext() : colour->goPrevious();
+            });
     connect(this, &ZAQObjectEditor::updatedZAQ, this, [this] {
         if (std::exchange(shownPath_, getPath()) == getPath() && hasUnappliedEdits())
             return;
@@ -55,7 +56,9 @@ ColourMapEditor::ColourMapEditor(QWidget* parent, const QString& name)
 
 void ColourMapEditor::addStyle(const Rows& rows) {
     rows.radio(mapType, "Color Map Style").onEdit([this](const Values&) { changeType(); });
-    rows.row(divisions, "Divisions").range(2, 99).enabledIf(is(mapType, "Zebra")).onEdit([this](const Values&) { makeZebra(1); });
+    rows.row(divisions, "Divisions").range(2, 99).enabledIf(is(mapType, "Zebra")).onEdit([this](const Values&) {
+        makeZebra(1);
+    });
 }
 
 void ColourMapEditor::addPointProperties(const Rows& rows) {
@@ -69,13 +72,18 @@ void ColourMapEditor::addPointProperties(const Rows& rows) {
                      .local("0")
                      .enabledIf({[this](const Values&) { return preview_->isSelectionMovable(); }})
                      .as<ParamWgt>();
-    transparency_ = &rows.add<FloatParamWgt>("Transparency", "Transparency (%)").local("0").slider(0, 100).onEdit(recolour).as<ParamWgt>();
+    transparency_ = &rows.add<FloatParamWgt>("Transparency", "Transparency (%)")
+                         .local("0")
+                         .slider(0, 100)
+                         .onEdit(recolour)
+                         .as<ParamWgt>();
     connect(position_->findChild<QLineEdit*>(), &QLineEdit::editingFinished, this, &ColourMapEditor::takeTypedPosition);
 }
 
 void ColourMapEditor::addPointButtons(const Rows& rows) {
     const Rows line = rows.sideBySide();
-    const auto add = [&](const char* icon, const char* text, std::function<void()> run, std::function<bool()> isPossible) {
+    const auto add = [&](const char* icon, const char* text, std::function<void()> run,
+                         std::function<bool()> isPossible) {
         auto* button = new QToolButton;
         button->setText(translated(text));
         button->setToolTip(button->text());
@@ -89,11 +97,15 @@ void ColourMapEditor::addPointButtons(const Rows& rows) {
         line.rule([button, isPossible](const Values&) { button->setEnabled(!isPossible || isPossible()); });
     };
     ColourMapPanel* map = preview_;
-    add("new", "Insert", [map] { map->insertPoint(); }, [map] { return map->canInsert(); });
-    add("trash", "Delete", [map] { map->deletePoint(); }, [map] { return map->isSelectionMovable(); });
+    add(
+        "new", "Insert", [map] { map->insertPoint(); }, [map] { return map->canInsert(); });
+    add(
+        "trash", "Delete", [map] { map->deletePoint(); }, [map] { return map->isSelectionMovable(); });
     add("up", "Previous", [map] { map->selectNeighbour(1); }, {});
     add("down", "Next", [map] { map->selectNeighbour(-1); }, {});
-    add("", "Distribute", [map] { map->distribute(); }, [map] { return map->canChangePoints() && map->colourMap().getNumColours() > 2; });
+    add(
+        "", "Distribute", [map] { map->distribute(); },
+        [map] { return map->canChangePoints() && map->colourMap().getNumColours() > 2; });
     line.container().addWidgetToLayout(new QWidget, 1);
 }
 
@@ -102,7 +114,9 @@ void ColourMapEditor::addStorageOptions(const Rows& rows) {
     rows.add<SimpleLogicalParamWgt>(forOtherCases)
         .local("Off")
         .onEdit([](const Values& values) { values.set(storage, values.isOn(forOtherCases) ? "Preferences" : "State"); })
-        .rule([](const Values& values) { values.set(forOtherCases, QStringUtils::stringFromBool(values[storage] != "State")); })
+        .rule([](const Values& values) {
+            values.set(forOtherCases, QStringUtils::stringFromBool(values[storage] != "State"));
+        })
         .enabledIf(!isOn(asDefault) && !is(storage, "System"));
     rows.add<SimpleLogicalParamWgt>(asDefault)
         .local("Off")
@@ -147,9 +161,10 @@ void ColourMapEditor::takeTypedPosition() {
     const float position = yol::ColourMap::fround(position_->getValue().toFloat(&isNumber) / 100, 5);
     const bool isTaken = position > 0 && position < 1 && position != preview_->selectedPoint().position &&
                          preview_->colourMap().hasColourAtIndex(position);
-    if (isNumber && (!isTaken || MessageHandler::ask(QUserMsg("Color Exists"),
-                                                     QUserMsg("Another color exists at this position. Do\nyou wish to replace color?"),
-                                                     {QUserMsg("&Replace"), QUserMsg("&Cancel")}) == 0))
+    if (isNumber && (!isTaken || MessageHandler::ask(
+                                     QUserMsg("Color Exists"),
+                                     QUserMsg("Another color exists at this position. Do\nyou wish to replace color?"),
+                                     {QUserMsg("&Replace"), QUserMsg("&Cancel")}) == 0))
         preview_->movePoint(position);
     position_->setValue(QString::number(100 * preview_->selectedPoint().position, 'g', 5));
 }

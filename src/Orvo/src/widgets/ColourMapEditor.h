@@ -5,7 +5,8 @@
 class ColourMapPanel;
 class Rows;
 
-// The points of a gradient, or the two colours of a zebra map, and where the map is kept. Maps of the system are only shown.
+// The points of a gradient, or the two colours of a zebra map, and where the map is kept. Maps of the system are only
+// shown.
 class ColourMapEditor : public ZAQObjectEditor {
     Q_OBJECT
   public:

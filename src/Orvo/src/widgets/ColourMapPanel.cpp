@@ -51,7 +51,8 @@ void ColourMapPanel::setZebraDivisions(int divisions) {
 }
 
 int ColourMapPanel::markerCount() const {
-    const auto count = int(std::ranges::count_if(map_.getPoints(), [](const auto& point) { return point.position <= 1; }));
+    const auto count =
+        int(std::ranges::count_if(map_.getPoints(), [](const auto& point) { return point.position <= 1; }));
     return divisions_ > 0 ? std::min(count, 2) : count;
 }
 
@@ -174,7 +175,8 @@ void ColourMapPanel::paintEvent(QPaintEvent*) {
     const auto drawMarker = [&](int index) {
         const int length = index == selected_ ? selectedLength : markerLength, half = markerHalfHeight;
         const ColourMap::Point& point = map_.getPoints()[index];
-        const QPolygon shape = QPolygon({{0, 0}, {half, -half}, {length, -half}, {length, half}, {half, half}}).translated(markerAt(point.position));
+        const QPolygon shape = QPolygon({{0, 0}, {half, -half}, {length, -half}, {length, half}, {half, half}})
+                                   .translated(markerAt(point.position));
         const bool isLit = index == hovered_ || (index == selected_ && hasFocus());
         painter.setPen(QPen(palette().color(isLit ? QPalette::Highlight : QPalette::WindowText), isLit ? 2 : 1));
         for (const QBrush& brush : {ground, QBrush(toQt(point.colour))}) {
@@ -223,7 +225,10 @@ void ColourMapPanel::mouseMoveEvent(QMouseEvent* event) {
         movePoint(position);
     hovered_ = markerUnder(event->pos());
     const bool isOnBar = canChangePoints() && event->pos().x() <= barWidth;
-    setCursor(isDragging_ ? Qt::ClosedHandCursor : isMovable(hovered_) ? Qt::OpenHandCursor : isOnBar ? Qt::CrossCursor : Qt::ArrowCursor);
+    setCursor(isDragging_           ? Qt::ClosedHandCursor
+              : isMovable(hovered_) ? Qt::OpenHandCursor
+              : isOnBar             ? Qt::CrossCursor
+                                    : Qt::ArrowCursor);
     update();
 }
 

@@ -32,7 +32,7 @@ class ColourMapPanel : public ParamWgt {
     QSize sizeHint() const override;
 
   Q_SIGNALS:
-    void pointSelected(); // or changed
+    void pointSelected();                 // or changed
     void basicColourAsked(int direction); // with the keys Left and Right
 
   protected:

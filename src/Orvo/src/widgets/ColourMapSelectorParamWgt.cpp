@@ -31,7 +31,8 @@ QString ColourMapSelectorParamWgt::currentColourMapName() const {
 
 QString ColourMapSelectorParamWgt::askForNewName(const QString& title) {
     const yol::PostNameValidator validator;
-    const auto chosen = NameTypeDialog::getNameType(this, {.title = title, .types = {"Color Map"}, .validator = &validator});
+    const auto chosen =
+        NameTypeDialog::getNameType(this, {.title = title, .types = {"Color Map"}, .validator = &validator});
     return chosen ? chosen->name : QString();
 }
 
@@ -71,7 +72,8 @@ void ColourMapSelectorParamWgt::menuSelectDelete() {
     const QString name = currentColourMapName();
     if (name == engine().getDefaultColourMapName())
         return MessageHandler::displayMessage(
-            QUserMsg("Default color maps cannot be deleted.  Please make another color map the default, and try again."),
+            QUserMsg(
+                "Default color maps cannot be deleted.  Please make another color map the default, and try again."),
             QMessageBox::Critical, QUserMsg("Warning"));
     if (!confirmColourMapDeletion(name))
         return;
@@ -87,8 +89,10 @@ TransparencyMapParamWgt::TransparencyMapParamWgt(QWidget* parent, const QString&
     setChoiceSource([this] {
         Choices choices = {Choice::named(defaultValue(), describe(defaultValue()))};
         for (const QString& map : engine().getColourMapNames()) {
-            const auto colours = yol::ColourMap::fromString(engine().getObjectParamValue(map, "Colour Map Colours").toStdString());
-            if (map != defaultValue() && std::ranges::any_of(colours.getPoints(), [](const auto& point) { return point.colour.opacity < 1; }))
+            const auto colours =
+                yol::ColourMap::fromString(engine().getObjectParamValue(map, "Colour Map Colours").toStdString());
+            if (map != defaultValue() &&
+                std::ranges::any_of(colours.getPoints(), [](const auto& point) { return point.colour.opacity < 1; }))
                 choices.push_back(Choice::named(map));
         }
         return choices;

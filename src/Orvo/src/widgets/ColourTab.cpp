@@ -23,9 +23,13 @@ VariableSource colouringVariable(const VariableSource& plot) {
 }
 
 void addAveraging(const Rows& rows, const Reader<Choices>& averagings) {
-    const Rows section = rows.section().shownIf({[averagings](const Values& values) { return !averagings(values).empty(); }});
+    const Rows section =
+        rows.section().shownIf({[averagings](const Values& values) { return !averagings(values).empty(); }});
     section.row("Circumferential Average Mode", "Circ Average").choices(averagings);
-    section.row("Maximum Number of Sampling Points", "Max Samples").range(2, 100).slider().shownIf(is("Circumferential Average Mode", "Length"));
+    section.row("Maximum Number of Sampling Points", "Max Samples")
+        .range(2, 100)
+        .slider()
+        .shownIf(is("Circumferential Average Mode", "Length"));
 }
 
 } // namespace

@@ -36,7 +36,8 @@ void addInstanceAxis(const Rows& rows, bool isOfDomain) {
 }
 
 void addInstanceAngle(const Rows& rows, bool isOfDomain) {
-    const Condition isFromFile = is("Instance Definition", "From File"), byValue = is("Angle Definition Method", "Value");
+    const Condition isFromFile = is("Instance Definition", "From File"),
+                    byValue = is("Angle Definition Method", "Value");
     if (isOfDomain) {
         rows.row("Instance Definition").choices({{"From File", "From Results File"}, "Custom"});
         rows.readOnly("Number of Passages in 360 From File", "Number of Passages").shownIf(isFromFile);
@@ -96,8 +97,9 @@ void addViewTab(const FormBuilder& form) {
     transform.checkGroup("Apply Scale").row("Scale Vector", "Scale").slider(0.1, 10);
     if (tab.hasParameter("Instancing Transform"))
         tab.checkGroup("Apply Instancing Transform")
-            .add<LocatorParamWgt>("Instancing Transform", "Transform",
-                                  LocatorOptions{.categories = {"instance-transformation"}, .dialogTitle = "Transform Selector"});
+            .add<LocatorParamWgt>(
+                "Instancing Transform", "Transform",
+                LocatorOptions{.categories = {"instance-transformation"}, .dialogTitle = "Transform Selector"});
 }
 
 void addInstancing(const Rows& rows, bool isOfDomain) {
@@ -120,7 +122,8 @@ void addDataInstancing(const Rows& rows) {
 
 void addReduction(const Rows& rows) {
     const Condition byFactor = is("Reduction or Max Number", "Reduction");
-    rows.row("Reduction or Max Number", "Reduction").choices({{"Max Number", "Max Number of Points"}, {"Reduction", "Reduction Factor"}});
+    rows.row("Reduction or Max Number", "Reduction")
+        .choices({{"Max Number", "Max Number of Points"}, {"Reduction", "Reduction Factor"}});
     rows.row("Maximum Number of Items", "Max Points").range(1, 1e9).shownIf(!byFactor);
     rows.row("Reduction Factor", "Factor").range(1, 1e6).shownIf(byFactor);
 }

@@ -11,7 +11,8 @@ void addTexture(const Rows& rows) {
     texture.add<FileParamWgt>("Texture File", "Image File", "Load Image").shownIf(!isPredefined);
     texture.row("Texture Position", "Position").slider(-10, 10).shownIf(!isPredefined);
 
-    const Rows orientation = texture.section().shownIf(!isPredefined || isOneOf("Texture Material", {"Rough Wall", "Brick"}));
+    const Rows orientation =
+        texture.section().shownIf(!isPredefined || isOneOf("Texture Material", {"Rough Wall", "Brick"}));
     orientation.row("Texture Direction", "Direction").slider(-10, 10);
     orientation.row("Texture Scale", "Scale").range(0, 1000);
     orientation.row("Texture Angle", "Angle").slider(-180, 180, "degree");
@@ -43,7 +44,8 @@ void addLines(const Rows& lines, FaceRender kind) {
         return;
     if (kind == FaceRender::contour)
         lines.row("Constant Contour Colour", "Constant Coloring");
-    const Rows colour = lines.section().shownIf(kind == FaceRender::contour ? isOn("Constant Contour Colour") : always());
+    const Rows colour =
+        lines.section().shownIf(kind == FaceRender::contour ? isOn("Constant Contour Colour") : always());
     colour.row("Line Colour Mode", "Color Mode");
     colour.row("Line Colour", "Line Color").shownIf(is("Line Colour Mode", "User Specified"));
 }
@@ -52,10 +54,12 @@ void addLines(const Rows& lines, FaceRender kind) {
 
 void addFaceRender(const Rows& rows, FaceRender kind, const QString& symbol) {
     const bool isContour = kind == FaceRender::contour;
-    const Rows faces = isContour ? rows.checkGroup("Fringe Fill", "Show Contour Bands") : rows.checkGroup("Draw Faces", "Show Faces");
+    const Rows faces =
+        isContour ? rows.checkGroup("Fringe Fill", "Show Contour Bands") : rows.checkGroup("Draw Faces", "Show Faces");
     addFaces(faces, kind);
-    const Rows lines = isContour ? rows.checkGroup("Draw Contours", "Show Contour Lines")
-                                 : rows.checkGroup("Draw Lines", kind == FaceRender::vectors ? "Show Lines" : "Show Mesh Lines");
+    const Rows lines =
+        isContour ? rows.checkGroup("Draw Contours", "Show Contour Lines")
+                  : rows.checkGroup("Draw Lines", kind == FaceRender::vectors ? "Show Lines" : "Show Mesh Lines");
     addLines(lines, kind);
     if (kind == FaceRender::surface || kind == FaceRender::volume)
         addTexture(rows);
@@ -63,7 +67,9 @@ void addFaceRender(const Rows& rows, FaceRender kind, const QString& symbol) {
         return;
     const Condition hasFaces = !isOneOf(symbol, {"Crosshair", "Line Arrow"});
     faces.enabledIf(hasFaces);
-    lines.rule([hasFaces, &group = lines.as<ParamWgtGroup>()](const Values& values) { group.setCheckVisibility(hasFaces.holds(values)); });
+    lines.rule([hasFaces, &group = lines.as<ParamWgtGroup>()](const Values& values) {
+        group.setCheckVisibility(hasFaces.holds(values));
+    });
 }
 
 void addRenderTab(const FormBuilder& form, FaceRender kind, const QString& symbol) {

@@ -8,8 +8,8 @@
 
 struct ColourTabOptions {
     Choices modes = {"Constant", "Variable"};
-    VariableSource plot = {};        // for "Use Plot Variable"
-    Reader<Choices> averagings = {}; // round the axis of a turbomachine; none: no such rows
+    VariableSource plot = {};                // for "Use Plot Variable"
+    Reader<Choices> averagings = {};         // round the axis of a turbomachine; none: no such rows
     std::optional<RangeRows> plotRange = {}; // that "Use Plot Variable" takes over too
 };
 inline const Choices plotColourModes = {"Constant", "Variable", "Use Plot Variable"};
@@ -27,14 +27,15 @@ void addLineRenderTab(const FormBuilder& form);
 // ---- View
 
 void addViewTab(const FormBuilder& form);
-void addViewTranslation(const Rows& rows); // all that a case has of it
+void addViewTranslation(const Rows& rows);                                         // all that a case has of it
 void addSurfaceTabs(const FormBuilder& form, const ColourTabOptions& colour = {}); // Color, Render and View
 
 // ---- Geometry
 
 Row addPoint(const Rows& rows, const QString& name, const QString& label = {}); // with sliders over the meshes
 void addPlaneDefinition(const Rows& rows);
-void addRotationAxis(const Rows& rows, const QString& label = "Method", const Choices& methods = {"Principal Axis", "Rotation Axis"});
+void addRotationAxis(const Rows& rows, const QString& label = "Method",
+                     const Choices& methods = {"Principal Axis", "Rotation Axis"});
 void addReflection(const Rows& rows);
 void addInstancing(const Rows& rows, bool isOfDomain);
 void addDataInstancing(const Rows& rows);

@@ -7,14 +7,16 @@ namespace {
 constexpr int textItemCount = 6;
 const QString token = "<aa>"; // where the engine puts the annotation
 
-const QStringMap prefixes = {{"Expression", "Expression ="}, {"Timestep", "Timestep ="},  {"Time Value", "Time Value ="},
-                             {"Filename", "Filename:"},      {"File Date", "File Date:"}, {"File Time", "File Time:"},
+const QStringMap prefixes = {{"Expression", "Expression ="},  {"Timestep", "Timestep ="},
+                             {"Time Value", "Time Value ="},  {"Filename", "Filename:"},
+                             {"File Date", "File Date:"},     {"File Time", "File Time:"},
                              {"Crank Angle", "Crank Angle ="}};
 
 // The user's own words stay; a prefix that was put there gives way to that of the new type.
 QString withAnnotation(const QString& text, const QString& type) {
     const QString words = QString(text).remove(token).simplified();
-    const bool isGenerated = words.isEmpty() || std::ranges::count(prefixes, words, &QStringMap::value_type::second) > 0;
+    const bool isGenerated =
+        words.isEmpty() || std::ranges::count(prefixes, words, &QStringMap::value_type::second) > 0;
     if (isGenerated && text != token && prefixes.contains(type))
         return prefixes.at(type) + ' ' + token;
     return text.contains(token) ? text : text + (text.endsWith(' ') ? "" : " ") + token;
@@ -22,7 +24,8 @@ QString withAnnotation(const QString& text, const QString& type) {
 
 void followAnnotation(const Values& values) {
     QString text = QStringUtils::getStringFromSafeZAQ(values["Text String"]);
-    text = values.isOn("Embed Auto Annotation") ? withAnnotation(text, values["Auto Annotation Type"]) : text.remove(token).trimmed();
+    text = values.isOn("Embed Auto Annotation") ? withAnnotation(text, values["Auto Annotation Type"])
+                                                : text.remove(token).trimmed();
     values.set("Text String", QStringUtils::makeStringZAQSafe(text));
 }
 
@@ -35,10 +38,14 @@ void addTextItem(const Rows& item) {
     annotation.add<ComboParamWgt>("Auto Annotation Filename Format", "Format")
         .choices({"Entire Path", "Filename Only"})
         .shownIf(is(type, "Filename"));
-    annotation.add<ComboParamWgt>("Auto Annotation File Date Format", "Format", ComboOptions{.editable = true, .pattern = "[DMY :,/.]*"})
+    annotation
+        .add<ComboParamWgt>("Auto Annotation File Date Format", "Format",
+                            ComboOptions{.editable = true, .pattern = "[DMY :,/.]*"})
         .choices({"DD/MM/YY", "DD MMM YY", "DD MMMM YYYY", "MMMM DD, YYYY"})
         .shownIf(is(type, "File Date"));
-    annotation.add<ComboParamWgt>("Auto Annotation File Time Format", "Format", ComboOptions{.editable = true, .pattern = "[hHmst :,/.]*"})
+    annotation
+        .add<ComboParamWgt>("Auto Annotation File Time Format", "Format",
+                            ComboOptions{.editable = true, .pattern = "[hHmst :,/.]*"})
         .choices({"h:m:s t", "H:m:s", "h:m t", "H:m"})
         .shownIf(is(type, "File Time"));
     annotation.add<ExpressionParamWgt>("Auto Annotation Expression", "Expression").shownIf(is(type, "Expression"));
