@@ -59,7 +59,8 @@ void firstPlots(benchmark::State& state) {
             plot("TURBO SURFACE", "Aligned", "Option = Constant Blade Aligned\n");
         });
         measure("meridional", [] {
-            plot("TURBO SURFACE", "Meridional", "MERID");
+            plot("TURBO SURFACE", "Meridional", "Option = Constant Theta\nSurface Type = Sample\nSpan Points = 50\nStreamwise Points = 50\n");
+            GeometricZAQObject::find("Meridional")->getVariable("Pressure MCA on Meridional");
         });
     }
     reader.clearAndReset();

@@ -161,10 +161,15 @@ std::optional<std::array<size_t, 2>> chooseEnds(const std::array<EdgePoints, 2>&
 }
 
 std::optional<Edge> drawStraight(const EdgePoint& low, const EdgePoint& high, const DomainCoordinates& coordinates) {
+    // In one meridional plane: the two points may lie on the blades on either side of the passage.
+    const auto flatten = [&axis = coordinates.cylindrical](const Triplet& point) {
+        return axis.toCartesian(axis.toMeridional(point), 0);
+    };
+    const Triplet from = flatten(low.point), to = flatten(high.point);
     std::vector<double> spans, locations;
     for (int row = 0; row <= lastRow; ++row) {
         const double share = static_cast<double>(row - low.row) / (high.row - low.row);
-        const TurboPlace place = coordinates.find(low.point * (1 - share) + high.point * share);
+        const TurboPlace place = coordinates.find(from * (1 - share) + to * share);
         // Beyond hub and shroud the nearest place is no place of the line.
         if (place.span > 0 && place.span < 1 && (spans.empty() || place.span > spans.back())) {
             spans.push_back(place.span);

@@ -6,7 +6,8 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 
 namespace yol {
@@ -110,7 +111,12 @@ void TurboGeometry::deleteAverages() {
 }
 
 void lookUpInDomains(Geometry& geometry, const Names& domains) {
-    if (auto places = DomainGeometryBase::makeExternalInterpolant(geometry.getVertices(), domains, false, true))
+    // The walls are flat faces, so points on the round shroud lie a little outside them.
+    const float percent = std::max(0.1f, Preferences::instance()->getFloatValue("Interpolation Tolerance"));
+    std::vector<const Geometry*> meshes;
+    for (const std::string& domain : domains)
+        meshes.push_back(DataStorage::instance()->getGeometry(domain));
+    if (auto places = ExternalInterpolant::make(geometry.getVertices(), meshes, ExternalInterpolant::Outside::Undefined, percent))
         return geometry.setInterpolant(std::move(places));
     auto nowhere = std::make_unique<HybridInterpolant>(domains.front());
     for (int i = 0; i < geometry.getNumVertices(); ++i)

@@ -88,7 +88,10 @@ void tryAgain(GenericZAQObject& domain) {
 
 // Without any turbo coordinates a line has nothing to say; it is built again when they are back.
 void resetTurboObjects() {
-    const bool hasTurbo = CTransformDB::instance()->isInitialized("", CTransform::ConversionType::Turbo);
+    const bool hasTurbo = std::ranges::any_of(getDomains({}), [](const ZAQObject* domain) {
+        return domain->getValue("Domain Type") == "Turbo Component" && // else its turn to drop them is to come
+               CTransformDB::instance()->isInitialized(domain->getPath(), CTransform::ConversionType::Turbo);
+    });
     for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("turbo-object")) {
         auto& shown = dynamic_cast<GeometricZAQObject&>(*object);
         if (hasTurbo || shown.isA("surface")) {

@@ -93,6 +93,7 @@ TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
 
 TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     loadMachine("duct", resultswriter::writeDuct);
+    warnings.clear(); // about an expression of the file
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Radius"));
     setDomain("Duct", "Rotation Axis Type = Rotation Axis; Rotation Axis From = 1 [m], -2 [m], 0 [m];"
                       "Rotation Axis To = 3 [m], -2 [m], 0 [m]");
@@ -119,12 +120,11 @@ TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
     EXPECT_NEAR(evaluate(sum), before, 1e-3);
     EXPECT_EQ(value("/SCALAR VARIABLE:Span", "User Units"), "mm");
 
-    run("> turbo uninit\n");
+    EXPECT_THROW(run("> turbo uninit\n"), Error); // of the isosurface
     for (const std::string name : {"Span", "Velocity Flow Angle", "Span Direction X"})
         EXPECT_FALSE(exists("/SCALAR VARIABLE:" + name) || store.hasVariable(name, domain("Rotor"))) << name;
     EXPECT_FALSE(GeometricZAQObject::find("Line")->hasGeometry());
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Velocity Axial"));
-    EXPECT_TRUE(wasTold("Cannot find turbo variable 'Span Normalized'")); // of the isosurface
     run("> turbo init\n");
     EXPECT_NEAR(evaluate(sum), before, 1e-3);
     reader.unloadCase(caseName, true);

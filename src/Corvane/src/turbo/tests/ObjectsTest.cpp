@@ -16,19 +16,20 @@ TEST_F(TurboObjects, SurfacesHaveTheirAreas) {
     const std::string bound = "Surface Bound = Rectangular;", sample = "Surface Type = Sample;";
     const std::string across = "Option = Constant Streamwise Location;", meridional = "Option = Constant Theta;";
     const std::string cone = "Option = Cone; Point Coord System = Cylindrical;";
+    // Bounds keep whole faces of a slice: the mesh has 7 cells round the axis and 9 from hub to shroud.
     const std::pair<std::string, double> surfaces[] = {
         {"Span = 0.5", pi / 2},
         {"Span = 0", pi / 3},
         {"Span = 1", 2 * pi / 3},
         {sample, pi / 2},
-        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 15 [degree]", pi / 8},
-        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 15 [degree]; Invert Surface Bound = On",
-         3 * pi / 8},
+        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 17 [degree]", pi / 7},
+        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 17 [degree]; Invert Surface Bound = On",
+         5 * pi / 14},
         {bound + sample + "Streamwise Min = 0.3; Streamwise Max = 1.3; Theta Max = 10 [degree]", pi / 12},
         {across + "Streamwise Location = 1", pi / 4},
         {across + "Streamwise Location = 2", pi / 4},
         {across + sample + "Streamwise Location = 1", pi / 4},
-        {across + bound + "Span Max = 0.5", 1.25 * pi / 12},
+        {across + bound + "Span Max = 0.55", (196 / 81.0 - 1) * pi / 12},
         {meridional, 2},
         {meridional + "Theta = 11 [degree]", 2},
         {meridional + sample, 2},
@@ -55,6 +56,7 @@ TEST_F(TurboObjects, BladeAlignedSurfacesTouchTheEdges) {
     };
     for (const std::string variant : {"Blade Aligned", "Blade Aligned Linear"})
         for (const auto& [location, edge] : {std::pair("0.25", onEdge(0.15, 0.3)), {"0.75", onEdge(0.85, 0.75)}}) {
+            SCOPED_TRACE(variant + " " + location);
             make("TURBO SURFACE:Surface", "Option = Constant " + variant + "; Streamwise Location = " + location);
             make("TURBO LINE:Line", "Option = Hub to Shroud; Turbo Line Mode = " + variant + "; Streamwise Location = " + location);
             for (const char* object : {"Surface", "Line"})
@@ -77,7 +79,7 @@ TEST_F(TurboObjects, LinesHaveTheirPoints) {
         {across + "Point Distribution Method = Equal Mass Flow", "Radius", equalAreas},
         {across + "Point Distribution Method = Equal Area; Include Boundary Points = Off; Span Points = 2", "Radius",
          {std::sqrt(1.75f), std::sqrt(3.25f)}},
-        {across + "Point Distribution Method = Mesh Density Based; Reduction Factor = 5", "Radius", {1, 1.5, 2}},
+        {across + "Point Distribution Method = Mesh Density Based; Reduction Factor = 5", "Radius", {1, 14 / 9.f, 2}},
         {straight + "Point 1 = 0.8 [m], 2 [m]; Point 2 = 0.2 [m], 1 [m]", "Z", {0.2f, 0.4f, 0.6f, 0.8f}},
         {straight + "Point Type = Streamwise Location; Position 1 = 0.1; Position 2 = 0.7;"
                     "Point Distribution Method = Equal Area", "Radius", equalAreas},
@@ -118,14 +120,15 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
 TEST_F(TurboObjects, TellTheModesApart) {
     loadMachine("passage", resultswriter::writePassage, 20000);
     run("> turbo init\n");
-    make("TURBO LINE:Line", "Turbo Domain List = Stator; Streamwise Points = 3");
+    make("TURBO LINE:Line", "Turbo Domain List = Stator; Streamwise Points = 3; Maximum Number of Sampling Points = 400");
     make("TURBO SURFACE:Cut", "Option = Constant Streamwise Location; Streamwise Location = 0.5");
     make("USER SCALAR VARIABLE:Speed", "Expression = Velocity w");
     const float byArea = along("Line", "Speed ACA on Line")[1], byMass = along("Line", "Speed MCA on Line")[1];
     EXPECT_NEAR(byArea, evaluate("areaAve(Speed)@Cut"), 0.002 * byArea);
     EXPECT_NEAR(byMass, evaluate("massFlowAveAbs(Speed)@Cut"), 0.002 * byMass);
     EXPECT_GT(byMass, 1.01 * byArea);
-    EXPECT_GT(along("Line", "Speed LCA on Line")[1], 1.01 * byArea); // half-way, far from hub and shroud
+    make("TURBO LINE:Circle", "Option = Circumferential; Streamwise Location = 0.5; Theta Points = 400");
+    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle"), 0.005 * byArea);
 
     make("USER SCALAR VARIABLE:Speed", "Expression = 2 * Velocity w");
     EXPECT_NEAR(along("Line", "Speed ACA on Line")[1], 2 * byArea, 1e-3);
