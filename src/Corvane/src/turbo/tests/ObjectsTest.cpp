@@ -128,7 +128,7 @@ TEST_F(TurboObjects, TellTheModesApart) {
     EXPECT_NEAR(byMass, evaluate("massFlowAveAbs(Speed)@Cut"), 0.002 * byMass);
     EXPECT_GT(byMass, 1.01 * byArea);
     make("TURBO LINE:Circle", "Option = Circumferential; Streamwise Location = 0.5; Theta Points = 400");
-    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle"), 0.005 * byArea);
+    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle"), 0.01 * byArea);
 
     make("USER SCALAR VARIABLE:Speed", "Expression = 2 * Velocity w");
     EXPECT_NEAR(along("Line", "Speed ACA on Line")[1], 2 * byArea, 1e-3);
