@@ -1,3 +1,5 @@
 #include "Corvane/src/app/EngineApp.h"
 
-int main(int argc, char** argv) { return yol::EngineApp::instance()->execute({argv + 1, argv + argc}); }
+int main(int argc, char** argv) {
+    return yol::EngineApp::instance()->execute({argv + 1, argv + argc});
+}

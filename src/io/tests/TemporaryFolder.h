@@ -1,7 +1,8 @@
 #pragma once
 
-#include <filesystem>
 #include <stdlib.h>
+
+#include <filesystem>
 #include <string>
 
 // A folder of its own for each test, removed behind it.

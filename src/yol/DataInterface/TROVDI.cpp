@@ -273,7 +273,11 @@ bool TROVDI::isCaldrenFile(const std::string&) const {
 // --- Units
 
 bool TROVDI::doesFileHaveUnits(const std::string& file, const std::string& type) {
-    return (type.empty() || type == "Unknown" ? getFileType(file) : type) == "TROV5";
+    const std::string known = type.empty() || type == "Unknown" ? getFileType(file) : type;
+    bool hasUnits = known != "Unknown"; // a damaged file is not worth a question: loading it tells what is wrong
+    if (known == "CGNS")
+        ask(file, [&](const TROVDIImp& contents) { hasUnits = !contents.getFileUnits().empty(); });
+    return hasUnits;
 }
 
 bool TROVDI::hasUnitInfo(const std::string& caseName) const {

@@ -1,9 +1,10 @@
 #include "Corvane/src/app/EngineApp.h"
 
-#include "Corvane/src/app/Registrations.h"
+#include "Corvane/src/app/Areas.h"
 #include "Corvane/src/app/StartTexts.h"
-#include "Corvane/src/queries/IQHCorvane.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -52,11 +53,7 @@ void EngineApp::prepare() {
     SignalHandler::addDefaultSignalHandler();
     Preferences::instance()->setReadOnly(true);
     services_->reader.setInitialState([this] { putToInitialState(); });
-    registerObjectTypes();
-    registerCalculations();
-    registerServices();
-    fillActionRegistry();
-    IQHCorvane::initializeQueryFunctions();
+    registerAreas();
 }
 
 EngineApp::~EngineApp() = default;
@@ -127,6 +124,7 @@ void EngineApp::makeUserInterface() {
             options_.mode == EngineOptions::batch ? LineInterface::Mode::batch : LineInterface::Mode::console);
         setAnswerStream(&std::cout);
     }
+    RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui);
     interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
 }
 
@@ -255,24 +253,8 @@ int EngineApp::finish(int result) {
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);
     ProgressTracker::setUser(nullptr, nullptr);
+    RunningEngine::connect(nullptr, false);
     return result;
-}
-
-bool EngineApp::interruptReceived(const std::string& name) const {
-    return interface_ && interface_->interruptReceived(name);
-}
-bool EngineApp::isRemoteServerMode() const {
-    return interface_ && interface_->isRemoteServerMode();
-}
-void EngineApp::post(std::function<void()> job) {
-    interface_->post(std::move(job));
-}
-void EngineApp::sleep(int milliseconds) {
-    interface_->sleep(milliseconds);
-}
-void EngineApp::requestQuit() {
-    if (interface_)
-        interface_->requestQuit();
 }
 
 } // namespace yol

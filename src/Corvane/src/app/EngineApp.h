@@ -3,7 +3,6 @@
 #include "Corvane/src/app/EngineOptions.h"
 
 #include <atomic>
-#include <functional>
 #include <memory>
 
 namespace yol {
@@ -30,14 +29,9 @@ class EngineApp {
 
     int getEngineMode() const { return options_.mode; }           // EngineOptions::Mode
     bool isEmbedded() const { return options_.externalPort > 0; } // part of a hosting platform
-    bool interruptReceived(const std::string& name) const;        // has the user asked to stop "AnimationStop" ...?
-    bool isRemoteServerMode() const;                              // does the user sit at another machine?
-    void post(std::function<void()> job);                         // from any thread, to the command thread
-    void sleep(int milliseconds);                                 // runs posted jobs meanwhile
 
     // Creates the objects that are always there, and leaves alone those that exist.
     void putToInitialState();
-    void requestQuit();
 
   private:
     EngineApp();

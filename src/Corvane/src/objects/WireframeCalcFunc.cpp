@@ -1,6 +1,6 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
-#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"

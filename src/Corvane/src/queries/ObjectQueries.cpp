@@ -1,13 +1,14 @@
 // Questions about variables, expressions and other objects.
 
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
-#include "Corvane/src/queries/IQHCorvane.h"
+#include "Corvane/src/queries/Queries.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
-#include "Corvane/src/reports/TextQueryEvaluator.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/views/TextQueryEvaluator.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"

@@ -1,9 +1,11 @@
 // Questions about results files and loaded cases.
 
-#include "Corvane/src/queries/IQHCorvane.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/ForeignFiles.h"
+#include "Corvane/src/queries/Queries.h"
 #include "Corvane/src/regions/RegionHighlights.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -201,7 +203,7 @@ void registerResultsQueries() {
         {"get expert param value", answerSetting},
         {"fluid list", phases(1)},
         {"solid list", phases(2)},
-        {"results file type", [](const std::string& argument) { return TROVDI::getFileType(first(argument)); }},
+        {"results file type", [](const std::string& argument) { return ForeignFiles::getFileType(first(argument)); }},
         {"results file has units",
          [](const std::string& argument) {
              const Names arguments = IQHCorvane::splitArguments(argument);

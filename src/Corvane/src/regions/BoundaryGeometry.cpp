@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
 #include "Corvane/src/regions/SurfaceLayer.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/Geometry/GeometryAPI.h"
 
 namespace yol {

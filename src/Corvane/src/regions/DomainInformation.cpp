@@ -2,8 +2,8 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/RegionUtilities.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
@@ -213,25 +213,11 @@ const Component* findComponent(const TROVDIImp& results, const std::string& doma
 
 } // namespace
 
-void RegionUtilities::writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
-    std::map<ShapeType, size_t> counts;
-    for (const ShapeSet* set : mesh.getElementSets())
-        counts[set->getType()] += set->size();
-    domain.setValue("Number of Nodes", std::to_string(mesh.getVertices().size()));
-    domain.setValue("Number of Elements", std::to_string(mesh.getNumElements()));
-    for (const auto& [type, parameter] : {std::pair{ShapeType::Tetrahedron, "Number of Tetrahedra"},
-                                          {ShapeType::Wedge, "Number of Wedges"},
-                                          {ShapeType::Pyramid, "Number of Pyramids"},
-                                          {ShapeType::Hexahedron, "Number of Hexahedra"},
-                                          {ShapeType::Polyhedron, "Number of Polyhedra"}})
-        domain.setValue(parameter, std::to_string(counts[type]));
-}
-
 std::vector<std::string> RegionUtilities::updateDomainsInformation(const std::set<std::string>& domains) {
     std::map<std::string, std::string> definitions; // of the first domain that has one
     for (const std::string& path : domains) {
         ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path);
-        TROVDIImp* results = domain ? DataReader::getDI(path, "") : nullptr;
+        TROVDIImp* results = domain ? OpenCases::getDI(path, "") : nullptr;
         if (!results)
             continue;
         if (results->isTBRDomain(path))

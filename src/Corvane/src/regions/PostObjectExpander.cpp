@@ -1,6 +1,6 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Exception/Exceptions.h"
 
 namespace yol {

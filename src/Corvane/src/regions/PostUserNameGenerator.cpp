@@ -1,12 +1,12 @@
 #include "Corvane/src/regions/PostUserNameGenerator.h"
 
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
 namespace yol {
 
 PostUserNameGenerator::PostUserNameGenerator(const std::string& caseName)
-    : prefix_(DataReader::getCasePath(caseName) + "/") {}
+    : prefix_(OpenCases::getCasePath(caseName) + "/") {}
 
 std::string PostUserNameGenerator::modifyUserName(const std::string& name, int kind, std::string& suffixTag) {
     struct Kind {

@@ -2,9 +2,9 @@
 
 #include "Corvane/src/regions/FaceLists.h"
 #include "Corvane/src/regions/NodeNumbers.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
@@ -249,7 +249,7 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
 } // namespace
 
 GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::string& domain) {
-    TROVDIImp* results = DataReader::getDI(domain, "");
+    TROVDIImp* results = OpenCases::getDI(domain, "");
     const Parts parts = results ? findParts(*results, region, domain) : Parts();
     DomainGeometry* mesh = parts.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
     if (!mesh)

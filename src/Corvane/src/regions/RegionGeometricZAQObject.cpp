@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"

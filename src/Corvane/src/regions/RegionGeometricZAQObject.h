@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/results/ResGeometricZAQObject.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 
 namespace yol {
 
@@ -20,7 +20,7 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
     bool hasGeometry() const override { return GeometricZAQObject::hasGeometry(); }
     void deleteGeometry(const std::string& domain) override;
     void deleteAllGeometry() override;
-    void followMesh(const Geometry& mesh); // whose vertices have moved
+    void followMesh(const Geometry& mesh) override;
 
   protected:
     virtual GeometryAutoPtr buildGeometry(const std::string& domain);

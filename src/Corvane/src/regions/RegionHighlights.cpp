@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/RegionHighlights.h"
 
-#include "Corvane/src/app/EngineApp.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -35,7 +35,7 @@ std::vector<GeometricZAQObject*> getAllRegionObjects() {
 }
 
 void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::vector<std::string>& domains) {
-    if (EngineApp::instance()->getEngineMode() != EngineOptions::gui || !region)
+    if (!RunningEngine::hasGui() || !region)
         return;
     std::string look = Preferences::instance()->getPrefValue("Viewer Highlight Type");
     if (look == "Face Highlight")

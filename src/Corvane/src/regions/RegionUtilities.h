@@ -35,8 +35,6 @@ class RegionUtilities {
     static bool findRotationAngle(const Geometry& from, const Geometry& to, const Triplet& axisFrom,
                                   const Triplet& axisTo, double& angle);
 
-    // "Number of Nodes" and the numbers of elements of each shape.
-    static void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh);
     // Writes into domains what the file says about them: blade rows, components of machines with their
     // regions, rotation and instances. What the user may have set stays. Returns "name = value" lines for expressions
     // that follow from it.

@@ -2,9 +2,9 @@
 
 #include "Corvane/src/regions/FaceLists.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/turbo/DomainTransformer.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -53,7 +53,7 @@ ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
 }
 
 uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {
-    const TROVDIImp* results = DataReader::getDI(domain, "");
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!results)
         return 0;
     const uint64_t ofTimestep = 1 + static_cast<uint64_t>(static_cast<uint32_t>(results->getCurrentTimestep()));
@@ -77,12 +77,12 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::makeCopy(const std::string& do
 GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::string& domain) {
     if (getBoolValue("Is Cross Domain Surface") && domain != getCurrentDomainName())
         return nullptr;
-    TROVDIImp& results = *DataReader::getDI(domain, "");
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
     trovdi::DISurfaceGeometry record;
     if (const int code = results.getSurfaceGeometry(getPath(), record, -1); code != 0)
         throw data::error(
             "ResultsSurfaceGeometricZAQObject", "buildGeometry",
-            UserMsg("Cannot read the surface '%1':\n%2").arg(getName()).arg(DataReader::getErrorText(results, code)));
+            UserMsg("Cannot read the surface '%1':\n%2").arg(getName()).arg(OpenCases::getErrorText(results, code)));
 
     auto surface = std::make_unique<ResultsSurfaceGeometry>();
     surface->setName(getPath());

@@ -1,7 +1,7 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -46,7 +46,7 @@ Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
 }
 
 Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
-    TROVDIImp* results = DataReader::getDI(getDomain(), "");
+    TROVDIImp* results = OpenCases::getDI(getDomain(), "");
     std::vector<float> values;
     int components = 1;
     bool isUndefined = false, isConstant = false;
@@ -58,7 +58,7 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
                           UserMsg("Cannot read '%1' of the surface '%2':\n%3")
                               .arg(name)
                               .arg(StringUtilities::pathBaseName(getName()))
-                              .arg(DataReader::getErrorText(*results, code)));
+                              .arg(OpenCases::getErrorText(*results, code)));
     if (code != 0 || isUndefined || (components != 1 && components != 3) ||
         values.size() != getVertices().size() * static_cast<size_t>(components))
         return nullptr;
@@ -86,7 +86,7 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
 
 // A variable of the results that has no values here.
 Variable* ResultsSurfaceGeometry::makeUndefinedVariable(const std::string& name) {
-    const TROVDIImp* results = DataReader::getDI(getDomain(), "");
+    const TROVDIImp* results = OpenCases::getDI(getDomain(), "");
     if (!results || !results->getVariableInfoMap().contains(name))
         return nullptr;
     const size_t count = getVertices().size();

@@ -1,7 +1,7 @@
 #include "Corvane/src/session/StateObjectFilter.h"
 
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"

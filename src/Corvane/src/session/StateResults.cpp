@@ -1,9 +1,9 @@
 #include "Corvane/src/session/StateResults.h"
 
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/ForeignFiles.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/ForeignFiles.h"
 #include "Corvane/src/session/StateText.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"

@@ -1,8 +1,8 @@
 // The force of a fluid on a surface for which the solver wrote none: pressure, momentum of the flow through it, and on
 // walls the shear.
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -101,7 +101,7 @@ class SurfaceForce {
     void addDomain(const std::string& domain, int number, const std::string& fluid) {
         domain_ = domain;
         number_ = number;
-        results_ = DataReader::getDI(domain, "");
+        results_ = OpenCases::getDI(domain, "");
         if (!results_)
             throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
         isWall_ = isOnWall_;

@@ -1,9 +1,9 @@
 #include "Corvane/src/variables/CalculatorExecutors.h"
 
-#include "Corvane/src/compare/ComparedCases.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
@@ -110,7 +110,7 @@ constexpr std::initializer_list<const char*> counts = {
 std::vector<ZAQObject*> findDomains(const std::string& caseName) {
     std::vector<ZAQObject*> domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
     std::erase_if(domains, [&](const ZAQObject* domain) {
-        return !domain->getPath().starts_with(DataReader::getCasePath(caseName) + "/");
+        return !domain->getPath().starts_with(OpenCases::getCasePath(caseName) + "/");
     });
     return domains;
 }

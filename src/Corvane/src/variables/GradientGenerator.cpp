@@ -1,8 +1,8 @@
 #include "Corvane/src/variables/GradientGenerator.h"
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/results/DomainGeometry.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -77,7 +77,7 @@ bool GradientGenerator::canGenerateVariableInDomain(const std::string& name, con
 Variable* GradientGenerator::getVariable(const std::string& name, const std::string& domain) const {
     DataStorage& store = *DataStorage::instance();
     DomainGeometry* mesh = store.getDomainGeometry(domain);
-    TROVDIImp* results = DataReader::getDI(domain, "");
+    TROVDIImp* results = OpenCases::getDI(domain, "");
     if (!mesh || !results)
         return nullptr;
     if (const int component = findComponent(name); component >= 0) {
@@ -101,7 +101,7 @@ Variable* GradientGenerator::getVariable(const std::string& name, const std::str
 void GradientGenerator::prepareComponents(const std::string& vector, const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
     DomainGeometry* mesh = store.getDomainGeometry(domain);
-    const TROVDIImp* results = DataReader::getDI(domain, "");
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
     const auto components = VariableUtilities::getVectorComponentNames(vector);
     if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
         return;

@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/GradientKernels.h"
 
-#include "Corvane/src/variables/ElementValues.h"
+#include "Corvane/src/store/ElementValues.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/FacePolygon.h"

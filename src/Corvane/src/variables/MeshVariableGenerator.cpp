@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/MeshVariableGenerator.h"
 
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Geometry/FixedElement.h"

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
 
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/GenericZAQObject.h"

@@ -1,9 +1,9 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 
-#include "Corvane/src/compare/ComparedCases.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -30,7 +30,7 @@ std::string getCalculatorCaseName() {
 
 bool isCaseExpression(const std::string& name) {
     for (const ZAQObject* object : CaseObjects::getCases())
-        if (const TROVDIImp* results = DataReader::getDI("", object->getName());
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName());
             results && results->getExpressionNames().contains(name))
             return true;
     return false;
@@ -57,7 +57,7 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
 
 std::string PostExpressionServer::getCaseExpression(const std::string& expression, const std::string& caseName) {
     const std::string resolved = resolveComparisonCaseName(caseName, false);
-    const TROVDIImp* results = resolved.empty() ? nullptr : DataReader::getDI("", resolved);
+    const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
     return results ? results->getExpressionDefinition(expression) : "";
 }
 

@@ -1,10 +1,10 @@
 #include "Corvane/src/variables/PostGeometryVariableProvider.h"
 
 #include "Corvane/src/regions/BoundaryGeometry.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/results/DomainGeometry.h"
-#include "Corvane/src/turbo/FourierSeries.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/FourierSeries.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GroupVariables.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
@@ -152,7 +152,7 @@ struct FlowVariables {
 
 // The particles' density is not that of the fluid around them.
 bool lacksParticleDensity(const std::string& fluid, const std::string& density, const std::string& domain) {
-    const TROVDIImp* results = density == "Density" && !fluid.empty() ? DataReader::getDI(domain, "") : nullptr;
+    const TROVDIImp* results = density == "Density" && !fluid.empty() ? OpenCases::getDI(domain, "") : nullptr;
     return results && results->getPhaseType(fluid) == "PARTICLE";
 }
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/PostVariableLocationProvider.h"
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
@@ -62,7 +62,7 @@ VarLocation PostVariableLocationProvider::getLocationForVariables(const Geometry
     std::string domain = geometry.getDomain();
     if (domain.empty() && !geometry.getParentDomains().empty())
         domain = geometry.getParentDomains().front();
-    const TROVDIImp* results = domain.empty() ? nullptr : DataReader::getDI(domain, "");
+    const TROVDIImp* results = domain.empty() ? nullptr : OpenCases::getDI(domain, "");
     if (!results)
         return VarLocation::Vertex;
     int location = static_cast<int>(geometry.getVariableSearchLocation());

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/VariableCatalogue.h"
 
-#include "Corvane/src/results/DataStorage.h"
-#include "Corvane/src/results/StationaryFrame.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/StationaryFrame.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/ApplicationSupport/Preferences.h"

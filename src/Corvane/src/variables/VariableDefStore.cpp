@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/VariableDefStore.h"
 
-#include "Corvane/src/results/DataReader.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
@@ -26,7 +26,7 @@ VariableDefStore* VariableDefStore::instance() {
 }
 
 const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVariableSuffixes() {
-    const TROVDI* results = DataReader::getDI();
+    const TROVDI* results = OpenCases::getDI();
     if (!results)
         return VariableDefStoreBase::getVariableSuffixes();
     if (m_suffixesStale || m_allSuffixes.empty()) {
@@ -40,7 +40,7 @@ const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVar
 }
 
 std::vector<std::string> VariableDefStore::getFluids() {
-    const TROVDI* results = DataReader::getDI();
+    const TROVDI* results = OpenCases::getDI();
     return results ? results->getAllFluids("") : std::vector<std::string>();
 }
 

@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/VariableCatalogue.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -21,13 +21,6 @@ namespace yol {
 
 VariableZAQObject* VariableUtilities::findVariableObject(const std::string& nameOrPath) {
     return dynamic_cast<VariableZAQObject*>(DataStorage::instance()->getVariableObject(nameOrPath));
-}
-
-void VariableUtilities::markObjectForUpdate(GenericZAQObject* object, int mode) {
-    if (object && (mode == markPending || mode == markAndUpdate))
-        object->setPending();
-    if (object && (mode == updateNow || mode == markAndUpdate))
-        object->update();
 }
 
 std::vector<std::pair<int, std::string>> VariableUtilities::getVectorComponentNames(const std::string& vector) {
@@ -96,9 +89,9 @@ class DescribedObject {
         if (!object_->getBoolValue("Boundary Only"))
             object_->setValue("Boundary Only", info.boundaryOnly ? "True" : "False");
         if (!options.relatedObject.empty()) {
-            const std::string before = keeps_ ? object_->getValue("Related Object") : "";
-            object_->setValue("Related Object",
-                              before.empty() ? options.relatedObject : before + ", " + options.relatedObject);
+            std::string owners = keeps_ ? object_->getValue("Related Object") : "";
+            StringUtilities::addToList(owners, options.relatedObject);
+            object_->setValue("Related Object", owners);
         }
         object_->setPending();
     }
@@ -191,6 +184,8 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         component->setValue("Component Index", std::to_string(index + 1));
         component->setValue("Variable Location", whole->getValue("Variable Location"));
         component->updateSolutionVariableRange(info, component.keepsSettings(), index);
+        if (options.isLocal)
+            component->setValue("Is Local Variable", "Yes");
     }
 }
 
@@ -255,6 +250,7 @@ Names VariableUtilities::getVariablesToUnload() {
     for (const ZAQObject* object : variables) {
         const bool isComponent = object->getValue("Recipe") == "Vector Component";
         if (object->isA("fundamental-variable") &&
+            object->getValue("Related Object").empty() && // else it goes with that
             object->getValue("Variable Group").find("Solution") != std::string::npos &&
             !remains(isComponent ? object->getValue("Variable") : object->getName()))
             take(object);

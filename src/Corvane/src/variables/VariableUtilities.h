@@ -14,7 +14,6 @@ struct DIVariableInfo;
 
 namespace yol {
 
-class GenericZAQObject;
 class TROVDIImp;
 class Variable;
 class VariableZAQObject;
@@ -23,9 +22,6 @@ class VariableZAQObject;
 class VariableUtilities {
   public:
     static VariableZAQObject* findVariableObject(const std::string& nameOrPath); // null when there is none
-
-    enum VariableUpdateMode { leave = 0, markPending = 1, updateNow = 2, markAndUpdate = 3 };
-    static void markObjectForUpdate(GenericZAQObject* object, int mode);
 
     static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces

@@ -1,8 +1,8 @@
 // Variables of results that an expression replaces: their values go into the results file, which keeps the solver's.
 
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -34,7 +34,7 @@ TROVDIImp& findWritableCase() {
         fail(method, UserMsg("Cannot write variable. No file loaded."));
     if (cases.size() > 1)
         fail(method, UserMsg("Cannot write variables when multiple files are loaded."));
-    TROVDIImp* results = DataReader::getDI(domains.front(), "");
+    TROVDIImp* results = OpenCases::getDI(domains.front(), "");
     if (!results || results->getInterfaceType() != trovdi::DIInterfaceType::trov5)
         fail(method, UserMsg("Variable writing is only supported for TROV Results."));
     if (results->getTimestepOfFinalState() != results->getCurrentTimestep())

@@ -1,6 +1,6 @@
 #include "Corvane/src/variables/VelocityNameResolver.h"
 
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
 
-#include "Corvane/src/results/DataReader.h"
-#include "Corvane/src/results/DataStorage.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GradientGenerator.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -141,7 +141,7 @@ Found find(const std::string& name) {
 std::string findVelocity(const std::string& name, const std::string& prefix, const std::string& domain) {
     const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
     const std::string caseMap = object ? object->getValue("Velocity Names Case Map") : "";
-    const TROVDIImp* results = DataReader::getDI(domain, "");
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
     if (caseMap.empty() || !results)
         return prefix + "Velocity";
     return VelocityNameResolver(caseMap).getVelocityName(results->getCaseName());

@@ -1,7 +1,7 @@
 #include "Corvane/src/views/PostGraphicTransformer.h"
 
-#include "Corvane/src/results/CaseObjects.h"
-#include "Corvane/src/results/DomainInstances.h"
+#include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"

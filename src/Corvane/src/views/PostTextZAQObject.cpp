@@ -1,6 +1,6 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 
-#include "Corvane/src/reports/TextQueryEvaluator.h"
+#include "Corvane/src/views/TextQueryEvaluator.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"

@@ -1,6 +1,6 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 
-#include "Corvane/src/results/CaseObjects.h"
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -162,6 +162,35 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
     run(text);
     if (!manager->getBoolValue("Synchronize Camera"))
         ViewerInterface::instance()->centerView(viewport);
+}
+
+void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera) {
+    if (!ViewportManagerZAQObject::getViewportManagerObject())
+        return;
+    const std::array<std::string, 3> cases = {firstCase, secondCase, "Difference"};
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport Layout", "Vertical And Top Split");
+    for (int viewport = 1; viewport <= 3; ++viewport)
+        text.addParam(getViewportParameter(viewport), "View " + std::to_string(viewport));
+    if (synchronizeCamera)
+        text.addParam("Synchronize Camera", "true");
+    text.popAll();
+    for (int viewport = 1; viewport <= 3; ++viewport) {
+        text.pushObject("VIEW", "View " + std::to_string(viewport));
+        text.addParam("Valid Case", cases[viewport - 1]);
+        text.addParam("Coord Transform", "Cartesian");
+        if (viewport == 3)
+            text.addParam("Object Visibility List", "");
+        text.popObject();
+    }
+    run(text);
+}
+
+void renameViewCase(const std::string& caseName, const std::string& newName) {
+    ZAQBuilder text;
+    for (const std::string& view : getViewsOfCase(caseName))
+        addValidCase(text, view, newName);
+    run(text);
 }
 
 void resetCameras() {

@@ -60,7 +60,8 @@ double volumeUnder(const Zone& zone, const std::vector<int32_t>& face) {
     return volume;
 }
 
-// Elements are all the right way round, and the named surfaces enclose exactly them: so cells of any shape fit together.
+// Elements are all the right way round, and the named surfaces enclose exactly them: so cells of any shape fit
+// together.
 TEST(MeshTest, surfacesEncloseTheElements) {
     using std::numbers::pi;
     const struct {
@@ -148,8 +149,7 @@ TEST(MeshTest, massFlowsBalanceAtEveryVertex) {
     const ElementFinder finder(zone);
     double inflow = 0;
     for (size_t s = 0; s < zone.surfaces.size(); ++s) {
-        const std::vector<float> flows =
-            file.floats(find(file, "G/MFLOIP", "ZN1/FS" + std::to_string(s + 1), 100));
+        const std::vector<float> flows = file.floats(find(file, "G/MFLOIP", "ZN1/FS" + std::to_string(s + 1), 100));
         for (size_t f = 0; f < zone.surfaces[s].faces.size(); ++f) {
             const std::vector<int32_t> face = finder.faceVertices(zone.surfaces[s].faces[f]);
             for (size_t i = 0; i < face.size(); ++i) {
@@ -178,7 +178,8 @@ TEST(MeshTest, stepFilesHoldTheSameFields) {
         EXPECT_EQ(own.find("V/VELOCITY", "ZN1/VX", step) != nullptr, step % 5 == 0);
     }
     for (const char* const set : {"R/VAR/RANGE", "R/VAR/ATTR"})
-        EXPECT_EQ(many.floats(find(many, "R/VAR/RANGE", "EVERY")), one.floats(find(one, "R/VAR/RANGE", "EVERY"))) << set;
+        EXPECT_EQ(many.floats(find(many, "R/VAR/RANGE", "EVERY")), one.floats(find(one, "R/VAR/RANGE", "EVERY")))
+            << set;
 }
 
 // Pairs of faces across the interface lie on each other, corner by corner.

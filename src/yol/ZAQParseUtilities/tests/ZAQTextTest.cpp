@@ -115,11 +115,10 @@ TEST(ObjectMaps, TextAndBack) {
     for (int i = 0; i < 40; ++i)
         longValue += "word ";
     longValue += "end";
-    const ObjectMap objects = {
-        {"/A:x", {{"Comment", "a # b"}, {"Long", longValue}}},
-        {"/A:x 2", {{"P", ""}}},
-        {"/A:x/B:y [1].2", {}},
-        {"/S/C:z", {{"P", "\"two  blanks\""}}}};
+    const ObjectMap objects = {{"/A:x", {{"Comment", "a # b"}, {"Long", longValue}}},
+                               {"/A:x 2", {{"P", ""}}},
+                               {"/A:x/B:y [1].2", {}},
+                               {"/S/C:z", {{"P", "\"two  blanks\""}}}};
     std::string text;
     StringMapMapToZAQ::convert(objects, text, StringMapMapToZAQ::Format(2, 80));
     EXPECT_NE(text.find("\\\n"), std::string::npos);

@@ -1,5 +1,5 @@
-#include "Corvane/src/app/SuspendUpdatesGuard.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/commands/SuspendUpdatesGuard.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 

@@ -1,7 +1,7 @@
 // What happens to objects when something changes: wrong parameters, moved locations, timesteps.
-#include "Corvane/src/objects/ZAQObjectDependencyUtilities.h"
-#include "Corvane/src/queries/IQHCorvane.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <malloc.h>
@@ -137,7 +137,6 @@ TEST_F(ObjectChangesTest, ExpressionsArePreviewed) {
         "  Preview Variable Values = Density, 2 [kg m^-3], X, 300 [cm]\n"
         "  Preview Variable Ranges = Density, 2 [kg m^-3], 2 [kg m^-3], X, 0 [m], 4 [m]\n  Preview Range Steps = "
         "3\nEND\n");
-    IQHCorvane::initializeQueryFunctions();
     IQHCorvane queries;
     EXPECT_EQ(queries.answerQuery("expression preview data, point"),
               "Preview Expression=Dynamic,Value=3 [ Pa ],Is Undefined=False");

@@ -1,5 +1,5 @@
 // Lines and surfaces from files in the duct (pressure 100 + 10 x).
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <cstring>

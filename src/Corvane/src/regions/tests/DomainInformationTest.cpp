@@ -1,5 +1,5 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/regions/RegionUtilities.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
 
 using namespace yol;
 

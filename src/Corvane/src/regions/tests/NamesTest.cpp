@@ -1,7 +1,7 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 
 using namespace yol;

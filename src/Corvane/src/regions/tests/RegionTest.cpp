@@ -1,7 +1,7 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
-#include "Corvane/src/results/DomainGeometry.h"
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/store/DomainGeometry.h"
 
 #include <numbers>
 

@@ -1,6 +1,6 @@
 #include "Corvane/src/regions/SurfaceLayer.h"
 
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 using namespace yol;

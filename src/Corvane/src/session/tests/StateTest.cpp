@@ -1,5 +1,5 @@
-#include "Corvane/src/results/tests/EngineFixture.h"
-#include "Corvane/src/session/StateBackup.h"
+#include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"

@@ -1,4 +1,4 @@
-#include "Corvane/src/results/tests/EngineFixture.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/samples/HalfDuct.h"
 
 using namespace yol;

@@ -1,0 +1,51 @@
+#include "Corvane/src/app/Areas.h"
+
+#include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/commands/CommandsArea.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/compare/CompareArea.h"
+#include "Corvane/src/exchange/ExchangeArea.h"
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/LoadingArea.h"
+#include "Corvane/src/objects/ObjectsArea.h"
+#include "Corvane/src/queries/QueriesArea.h"
+#include "Corvane/src/regions/RegionsArea.h"
+#include "Corvane/src/session/SessionArea.h"
+#include "Corvane/src/store/StoreArea.h"
+#include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/tracks/TracksArea.h"
+#include "Corvane/src/variables/VariablesArea.h"
+#include "Corvane/src/views/ViewsArea.h"
+
+namespace yol {
+
+// In the order in which they hear of a load.
+static void addObservers(DataReader& reader) {
+    reader.addObserver(makeTracksObserver());
+    reader.addObserver(makeComparisonObserver());
+}
+
+// From the bottom up, as in floors.txt.
+void registerAreas() {
+    IQHCorvane::clearQueryFunctions();
+    registerCommands();
+    registerStore();
+    registerRegions();
+    registerVariables();
+    registerViews();
+    registerObjects();
+    registerLoading();
+    registerSession();
+    registerComparison();
+    registerTracks();
+    registerStreamlines();
+    registerExchange();
+    registerQueries();
+    addAction({"preferences"}, new PreferencesExecutor);
+    addAction({"deleteQZParam"}, new DeleteParameterExecutor);
+    addObservers(*DataReader::instance());
+}
+
+} // namespace yol

@@ -1,0 +1,114 @@
+#include "Corvane/src/commands/ZAQObjectDependencyUtilities.h"
+
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+const char* const expressionLibrary = "EXPRESSIONS"; // one object with an event for each expression
+
+bool isExpression(const SchedulerObject& event) {
+    return event.getOwner()->getType() == expressionLibrary;
+}
+
+// All objects and expressions on which others depend, found event by event.
+class Search {
+  public:
+    std::set<std::string> objects;
+
+    void addParentsOf(const GenericZAQObject& object) {
+        for (const auto& event : object.getSchedulers())
+            addParentsOf(*event);
+        for (const ZAQObject* child : object.getChildObjects())
+            if (child->getType() != "TEXT ITEM" || child->getBoolValue("Text Item Active"))
+                addParentsOf(dynamic_cast<const GenericZAQObject&>(*child));
+    }
+    void addParentsOf(const SchedulerObject& event) {
+        if (!seen_.insert(&event).second)
+            return;
+        for (const SchedulerObject* parent : event.getParents())
+            if (isExpression(*parent))
+                addParentsOf(*parent);
+            else if (objects.insert(parent->getPath()).second)
+                addParentsOf(*parent->getOwner());
+    }
+
+  private:
+    std::set<const SchedulerObject*> seen_;
+};
+
+class DependentSearch {
+  public:
+    explicit DependentSearch(std::set<std::string>& expressions) : expressions_(expressions) {}
+
+    void addDependentsOf(const GenericZAQObject& object) {
+        for (const auto& event : object.getSchedulers())
+            addDependentsOf(*event);
+    }
+    void addDependentsOf(const SchedulerObject& event) {
+        if (!seen_.insert(&event).second)
+            return;
+        for (const SchedulerObject* dependent : event.getDependents())
+            if (isExpression(*dependent)) {
+                expressions_.insert(dependent->getType());
+                addDependentsOf(*dependent);
+            } else
+                addDependentsOf(*dependent->getOwner());
+    }
+
+  private:
+    std::set<std::string>& expressions_;
+    std::set<const SchedulerObject*> seen_;
+};
+
+std::vector<const GenericZAQObject*> findObjects(const std::string& item) {
+    std::vector<const GenericZAQObject*> found;
+    const auto add = [&](const ZAQObject* object) {
+        if (const auto* generic = dynamic_cast<const GenericZAQObject*>(object))
+            found.push_back(generic);
+    };
+    add(ObjectDB::instance()->getObjectByPath(item));
+    if (found.empty())
+        for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(item))
+            add(object);
+    return found;
+}
+
+} // namespace
+
+std::set<std::string> ZAQObjectDependencyUtilities::getAllObjectsThisItemDependsOn(const std::string& item) {
+    Search search;
+    const std::vector<const GenericZAQObject*> objects = findObjects(item);
+    for (const GenericZAQObject* object : objects)
+        search.addParentsOf(*object);
+    if (objects.empty())
+        if (const SchedulerObject* expression = getExpressionSchedulerObject(item))
+            search.addParentsOf(*expression);
+    return search.objects;
+}
+
+void ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisExpression(const std::string& name,
+                                                                               std::set<std::string>& expressions) {
+    if (const SchedulerObject* expression = getExpressionSchedulerObject(name))
+        DependentSearch(expressions).addDependentsOf(*expression);
+}
+
+void ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisObject(const std::string& name,
+                                                                           std::set<std::string>& expressions) {
+    DependentSearch search(expressions);
+    for (const GenericZAQObject* object : findObjects(name))
+        search.addDependentsOf(*object);
+    getAllExpressionsThatDependOnThisExpression(name, expressions);
+}
+
+SchedulerObject* ZAQObjectDependencyUtilities::getExpressionSchedulerObject(const std::string& name) {
+    for (const ZAQObject* library : ObjectDB::instance()->getAllObjectsByType(expressionLibrary))
+        if (SchedulerObject* event = static_cast<const GenericZAQObject*>(library)->findScheduler(name))
+            return event;
+    return nullptr;
+}
+
+} // namespace yol

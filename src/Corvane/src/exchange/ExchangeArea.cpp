@@ -1,0 +1,12 @@
+#include "Corvane/src/exchange/ExchangeArea.h"
+
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/exchange/ImportExecutor.h"
+
+namespace yol {
+
+void registerExchange() {
+    addAction({"import"}, new ImportExecutor);
+}
+
+} // namespace yol

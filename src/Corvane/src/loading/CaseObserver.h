@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+namespace yol {
+
+// How an area above the loading hears of what happens to cases. app/Areas.cpp lists the observers in their order.
+//
+//     a load:     aboutToLoad, aboutToGo of each case that it replaces, resultsRead, loaded
+//     a timestep: timestepChanged
+//     an unload:  aboutToGo, gone
+//
+// An exception from resultsRead, loaded or timestepChanged undoes the load.
+class CaseObserver {
+  public:
+    virtual ~CaseObserver() = default;
+
+    // Nothing has changed yet. Also when the case is there already and gets another file or other domains.
+    virtual void aboutToLoad(const std::string& /*caseName*/) {}
+    // Its domains, regions and variables stand; the objects on them are not yet up to date.
+    virtual void resultsRead(const std::string& /*caseName*/) {}
+    // Objects and views are up to date, unless this case is one of several that are loaded together.
+    virtual void loaded(const std::string& /*caseName*/, bool /*isNew*/) {}
+    // Meshes are those of the new timestep; the objects on them are not yet up to date.
+    virtual void timestepChanged(const std::string& /*caseName*/) {}
+    // A load has failed or was stopped, and the cases from before are back, each by a load of its own.
+    virtual void loadUndone() {}
+
+    // Its objects and meshes are still there. isReplaced: by a load, whose file the data interface serves already.
+    virtual void aboutToGo(const std::string& /*caseName*/, bool /*isReplaced*/) {}
+    virtual void gone(const std::string& /*caseName*/) {} // it was unloaded, and the remaining cases are in order
+    virtual void allGone() {}                             // all cases were closed, and all objects with them
+};
+
+} // namespace yol

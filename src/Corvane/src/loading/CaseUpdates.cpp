@@ -1,0 +1,390 @@
+#include "Corvane/src/loading/CaseUpdates.h"
+
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/VisibilityExecutor.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/MiniZAQParser.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol::CaseUpdates {
+
+using CaseObjects::set;
+
+namespace {
+
+constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
+constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
+constexpr const char* immersedSolids = "All Immersed Solids";
+
+void warn(const char* method, const UserMsg& text) {
+    ErrorReporter::instance().reportError({"CaseUpdates", method, text, errorType::warning});
+}
+
+ZAQObject& getOrCreateNamed(const std::string& type, const std::string& name) {
+    const std::string path = "/" + type + ":" + name;
+    if (!ObjectDB::instance()->hasObject(path))
+        ZAQCoreAPI::instance()->processZAQ(type + ":" + name + "\nEND\n", zaqUpdateLater);
+    return *ObjectDB::instance()->getObjectByPath(path);
+}
+
+ZAQObject& getExpressions() {
+    if (!ObjectDB::instance()->hasObject(expressionsPath))
+        ZAQCoreAPI::instance()->processZAQ("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n    END\n  END\nEND\n", zaqUpdateLater);
+    return *ObjectDB::instance()->getObjectByPath(expressionsPath);
+}
+
+// A definition that the language doesn't take is no reason to refuse the results.
+void define(const std::string& name, const std::string& definition) {
+    try {
+        getExpressions().setValue(name, definition);
+    } catch (const Error& error) {
+        warn("define", UserMsg("Expression '%1' of the results file is left out:\n%2")
+                           .arg(name)
+                           .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+    }
+}
+
+std::string unitsParameter(int quantity) {
+    return "File " + UnitDimensions::getQuantityFor(quantity) + " Units";
+}
+
+} // namespace
+
+void updateObjects() {
+    const bool before = SchedulerObject::setCatchExceptions(true);
+    try {
+        ZAQCoreAPI::instance()->updateNow();
+    } catch (...) {
+        SchedulerObject::setCatchExceptions(before);
+        throw;
+    }
+    SchedulerObject::setCatchExceptions(before);
+}
+
+void writeCaseList() {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        names.push_back(object->getName());
+    set(CaseObjects::getReader(), "Current Case List", StringUtilities::vectorToString(names, ','));
+}
+
+// --- Units
+
+void takeSolutionUnits(const std::string& caseName, bool setBaseUnits) {
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject)
+        return;
+    TROVDI& data = *TROVDI::instance();
+    const std::map<int, std::string> fileUnits = data.getFileUnits(caseName);
+    std::vector<std::string> names;
+    bool areBaseUnitsChanged = false;
+    for (int quantity = 0; quantity < UnitDimensions::count; ++quantity) {
+        const std::string parameter = unitsParameter(quantity);
+        const auto known = fileUnits.find(quantity);
+        const std::string units = known == fileUnits.end() ? caseObject->getValue(parameter) : known->second;
+        const bool isRelative = quantity == UnitDimensions::TEMPERATURE && (units == "C" || units == "F");
+        if (setBaseUnits && !isRelative && !units.empty()) {
+            set(CaseObjects::getReader(), parameter, units);
+            UnitsConverter::instance().setBaseUnitFor(quantity, units);
+            areBaseUnitsChanged = true;
+        }
+        set(*caseObject, parameter, units);
+        names.push_back(units);
+    }
+    if (areBaseUnitsChanged)
+        data.systemBaseUnitsChanged();
+    data.setBaseUnitNames(caseName, names);
+}
+
+// --- Expressions
+
+void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+                         const std::vector<std::string>& others) {
+    ZAQObject& reader = CaseObjects::getReader();
+    const std::string before = reader.getValue("Expression List");
+    if (!append)
+        removeExpressions(StringUtilities::stringToVector(before, ','));
+
+    std::set<std::string> names, clashes;
+    std::vector<std::string> inOrder, lines = results.getExpressions();
+    const size_t ownLines = lines.size();
+    lines.insert(lines.end(), others.begin(), others.end());
+    for (size_t i = 0; i < lines.size(); ++i) {
+        std::string name, definition;
+        if (MiniZAQParser::determineLineType(lines[i], name, definition) != MiniZAQParser::PARAMETER ||
+            (i >= ownLines && names.contains(name)))
+            continue;
+        if (TROVDI::instance()->isResObject(name, "")) {
+            clashes.insert(name);
+            name += " RENAMED";
+            const std::string renamed = name;
+            for (int number = 1; names.contains(name); ++number)
+                name = renamed + " " + std::to_string(number);
+        }
+        define(name, definition);
+        if (names.insert(name).second)
+            inOrder.push_back(name);
+    }
+    if (!clashes.empty())
+        warn("takeFileExpressions",
+             UserMsg("The following expressions have been renamed due to\nobject name conflict. Note that this will "
+                     "invalidate any\nexpression that depends on them.\n\n %1")
+                 .arg(StringUtilities::vectorToString(StringUtilities::stringSetToStringVector(clashes), "\n")));
+
+    std::string list = append ? before : "";
+    for (const std::string& name : inOrder)
+        StringUtilities::addToList(list, name);
+    set(reader, "Expression List", list);
+    if (ZAQObject* caseObject = CaseObjects::findCase(caseName))
+        set(*caseObject, "Expression List", StringUtilities::vectorToString(inOrder, ','));
+}
+
+void removeExpressions(const Names& names) {
+    ZAQObject& reader = CaseObjects::getReader();
+    std::string list = reader.getValue("Expression List");
+    for (const std::string& name : names)
+        if (!name.empty()) {
+            define(name, "");
+            StringUtilities::removeFromList(list, name);
+        }
+    set(reader, "Expression List", list);
+}
+
+// An expression that comes with the results, and goes with them.
+static void defineForCase(ZAQObject& caseObject, const std::string& name, const std::string& definition) {
+    define(name, definition);
+    for (ZAQObject* owner : {&caseObject, &CaseObjects::getReader()}) {
+        std::string list = owner->getValue("Expression List");
+        StringUtilities::addToList(list, name);
+        set(*owner, "Expression List", list);
+    }
+}
+
+static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& results) {
+    const int timestep = results.getCurrentTimestep();
+    trovdi::DITransientInfo shown;
+    shown.timestep = timestep;
+    if (const auto found = results.getTransientInfoMap().find(timestep); found != results.getTransientInfoMap().end())
+        shown = found->second;
+    const std::string units = CaseObjects::getReader().getValue(unitsParameter(UnitDimensions::TIME));
+    const std::string accumulated =
+        std::to_string(shown.accumulatedTimestep >= 0 ? shown.accumulatedTimestep : shown.timestep);
+    define("Time", StringUtilities::toString(shown.time) + " [" + (units.empty() ? "s" : units) + "]");
+    define("t", "Time");
+    define("Accumulated Time Step", accumulated);
+    define("atstep", "Accumulated Time Step");
+    define("Current Time Step", accumulated);
+    define("ctstep", "Current Time Step");
+    define("Sequence Step", std::to_string(shown.timestep));
+    define("sstep", "Sequence Step");
+    if (results.hasPhaseValue())
+        defineForCase(caseObject, "Phase", StringUtilities::toString(results.getCurrentPhase()));
+    const std::string fromFile = caseObject.getValue("Expression List");
+    if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
+        define("omega", "Angular Velocity");
+}
+
+void activateCase(const std::string& caseName) {
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject || !TROVDI::instance()->isInitialized(caseName))
+        return;
+    ZAQObject& reader = CaseObjects::getReader();
+    for (const char* parameter :
+         {"Current Results File", "Current Case Name", "Current File Type", "Current Results File Version",
+          "File Is Turbo", "Current Timevalue", "Timestep List"})
+        set(reader, parameter, caseObject->getValue(parameter));
+    set(reader, "Active Case Name", caseName);
+    defineTimeExpressions(*caseObject, *DataReader::getDI("", caseName));
+}
+
+// --- Domain groups
+
+std::set<std::string> updateDomainGroups() {
+    std::map<std::string, Names> groups{{"All Domains", {}}};
+    std::set<std::string> all;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN")) {
+        const std::string& path = domain->getPath();
+        all.insert(path);
+        groups[domain->getBoolValue("Is Immersed Object") ? immersedSolids : "All Domains"].push_back(path);
+        if (const std::string caseName = domain->getValue("Case Name"); caseName.starts_with(TROVDI::s_caseNamePrefix))
+            groups[CaseObjects::getDomainGroupName(caseName)].push_back(path);
+    }
+    for (const auto& [name, members] : groups) {
+        ZAQObject& group = getOrCreateNamed("DOMAIN GROUP", name);
+        const std::string list = StringUtilities::vectorToString(members, ',');
+        set(group, "Member List", list);
+        set(group, "Turbo Member List", list);
+    }
+    for (const std::string& path : ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP"))
+        if (!groups.contains(ObjectDB::instance()->getObjectByPath(path)->getName()))
+            ObjectDB::instance()->deleteObject(path);
+    return all;
+}
+
+void removeDomainGroup(const std::string& groupName) {
+    const std::string path = CaseObjects::getDomainGroupPath(groupName);
+    Names toDelete;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("deletable")) {
+        if (object->isA("instance-transformation"))
+            continue;
+        const char* parameter = object->hasParam("Turbo Domain List") ? "Turbo Domain List" : "Domain List";
+        Names domains = StringUtilities::stringToVector(object->getValue(parameter), ',');
+        if (std::erase_if(domains, [&](const std::string& name) { return name == groupName || name == path; }) == 0)
+            continue;
+        if (domains.empty())
+            toDelete.push_back(object->getPath());
+        else
+            set(*object, parameter, StringUtilities::vectorToString(domains, ','));
+    }
+    CaseObjects::deleteObjects(toDelete);
+}
+
+// --- Wireframe and deformation
+
+void updateWireframe(bool isNewCase) {
+    const bool isNew = !ObjectDB::instance()->hasObject(wireframePath);
+    ZAQObject& wireframe = getOrCreateNamed("WIREFRAME", "Wireframe");
+    const bool hasImmersed = ObjectDB::instance()->hasObject(CaseObjects::getDomainGroupPath(immersedSolids));
+    std::string domains = isNewCase ? "All Domains" : wireframe.getValue("Domain List");
+    if (!hasImmersed)
+        StringUtilities::removeFromList(domains, immersedSolids);
+    else if (isNewCase)
+        StringUtilities::addToList(domains, immersedSolids);
+    set(wireframe, "Domain List", domains);
+    if (auto* computed = dynamic_cast<GenericZAQObject*>(&wireframe))
+        computed->setPending();
+    if (isNew)
+        for (const std::string& view : ZAQCoreAPI::instance()->getTopObjectPathsByType("VIEW"))
+            VisibilityExecutor().invoke({"show", wireframePath, "view=" + view});
+}
+
+void writeTurboComponents(const std::string& caseName, const TROVDIImp& results) {
+    std::set<std::string> turboDomains;
+    for (const auto& [name, component] : results.getTurboComponentInfoMap())
+        if (!component.componentName.empty())
+            turboDomains.insert(component.locationName);
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        if (ZAQObject* domain = ObjectDB::instance()->getObjectByPath(path))
+            set(*domain, "Is Turbo Config Domain", turboDomains.contains(path));
+    ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject || turboDomains.empty())
+        return;
+    const trovdi::DITurboComponentInfo& first = results.getTurboComponentInfoMap().begin()->second;
+    set(*caseObject, "Machine Type", first.machineType);
+    set(*caseObject, "Flow Type", first.flowType);
+}
+
+namespace {
+
+void widen(Extents& whole, const Extents& part) {
+    for (size_t i = 0; i < 3 && !part.min.isUndefined(); ++i) {
+        whole.min[i] = whole.min[i] == UNDEFINED ? part.min[i] : std::min(whole.min[i], part.min[i]);
+        whole.max[i] = whole.max[i] == UNDEFINED ? part.max[i] : std::max(whole.max[i], part.max[i]);
+    }
+}
+
+Extents getExtents(const std::set<std::string>& domains) {
+    Extents whole;
+    for (const std::string& domain : domains)
+        if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain))
+            widen(whole, mesh->getExtents());
+    return whole;
+}
+
+} // namespace
+
+void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains) {
+    static constexpr std::array switches = {"Apply X Offset", "Apply Y Offset", "Apply Z Offset"};
+    ZAQObject& reader = CaseObjects::getReader();
+    const Extents own = getExtents(domains), all = getExtents(DataStorage::instance()->getLoadedDomains());
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    Names offsets;
+    bool isMoved = false;
+    for (size_t axis = 0; axis < 3; ++axis) {
+        const bool isOn = reader.getBoolValue(switches[axis]) && !own.min.isUndefined();
+        const auto others = static_cast<float>(TROVDI::instance()->getFileCount() - 1);
+        const float offset = isOn ? others * 1.1f * (all.max[axis] - own.min[axis]) : 0;
+        offsets.push_back(StringUtilities::toString(offset) + " [" + units + "]");
+        isMoved |= isOn;
+        set(reader, switches[axis], false);
+    }
+    if (!isMoved)
+        return;
+    ZAQBuilder text(DataReader::getCasePath(caseName) + "/OBJECT VIEW TRANSFORM");
+    text.addParam("Apply Translation", "On");
+    text.addParam("Translation Vector", StringUtilities::vectorToString(offsets, ", "));
+    try {
+        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
+    } catch (const Error& error) {
+        warn("moveBesideOthers", UserMsg("Case '%1' stays where it is:\n%2")
+                                     .arg(caseName)
+                                     .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+    }
+}
+
+namespace {
+
+std::string defaultDeformationVariable() {
+    const char* chosen = std::getenv("TROVPOST_DEFORMATION_VAR_NAME");
+    return chosen && *chosen ? chosen : "Total Mesh Displacement";
+}
+
+float getModelDiagonal() {
+    const Extents whole = getExtents(DataStorage::instance()->getLoadedDomains());
+    return whole.min.isUndefined() ? 0 : (whole.max - whole.min).length();
+}
+
+} // namespace
+
+void updateDeformation(const TROVDIImp* results) {
+    ZAQObject& deformation = CaseObjects::getOrCreate("/DEFORMATION INFO");
+    const std::string standard = defaultDeformationVariable();
+    const auto has = [&](const std::string& name) { return results && results->getVariableInfoMap().contains(name); };
+    if (deformation.getValue("Deformation Variable").empty() && has(standard))
+        set(deformation, "Deformation Variable", standard);
+    else if (!has(deformation.getValue("Deformation Variable")))
+        set(deformation, "Deformation Variable", has(standard) ? standard : "");
+
+    const std::string variable = deformation.getValue("Deformation Variable");
+    if (const char* fixed = std::getenv("TROVPOST_DEFORMATION_AUTO_SCALE"); fixed && *fixed) {
+        set(deformation, "Deformation Auto Scale", std::string(fixed));
+        return;
+    }
+    if (variable.empty())
+        return;
+    // The catalogue knows the largest value of the whole run without reading any.
+    const trovdi::DIVarRanges& ranges = results->getVariableInfoMap().at(variable).ranges;
+    const double largest = ranges.isValid && ranges.max != UNDEFINED ? ranges.max : 0;
+    const double diagonal = getModelDiagonal();
+    const bool isMoving = largest > 1e-6 * diagonal; // else they are rounding errors
+    set(deformation, "Deformation Auto Scale",
+        StringUtilities::toString(isMoving && diagonal > 0 ? diagonal * 0.06 / largest : 1, "%12g"));
+}
+
+// --- Timesteps
+
+void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results) {
+    Names numbers, addedFiles;
+    for (const auto& [timestep, info] : results.getTransientInfoMap()) {
+        numbers.push_back(std::to_string(timestep));
+        if (info.isAdded)
+            addedFiles.push_back(info.fileName);
+    }
+    const std::string list = StringUtilities::vectorToString(numbers, ", ");
+    set(caseObject, "Timestep List", list);
+    set(caseObject, "Additional Timestep Files", StringUtilities::vectorToString(addedFiles, ','));
+    set(caseObject, "Case Is Transient", results.isTransientCase());
+    if (ZAQObject& reader = CaseObjects::getReader(); reader.getValue("Active Case Name") == caseObject.getName())
+        set(reader, "Timestep List", list);
+}
+
+} // namespace yol::CaseUpdates

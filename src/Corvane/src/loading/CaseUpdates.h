@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Corvane/src/store/CaseObjects.h"
+
+namespace yol {
+
+class TROVDIImp;
+
+// The steps by which the object model follows the results of a case: units, expressions, domain groups, wireframe,
+// deformation. They only write and mark; the caller updates all objects once at the end.
+namespace CaseUpdates {
+
+// Computes what a load has marked. An object that fails is reported.
+void updateObjects();
+
+void writeCaseList(); // "Current Case List" of the DATA READER
+
+// The units in which the file is written go into the CASE object. setBaseUnits: the engine works in them from now on.
+void takeSolutionUnits(const std::string& caseName, bool setBaseUnits);
+
+// The expressions that came with results files. One that is named like an object of the results is renamed, and the
+// user is told. `others`: lines that follow from the results and count where the file has none of the name.
+void takeFileExpressions(const std::string& caseName, const TROVDIImp& results, bool append,
+                         const std::vector<std::string>& others);
+void removeExpressions(const Names& names);
+// The DATA READER tells of this case, and so do "Time", "Current Time Step" and their kin. Nothing for a case that
+// isn't open.
+void activateCase(const std::string& caseName);
+
+// "All Domains", "All Immersed Solids" and one group for each case. Returns the paths of all domains.
+std::set<std::string> updateDomainGroups();
+// Objects whose domain list names a group lose it, or are deleted when they name nothing else.
+void removeDomainGroup(const std::string& groupName);
+
+void updateWireframe(bool isNewCase); // a new one is shown in all views
+
+// Which domains are parts of a machine, and of what kind.
+void writeTurboComponents(const std::string& caseName, const TROVDIImp& results);
+
+// Moves a case beside the others along the axes for which "Apply X Offset" and its kin are on, and switches them off.
+void moveBesideOthers(const std::string& caseName, const std::set<std::string>& domains);
+
+// A scale at which the largest displacement of a moving mesh shows as 6 percent of the model.
+void updateDeformation(const TROVDIImp* results);
+
+// Which timesteps a case has, and which files the user has added for them.
+void writeTimesteps(ZAQObject& caseObject, const TROVDIImp& results);
+
+} // namespace CaseUpdates
+
+} // namespace yol

@@ -1,0 +1,29 @@
+#include "Corvane/src/loading/DataReader.h"
+
+#include "Corvane/src/loading/CaseObserver.h"
+#include "yol/System/FileChangeManager.h"
+
+namespace yol {
+
+static DataReader* theReader = nullptr;
+
+DataReader* DataReader::instance() {
+    return theReader;
+}
+
+DataReader::DataReader(FileChangeManager* files) : files_(files) {
+    if (files_)
+        for (const char* extension : {"res", "def", "gtm"})
+            files_->registerFileType(extension);
+    theReader = this;
+}
+
+DataReader::~DataReader() {
+    theReader = nullptr;
+}
+
+void DataReader::addObserver(std::unique_ptr<CaseObserver> observer) {
+    observers_.push_back(std::move(observer));
+}
+
+} // namespace yol

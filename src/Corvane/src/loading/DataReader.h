@@ -1,0 +1,108 @@
+#pragma once
+
+#include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/store/OpenCases.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class CaseObserver;
+class FileChangeManager;
+
+// Arguments for the converter of foreign files.
+struct GTMArgs {
+    bool hasArguments = false;
+    std::string arguments;
+};
+
+// What to load. Empty texts take what the DATA READER and CASE objects say.
+struct LoadRequest {
+    std::string caseName{}; // with an empty file name too: reload what is loaded
+    std::string fileName{};
+    std::string timestep{};                 // -1: the final state
+    std::string appendResults{};            // "true": adds a case
+    std::string domainsToLoad{};            // names or paths with commas between them
+    std::string multiConfiguration{};       // "Single Case", "Separate Cases", "Last Case"
+    std::string constructFromFourier{};     // "true", "false"
+    std::string platformId{};               // of a hosting platform
+    std::map<int, std::string> fileUnits{}; // by UnitDimensions::QUANTITY, for files that don't tell theirs
+    GTMArgs converterArguments{};
+    bool monitorRefresh = false; // a running solver has written new results
+};
+
+// Turns results files into cases: keeps the objects below "/DATA READER", the data interface and the data store in
+// step. Whatever loads, changes a timestep or unloads goes through the engine's one reader.
+//
+//     reader->load({.fileName = "duct.res"});           // /DATA READER/CASE:Case duct with its domains and regions
+//     reader->changeTimestepByCase(10, "Case duct", false);
+//     reader->unloadCase("Case duct", false);
+//
+// A load that fails is reported, and what was loaded before is loaded again.
+class DataReader : public OpenCases {
+  public:
+    static DataReader* instance();                           // the one made by the engine; null before
+    explicit DataReader(FileChangeManager* files = nullptr); // not owned
+    ~DataReader();
+
+    // Makes the objects that are always there, after clearAndReset() has deleted all.
+    void setInitialState(std::function<void()> make) { makeInitialState_ = std::move(make); }
+
+    void addObserver(std::unique_ptr<CaseObserver> observer); // they hear of everything in the order of these calls
+
+    // --- Loading and unloading
+
+    void load(const LoadRequest& request);
+    void replaceCase(const std::string& caseName, const std::string& fileName); // the same case from another file
+    // cleanReferences: objects that name the case's domain group lose it, or are deleted when they name nothing else.
+    void unloadCase(const std::string& caseName, bool cleanReferences);
+    void unloadFile(const std::string& fileName, bool cleanReferences);
+    void clearAndReset(); // as after the start of the engine
+
+    bool isRestoring() const { return isRestoring_; } // does it load again what was there before a load that failed?
+
+    // --- Timesteps. quiet: the caller steps through many, so objects are marked only and the undo history stays
+
+    void addTimestep(const std::string& fileName, const std::string& caseName, bool ignoreDuplicates);
+    void removeTimestep(int timestep, const std::string& caseName);
+    void changeTimestep(int timestep, const std::string& fileName, bool setMasterFile, bool quiet);
+    void changeTimestepByCase(int timestep, const std::string& caseName, bool quiet);
+    static bool isTimestepChangeInProgress();
+
+  private:
+    class CaseLoad;     // one run of load()
+    class QuietChange { // while it lives, isTimestepChangeInProgress() holds
+      public:
+        explicit QuietChange(bool isQuiet);
+        ~QuietChange();
+        QuietChange(const QuietChange&) = delete;
+        QuietChange& operator=(const QuietChange&) = delete;
+
+      private:
+        bool before_;
+    };
+
+    void reload(const LoadRequest& request);             // every case, or the active one
+    bool loadConfigurations(const LoadRequest& request); // each as a case; false: the file has only one
+    void removeCase(const std::string& caseName, bool keepsCaseObject);
+    void remakeVariables();
+    void followRemainingCases();
+    template <class... Parameters, class... Arguments>
+    void tell(void (CaseObserver::*event)(Parameters...), const Arguments&... arguments) const {
+        for (const std::unique_ptr<CaseObserver>& observer : observers_)
+            (*observer.*event)(arguments...);
+    }
+
+    FileChangeManager* files_;
+    std::vector<std::unique_ptr<CaseObserver>> observers_;
+    std::function<void()> makeInitialState_;
+    bool isRestoring_ = false;                     // what was loaded before a load that failed
+    bool isReloading_ = false;                     // several cases: objects are updated once at the end
+    std::map<std::string, CaseSettings> unloaded_; // by results file, for when it is loaded again
+};
+
+} // namespace yol

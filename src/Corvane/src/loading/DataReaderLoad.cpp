@@ -1,0 +1,703 @@
+// How a results file becomes a case, and how an open case shows another timestep.
+
+#include "Corvane/src/loading/BladeRowTimesteps.h"
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/ForeignFiles.h"
+#include "Corvane/src/loading/LoadBackup.h"
+#include "Corvane/src/regions/PostUserNameGenerator.h"
+#include "Corvane/src/regions/RegionHighlights.h"
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/SymbolSizes.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/FileChangeManager.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+bool timestepChangeInProgress = false;
+
+void report(const char* method, const MessageText& text, int type) {
+    ErrorReporter::instance().reportError({"DataReader", method, text, type});
+}
+
+void requireReadable(const std::string& file) {
+    if (!file.empty() && !YOLFile::isRegularFile(file))
+        throw data::error("DataReader", "load", UserMsg("File '%1' does not exist or is not readable.").arg(file));
+}
+
+std::string firstNotEmpty(const std::string& a, const std::string& b) {
+    return a.empty() ? b : a;
+}
+
+std::set<std::string> getDomains(const TROVDIImp& results) {
+    std::set<std::string> domains;
+    for (const auto& [path, info] : results.getDomainInfoMap())
+        domains.insert(path);
+    return domains;
+}
+
+// A list that names every domain, or something that is none, means all.
+std::set<std::string> chooseDomains(const TROVDIImp& results, const std::string& caseName, const std::string& list) {
+    const std::set<std::string> all = getDomains(results);
+    const std::set<std::string> wanted =
+        CaseObjects::getDomainPaths(caseName, StringUtilities::stringToVector(list, ','));
+    const bool isSubset = !wanted.empty() && std::includes(all.begin(), all.end(), wanted.begin(), wanted.end());
+    return isSubset ? wanted : all;
+}
+
+} // namespace
+
+bool DataReader::isTimestepChangeInProgress() {
+    return timestepChangeInProgress;
+}
+
+DataReader::QuietChange::QuietChange(bool isQuiet)
+    : before_(std::exchange(timestepChangeInProgress, timestepChangeInProgress || isQuiet)) {}
+
+DataReader::QuietChange::~QuietChange() {
+    timestepChangeInProgress = before_;
+}
+
+// One results file on its way to a case.
+class DataReader::CaseLoad {
+  public:
+    CaseLoad(DataReader& reader, LoadRequest request) : reader_(reader), request_(std::move(request)) {}
+    void run();
+
+  private:
+    void findCase();
+    void simplifyCaseName();
+    bool refuseUnreadable();
+    bool needsEverything() const;
+    std::set<std::string> getWantedDomains(const TROVDIImp& results) const;
+
+    void loadEverything();
+    void openFile();
+    void writeCase(TROVDIImp& results);
+    void buildDomains(TROVDIImp& results, const std::set<std::string>& domains);
+    void readSurfaceGroups(TROVDIImp& results) const;
+    Names updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const;
+    void addUserTimesteps();
+    void reportMissingTimestep() const;
+
+    void showTimestep();
+    void forgetValues(const std::set<std::string>& domains) const;
+    void takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains);
+    void moveMesh(const std::set<std::string>& domains);
+
+    void writeTimestep(const TROVDIImp& results);
+    void finish(bool isWholeCase);
+    void updateViews() const;
+    void prepareHighlights() const;
+    void reportFailure(const Error& error) const;
+    void rememberPrevious(bool allCases);
+    void restorePrevious();
+    void loadPrevious();
+
+    int getTimestep() const { return std::atoi(request_.timestep.c_str()); }
+
+    DataReader& reader_;
+    LoadRequest request_;    // completed while the load goes on
+    std::string sourceFile_; // that the file was converted from
+    std::string fileType_ = "Unknown";
+    bool isNewCase_ = false;
+    bool isOtherFile_ = false;          // for a case that is loaded already, or the same file once more by force
+    bool isOpen_ = false;               // the data interface has changed: a failure must be undone
+    std::vector<LoadRequest> previous_; // the cases that this load changes
+    std::string previousActiveCase_;
+    LoadBackup before_;
+    CaseSettings settings_;
+};
+
+// --- Which case, file and timestep
+
+void DataReader::CaseLoad::findCase() {
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    const bool isForced = readerObject.getBoolValue("Force File Reload");
+    simplifyCaseName();
+    const ZAQObject* known = nullptr;
+    if (!request_.caseName.empty())
+        known = CaseObjects::findCase(request_.caseName);
+    else if (!reader_.appendMode_) // one case stays, whichever it was
+        known = reader_.getCaseObject(request_.fileName, true);
+    else if (!request_.timestep.empty() || isForced) // else the file is loaded once more
+        known = reader_.getCaseObject(request_.fileName, false);
+    if (!known) {
+        isNewCase_ = true;
+        if (request_.caseName.empty())
+            request_.caseName = TROVDI::instance()->getCaseName(request_.fileName, !reader_.appendMode_, true, true);
+    } else {
+        request_.caseName = known->getName();
+        const std::string shownFile = known->getValue("Current Results File");
+        isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || isForced);
+        if (request_.fileName.empty())
+            request_.fileName = shownFile;
+        if (request_.timestep.empty() && reader_.appendMode_ && isForced)
+            request_.timestep = known->getValue("Current Timestep");
+    }
+    if (request_.timestep.empty())
+        request_.timestep = firstNotEmpty(readerObject.getValue("Current Timestep"), "-1");
+
+    const auto choose = [&](std::string& value, const char* parameter) {
+        if (value.empty() && known)
+            value = known->getValue(parameter);
+        if (value.empty())
+            value = readerObject.getValue(parameter);
+    };
+    choose(request_.multiConfiguration, "Multi Configuration File Load Option");
+    choose(request_.domainsToLoad, "Domains to Load");
+    choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
+}
+
+void DataReader::CaseLoad::simplifyCaseName() {
+    std::string& name = request_.caseName;
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c, true); }, ' ');
+    name = StringUtilities::simplifyWhitespace(name);
+}
+
+bool DataReader::CaseLoad::refuseUnreadable() {
+    const bool isConverted =
+        ForeignFiles::convert(request_.fileName, sourceFile_, fileType_, request_.converterArguments);
+    if (!isConverted)
+        fileType_ = TROVDI::getFileType(request_.fileName);
+    if (fileType_ != "Unknown" && fileType_ != ForeignFiles::conversionFailed)
+        return false; // whoever opens a damaged file learns what is wrong with it
+    report("load", ForeignFiles::describeRefusal(request_.fileName, fileType_), errorType::error);
+    set(CaseObjects::getReader(), "Force File Reload", false);
+    return true;
+}
+
+bool DataReader::CaseLoad::needsEverything() const {
+    if (isNewCase_ || isOtherFile_ || !TROVDI::instance()->isInitialized(request_.caseName))
+        return true;
+    if (!reader_.appendMode_ && TROVDI::instance()->getFileCount() > 1)
+        return true; // the others go
+    const TROVDIImp& results = *getDI("", request_.caseName);
+    if (results.hasFileChanged())
+        return true;
+    const ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    const std::string wanted = firstNotEmpty(request_.domainsToLoad, caseObject.getValue("Domains to Load"));
+    return chooseDomains(results, request_.caseName, wanted) != reader_.getLoadedDomains(request_.caseName);
+}
+
+std::set<std::string> DataReader::CaseLoad::getWantedDomains(const TROVDIImp& results) const {
+    const int timestep = results.getCurrentTimestep();
+    const auto& infos = results.getDomainInfoMap();
+    if (std::none_of(infos.begin(), infos.end(), [&](const auto& entry) {
+            return entry.second.timesteps.empty() || entry.second.timesteps.contains(timestep);
+        }))
+        throw data::error("DataReader", "getDomainsToLoad",
+                          UserMsg("No domains are available for timestep %1.").arg(timestep));
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    set(caseObject, "Available Domains", StringUtilities::setToString(getDomains(results), ','));
+    return chooseDomains(results, request_.caseName, caseObject.getValue("Domains to Load"));
+}
+
+// --- A case from scratch
+
+void DataReader::CaseLoad::rememberPrevious(bool allCases) {
+    previousActiveCase_ = CaseObjects::getReader().getValue("Active Case Name");
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (object->getName() == request_.caseName ||
+            (allCases && TROVDI::instance()->isInitialized(object->getName()))) // a state may name others to load yet
+            previous_.push_back(
+                {.caseName = object->getName(),
+                 .fileName = object->getValue("Current Results File"),
+                 .timestep = object->getValue("Current Timestep"),
+                 .domainsToLoad = object->getValue("Domains to Load"),
+                 .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
+                 .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
+                 .platformId = object->getValue("Tovalin ID")});
+    Names names;
+    for (const LoadRequest& previous : previous_)
+        names.push_back(previous.caseName);
+    before_.takeCases(names);
+    settings_.take();
+}
+
+// From here on the data interface serves the new file. When it can't, nothing has changed.
+void DataReader::CaseLoad::openFile() {
+    TROVDI& data = *TROVDI::instance();
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    data.setLoadFlags(readerObject.getBoolValue("Load Particle Tracks") ? trovdi::DIDisableLoadFlags::none
+                                                                        : trovdi::DIDisableLoadFlags::particleTracks);
+    const Preferences& preferences = *Preferences::instance();
+    if (fileType_ != "TROV5") {
+        data.setVariableNameTranslation(preferences.getBoolValue("Convert to TROV5 Variable Names"));
+        data.setRangePrecalculation(preferences.getBoolValue("Precalculate Global Ranges"));
+    }
+    data.setLoadVarsFromNearestFullTimestepFlag(preferences.getBoolValue("Load Vars From Nearest Timestep"));
+    const int code =
+        data.initialize(request_.fileName, -1, reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases,
+                        request_.multiConfiguration == "Last Case" ? 1 : 0, false,
+                        StringUtilities::isTrue(request_.constructFromFourier), trovdi::DIInterfaceType::unknown,
+                        new PostUserNameGenerator(request_.caseName), request_.caseName, request_.monitorRefresh);
+    if (code == 0)
+        return;
+    const trovdi::DIError error = data.getErrorMessage(code);
+    const std::string reason = firstNotEmpty(error.message, firstNotEmpty(trovdi::getDIIOError(code), " "));
+    throw file::error("DataReader", "loadData",
+                      UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(reason));
+}
+
+void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
+    ZAQObject& readerObject = CaseObjects::getReader();
+    if (!CaseObjects::findCase(request_.caseName))
+        ZAQCoreAPI::instance()->processZAQ("DATA READER:\n  CASE:" + request_.caseName + "\n  END\nEND\n",
+                                           zaqUpdateLater);
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    for (ZAQObject* object : {&readerObject, &caseObject}) {
+        set(*object, "Current Results File", request_.fileName);
+        set(*object, "Current Case Name", firstNotEmpty(sourceFile_, request_.fileName));
+        set(*object, "Current File Type", fileType_);
+        set(*object, "Current Results File Version", std::to_string(results.getFileVersion()));
+        set(*object, "File Is Turbo", results.isFileTurbo());
+    }
+    set(readerObject, "Active Case Name", request_.caseName);
+    set(readerObject, "Append Results", reader_.appendMode_);
+    set(caseObject, "Multi Configuration File Load Option", request_.multiConfiguration);
+    set(caseObject, "Construct Variables From Fourier Coefficients", request_.constructFromFourier);
+    set(caseObject, "File Has Multiple Configurations", results.hasMultiConfigurations());
+    set(caseObject, "Case Is Transient", results.isTransientCase());
+    if (!request_.domainsToLoad.empty())
+        set(caseObject, "Domains to Load", request_.domainsToLoad);
+    if (!request_.platformId.empty())
+        set(caseObject, "Tovalin ID", request_.platformId);
+    for (const auto& [quantity, units] : request_.fileUnits)
+        if (!units.empty())
+            set(caseObject, "File " + UnitDimensions::getQuantityFor(quantity) + " Units", units);
+}
+
+void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::string>& domains) {
+    RegionUtilities::createDomainZAQObjects(domains, results.getDomainInfoMap());
+    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    ProgressTracker progress(UserMsg("Loading"), true);
+    for (const std::string& path : domains)
+        progress.add(StringUtilities::pathBaseName(path), 1, 1);
+    for (const std::string& path : domains) {
+        progress.start(StringUtilities::pathBaseName(path));
+        auto* domain = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+        if (!domain)
+            throw internal::error("DataReader", "loadData",
+                                  SystemMsg("Failed to make geometry for domain '%1'").arg(path));
+        domain->setCurrentTimestep(results.getCurrentTimestep());
+        if (domain->isAvailable())
+            domain->rebuildGeometry(onDemand);
+        domain->setPending();
+    }
+    reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
+}
+
+void DataReader::CaseLoad::loadEverything() {
+    const bool isFirstFile = getDI() == nullptr || !reader_.appendMode_;
+    reader_.tell(&CaseObserver::aboutToLoad, request_.caseName);
+    rememberPrevious(!reader_.appendMode_);
+    openFile();
+    isOpen_ = true;
+
+    for (const LoadRequest& previous : previous_) {
+        reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
+        reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
+    }
+    if (!reader_.appendMode_)
+        CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
+    if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
+        before_.clearUserObjects();
+        if (reader_.makeInitialState_)
+            reader_.makeInitialState_();
+    }
+    TROVDIImp& results = *getDI("", request_.caseName);
+    writeCase(results);
+    const auto unloaded = isNewCase_ ? reader_.unloaded_.find(request_.fileName) : reader_.unloaded_.end();
+    const bool isBackAgain = unloaded != reader_.unloaded_.end();
+    if (isBackAgain)
+        unloaded->second.giveBackOptions(request_.caseName);
+    CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
+    makeBladeRowTimesteps(request_.caseName, results);
+    addUserTimesteps();
+    if (!results.setCurrentTimestep(getTimestep()))
+        reportMissingTimestep();
+
+    const std::set<std::string> domains = getWantedDomains(results);
+    buildDomains(results, domains);
+    RegionUtilities::createRegionZAQObjects(results, domains);
+    RegionUtilities::setPeriodicBoundaries(results);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
+    const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
+    const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
+    settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
+    if (isBackAgain)
+        unloaded->second.giveBackUnloaded(request_.caseName);
+    const std::vector<std::string> expressions = updateDomains(results, domains);
+    CaseUpdates::takeFileExpressions(request_.caseName, results, reader_.appendMode_,
+                                     reader_.appendMode_ ? Names() : expressions);
+    CaseUpdates::updateDeformation(&results);
+    CaseUpdates::writeTurboComponents(request_.caseName, results);
+    CaseUpdates::moveBesideOthers(request_.caseName, domains);
+    readSurfaceGroups(results);
+    CaseSettings::renameReferences(replaced, request_.caseName);
+}
+
+// Returns lines of expressions that follow from the domains.
+Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std::string>& domains) const {
+    if (results.isFileTurbo() && fileType_ == "TROV5" && Preferences::instance()->getBoolValue("Disable Region Load"))
+        report("loadData",
+               UserMsg("Please note that turbo auto initialization may fail, since region load is currently disabled. "
+                       "To turn it back on, visit Edit > Options > Lumora > Files."),
+               errorType::warning);
+    if (results.isFileTurbo() && !CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"))
+        RegionUtilities::calculatePeriodicTransforms();
+    return RegionUtilities::updateDomainsInformation(domains);
+}
+
+// Surface groups that came with the file, as command text.
+void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
+    static const BoolFromEnvironment isWanted("TROVPOST_READ_SURFACE_GROUPS");
+    std::string text;
+    if (isWanted && results.getSurfaceGroupsZAQ(text) == 0 && !text.empty())
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+}
+
+// Those that the user has added to the case before.
+void DataReader::CaseLoad::addUserTimesteps() {
+    const std::string files = CaseObjects::findCase(request_.caseName)->getValue("Additional Timestep Files");
+    for (const std::string& file : StringUtilities::stringToVector(files, ',')) {
+        trovdi::DITransientInfo info;
+        if (TROVDI::getTransientInfo(file, "", info) != 0 ||
+            TROVDI::instance()->addTimestep(info, request_.caseName) != 0)
+            report("loadData",
+                   UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.")
+                       .arg(request_.caseName)
+                       .arg(file),
+                   errorType::warning);
+    }
+}
+
+void DataReader::CaseLoad::reportMissingTimestep() const {
+    report("loadData", CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning);
+}
+
+// --- Another timestep of an open case
+
+void DataReader::CaseLoad::showTimestep() {
+    TROVDIImp& results = *getDI("", request_.caseName);
+    const int before = results.getCurrentTimestep();
+    rememberPrevious(false);
+    if (!reader_.isReloading_) // else all cases have theirs
+        makeBladeRowTimesteps(request_.caseName, results);
+    requireReadable(reader_.getFileForTimestepAndCase(getTimestep(), request_.caseName));
+    if (!results.setCurrentTimestep(getTimestep())) {
+        reportMissingTimestep();
+        request_.timestep = std::to_string(results.getCurrentTimestep());
+        if (!results.isTBRCase()) // else it may stand for another phase now
+            return;
+    }
+    isOpen_ = true;
+    const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : domains)
+        store.clearVariables(DataStorage::ClearResultsVariables | DataStorage::ClearSystemVariables, domain);
+    forgetValues(domains);
+
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* part = dynamic_cast<ResGeometricZAQObject*>(object);
+            part && object->getPath().starts_with(getCasePath(request_.caseName) + "/")) {
+            part->setCurrentTimestep(results.getCurrentTimestep());
+            if (part->isA("res-user-surface"))
+                part->setPending(); // its shape may be another one
+        }
+    if (!results.isCurrentTimestepValid()) { // the case shows nothing
+        for (const std::string& path : domains)
+            dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+        return;
+    }
+    if (before == TROVDIImp::noTimestep || results.configurationChangedSince(before))
+        takeOtherMesh(results, domains);
+    else
+        moveMesh(domains);
+    VariableUtilities::createVariableObjects(request_.caseName, results, domains,
+                                             true); // coordinates have other ranges
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
+        auto& variable = dynamic_cast<VariableZAQObject&>(*object);
+        variable.forgetCompletedRange();
+        variable.setPending();
+    }
+}
+
+// Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.
+void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) const {
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("geometry")) {
+        auto* shown = dynamic_cast<GeometricZAQObject*>(object);
+        const std::vector<std::string> own = shown ? shown->getDomainList() : std::vector<std::string>();
+        if (domains.contains(object->getPath()) || std::any_of(own.begin(), own.end(), [&](const std::string& domain) {
+                return domain.empty() || domains.contains(domain);
+            }))
+            shown->deleteAllVariables();
+    }
+}
+
+void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
+    results.notifyMeshChanged(domains);
+    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    for (const std::string& path : domains) {
+        auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
+        if (domain.isAvailable())
+            domain.rebuildGeometry(onDemand);
+        domain.setPending();
+    }
+    RegionUtilities::createRegionZAQObjects(results, domains);
+    RegionUtilities::setPeriodicBoundaries(results);
+    updateDomains(results, domains);
+}
+
+void DataReader::CaseLoad::moveMesh(const std::set<std::string>& domains) {
+    std::set<std::string> moved, reread;
+    DataStorage::instance()->updateDomainVertices(request_.caseName, domains, moved, reread);
+    moved.merge(reread);
+    for (const std::string& path : moved)
+        dynamic_cast<GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).setPending();
+}
+
+// --- The end, good or bad
+
+void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
+    ZAQObject& caseObject = *CaseObjects::findCase(request_.caseName);
+    const auto& timesteps = results.getTransientInfoMap();
+    const auto shown = timesteps.find(results.getCurrentTimestep());
+    set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
+    set(caseObject, "Current Timestep", request_.timestep);
+    set(caseObject, "Current Timevalue",
+        shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
+    CaseUpdates::writeTimesteps(caseObject, results);
+    set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
+    set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("time-dependent"))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
+}
+
+void DataReader::CaseLoad::finish(bool isWholeCase) {
+    TROVDIImp& results = *getDI("", request_.caseName);
+    writeTimestep(results);
+    CaseUpdates::activateCase(request_.caseName);
+    ExpressionsZAQObject::invalidateExpressionsCache();
+    results.notifyDataLoaded();
+
+    ZAQObject& readerObject = CaseObjects::getReader();
+    CaseUpdates::writeCaseList();
+    const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
+    const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
+    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    if (isSeenAnew)
+        resetCameras();
+    set(readerObject, "Keep Camera Position", true);
+    set(readerObject, "Clear All Objects", false);
+    set(readerObject, "Force File Reload", false);
+    CaseUpdates::updateWireframe(isNewCase_);
+    updateSymbolSizeConversionFactors();
+    DataStorage::instance()->readCustomVariables();
+    if (reader_.files_ && fileType_ == "TROV5") {
+        const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
+        reader_.files_->registerFileChange(source, StringUtilities::toLowerCase(YOLFile::getExtension(source)), 0);
+    }
+    reader_.unloaded_.erase(request_.fileName);
+    reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
+    const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;
+    if (!timestepChangeInProgress && !isOneOfMany)
+        CaseUpdates::updateObjects();
+    if (isNewCase_)
+        updateViews();
+    if (isNewCase_ || isOtherFile_)
+        prepareHighlights();
+    if (mustCentre)
+        ViewerInterface::instance()->centerView(true);
+    results.endDataStep();
+    if (isWholeCase)
+        reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);
+}
+
+void DataReader::CaseLoad::updateViews() const {
+    const ZAQObject& readerObject = CaseObjects::getReader();
+    if (readerObject.getBoolValue("Open to Compare"))
+        return; // the comparison arranges them
+    if (!reader_.appendMode_)
+        updateViewportViewsForLoad();
+    else if (readerObject.getBoolValue("Open in New View") && getViewsOfCase(request_.caseName).empty())
+        updateNumberedViewsValidCase(request_.caseName);
+}
+
+void DataReader::CaseLoad::prepareHighlights() const {
+    const Preferences& preferences = *Preferences::instance();
+    const bool boundaries = preferences.getBoolValue("Object Highlighting");
+    const bool otherRegions = preferences.getBoolValue("Pregenerate Region Highlight");
+    for (const GeometricZAQObject* region : getAllRegionObjects())
+        if ((region->getType() == "BOUNDARY" ? boundaries : otherRegions) &&
+            region->getValue("Case Name") == request_.caseName)
+            pregenerateHighlightOfRegion(region->getPath(), "");
+}
+
+void DataReader::CaseLoad::restorePrevious() {
+    if (!isOpen_)
+        return; // nothing has changed yet
+    const UninterruptedWork backToBefore;
+    const bool isReplaced = std::none_of(previous_.begin(), previous_.end(), [this](const LoadRequest& previous) {
+        return previous.caseName == request_.caseName;
+    });
+    if (previous_.empty() || reader_.isRestoring_) {
+        const auto settings = reader_.unloaded_;
+        reader_.unloadCase(request_.caseName, false);
+        reader_.unloaded_ = settings; // not those of half a case
+    } else {
+        reader_.tell(&CaseObserver::aboutToGo, request_.caseName, true);
+        TROVDI::instance()->unloadCaseOrFile(request_.caseName);
+        reader_.removeCase(request_.caseName, false);
+        reader_.remakeVariables();
+    }
+    if (reader_.isRestoring_)
+        return; // the file from before can't be read any more either
+    before_.giveBackCases();
+    loadPrevious();
+    if (isReplaced && !reader_.appendMode_)
+        CaseSettings::renameReferences(request_.caseName, previousActiveCase_);
+    settings_.giveBack("", "");
+    before_.giveBackUserObjects();
+    reader_.tell(&CaseObserver::loadUndone);
+}
+
+void DataReader::CaseLoad::loadPrevious() {
+    const bool wasAppending = reader_.appendMode_;
+    bool areAllBack = true;
+    reader_.isRestoring_ = true;
+    for (const LoadRequest& previous : previous_) {
+        reader_.appendMode_ = getDI() != nullptr;
+        CaseLoad(reader_, previous).run();
+        if (!TROVDI::instance()->isInitialized(previous.caseName)) {
+            CaseObjects::deleteObjects({getCasePath(previous.caseName)});
+            areAllBack = false;
+        }
+    }
+    reader_.isRestoring_ = false;
+    reader_.appendMode_ = wasAppending;
+    if (areAllBack)
+        before_.giveBackCases(); // the loads have written the DATA READER
+    else
+        reader_.followRemainingCases();
+    CaseUpdates::activateCase(previousActiveCase_);
+}
+
+// Not every error says which file it is about.
+void DataReader::CaseLoad::reportFailure(const Error& error) const {
+    if (error.getEnglishMessage().find(request_.fileName) != std::string::npos)
+        ErrorReporter::instance().reportError(error);
+    else
+        report("load",
+               UserMsg("Error reading file '%1':\n%2")
+                   .arg(request_.fileName)
+                   .arg(MessageText(error.getEnglishMessage(), error.getMessage())),
+               errorType::error);
+}
+
+void DataReader::CaseLoad::run() {
+    findCase();
+    if (refuseUnreadable())
+        return;
+    const ViewerUpdateSentry oneChange;
+    if (!timestepChangeInProgress)
+        ZAQInterface::instance()->clearUndoStacks();
+    try {
+        const bool isWholeCase = needsEverything();
+        isWholeCase ? loadEverything() : showTimestep();
+        finish(isWholeCase);
+    } catch (const Interrupt&) {
+        restorePrevious();
+        throw;
+    } catch (const Error& error) {
+        reportFailure(error);
+        restorePrevious();
+    } catch (const std::bad_alloc&) {
+        restorePrevious();
+        report("load", UserMsg("Operation failed. Insufficient memory."), errorType::severe);
+    } catch (const std::exception& error) {
+        report("load", UserMsg("Operation failed. (System exception: %1)").arg(error.what()), errorType::severe);
+        restorePrevious();
+    }
+}
+
+// --- The ways into a load
+
+void DataReader::load(const LoadRequest& request) {
+    if (request.caseName.empty() && request.fileName.empty()) {
+        reload(request);
+        return;
+    }
+    requireReadable(request.fileName);
+    if (loadConfigurations(request))
+        return;
+    const std::string append =
+        firstNotEmpty(request.appendResults, CaseObjects::getReader().getValue("Append Results"));
+    appendMode_ = StringUtilities::isTrue(append) && getDI() != nullptr;
+    CaseLoad(*this, request).run();
+}
+
+bool DataReader::loadConfigurations(const LoadRequest& request) {
+    const TROVDI& data = *TROVDI::instance();
+    if (request.fileName.empty() || (!request.caseName.empty() && data.isInitialized(request.caseName)))
+        return false;
+    ZAQObject& readerObject = CaseObjects::getReader();
+    const std::string option =
+        firstNotEmpty(request.multiConfiguration, readerObject.getValue("Multi Configuration File Load Option"));
+    std::vector<std::string> files;
+    if (option != "Separate Cases" || TROVDI::getMultiConfigurationFileList(request.fileName, "", files, false) != 0 ||
+        files.size() < 2)
+        return false;
+    LoadRequest each = request;
+    each.multiConfiguration = "Last Case";
+    for (const std::string& file : files) {
+        if (!YOLFile::isRegularFile(file)) {
+            report("load", UserMsg("File '%1' does not exist.").arg(file), errorType::warning);
+            continue;
+        }
+        each.fileName = file;
+        each.caseName = data.getCaseName(file, !StringUtilities::isTrue(each.appendResults), true, true);
+        load(each);
+        each.appendResults = "true";
+    }
+    return true;
+}
+
+void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
+    if (caseName.empty() || !YOLFile::exists(fileName))
+        return;
+    set(CaseObjects::getReader(), "Force File Reload", true);
+    load({.caseName = caseName, .fileName = fileName});
+}
+
+} // namespace yol

@@ -1,0 +1,288 @@
+// Timesteps of cases: further ones from other files, changing them, and keeping several cases in step.
+
+#include "Corvane/src/loading/BladeRowTimesteps.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <cstdlib>
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+std::vector<int> getNodeCounts(const std::string& file) {
+    std::vector<int> counts;
+    TROVDI::getNumberOfNodes(file, "TROV5", counts, -1);
+    return counts;
+}
+
+std::set<std::string> getDomainNames(const std::string& file) {
+    Names names;
+    TROVDI::getDomainNameList(file, "TROV5", names);
+    return {names.begin(), names.end()};
+}
+
+std::string nameOrActiveCase(const std::string& caseName) {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return caseName.empty() && reader ? reader->getValue("Active Case Name") : caseName;
+}
+
+// A count that isn't known fits any other.
+bool haveEqualMeshes(const std::vector<int>& a, const std::vector<int>& b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](int one, int other) { return one <= 0 || other <= 0 || one == other; });
+}
+
+} // namespace
+
+void DataReader::addTimestep(const std::string& fileName, const std::string& wantedCase, bool ignoreDuplicates) {
+    const std::string caseName = nameOrActiveCase(wantedCase);
+    const auto fail = [&](const char* text, const std::string& argument) {
+        return file::error("DataReader", "addTimestep", UserMsg(text).arg(argument));
+    };
+    const std::string caseFile = getFileForCase(caseName);
+    const std::string file = YOLFile::exists(fileName) ? fileName : YOLFile::getFilePath(fileName);
+    if (!YOLFile::exists(file))
+        throw fail("Cannot add timestep. File not found:\n %1", fileName);
+    TROVDIImp* results = getDI("", caseName);
+    if (!results)
+        throw data::error("DataReader", "addTimestep",
+                          UserMsg("Cannot add timesteps. Please load a results file first."));
+    if (const std::string type = TROVDI::getFileType(caseFile); type != "TROV5")
+        throw data::error("DataReader", "addTimestep",
+                          UserMsg("Timestep addition is not supported for %1 results.").arg(type));
+    if (TROVDI::getFileType(file) != "TROV5")
+        throw fail("Cannot add timestep. File is not TROV-Solver results:\n %1", file);
+    if (const std::set<std::string> domains = getDomainNames(file);
+        !domains.empty() && domains != getDomainNames(caseFile))
+        throw fail("Cannot add timestep. Domain list is different in file:\n %1", file);
+    if (!haveEqualMeshes(getNodeCounts(caseFile), getNodeCounts(file)))
+        throw fail("Cannot add timestep. Number of nodes is different in file:\n %1", file);
+
+    trovdi::DITransientInfo info;
+    if (const int code = TROVDI::getTransientInfo(file, "TROV5", info); code != 0)
+        throw fail("Cannot add timestep. The file has no results:\n %1", file);
+    if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
+        return;
+    const std::map<std::string, trovdi::DIVariableInfo> before = results->getVariableInfoMap();
+    if (const int code = results->addTimestep(info); code != 0)
+        throw file::error("DataReader", "addTimestep",
+                          UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
+    VariableUtilities::Options options;
+    options.keepsSettings = true;
+    for (const auto& [name, variable] : results->getVariableInfoMap())
+        if (!before.contains(name))
+            VariableUtilities::createVariableZAQObject(variable, options);
+    VariableUtilities::updateSolutionVariableRanges(results->getVariableInfoMap());
+    CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
+}
+
+void DataReader::removeTimestep(int timestep, const std::string& wantedCase) {
+    const std::string caseName = nameOrActiveCase(wantedCase);
+    const auto fail = [&](const char* text) {
+        return data::error("DataReader", "removeTimestep", UserMsg(text).arg(timestep));
+    };
+    TROVDIImp* results = getDI("", caseName);
+    if (!results)
+        throw data::error("DataReader", "removeTimestep",
+                          UserMsg("Cannot remove timesteps. Please load a results file first."));
+    if (timestep < 0)
+        throw fail("Cannot remove timestep %1: it is no valid timestep number.");
+    const auto& timesteps = results->getTransientInfoMap();
+    const auto found = timesteps.find(timestep);
+    if (found == timesteps.end())
+        throw fail("Cannot remove timestep %1: it has not been added yet.");
+    if (!found->second.isAdded)
+        throw fail("Cannot remove timestep %1: only added timesteps can be removed.");
+    const bool isShown = results->getCurrentTimestep() == timestep;
+    results->removeTimestep(timestep);
+    CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
+    if (isShown)
+        changeTimestepByCase(-1, caseName, false);
+}
+
+void DataReader::changeTimestep(int timestep, const std::string& fileName, bool setMasterFile, bool quiet) {
+    const ViewerUpdateSentry oneChange;
+    const QuietChange quietly(quiet);
+    if (setMasterFile && !fileName.empty())
+        set(CaseObjects::getReader(), "Master Results File", fileName);
+    load({.fileName = setMasterFile ? "" : fileName, .timestep = std::to_string(timestep)});
+}
+
+void DataReader::changeTimestepByCase(int timestep, const std::string& caseName, bool quiet) {
+    const ViewerUpdateSentry oneChange;
+    const QuietChange quietly(quiet);
+    load({.caseName = caseName, .fileName = getFileForCase(caseName), .timestep = std::to_string(timestep)});
+}
+
+// --- Several cases in step
+
+namespace {
+
+// Which timestep of another case goes with the one that the master case shows.
+class TimestepMatch {
+  public:
+    // False: the master case has no such timestep.
+    bool setMaster(const CaseObjects::Timesteps& timesteps, int wanted) {
+        const ZAQObject& reader = CaseObjects::getReader();
+        mode_ = reader.getValue("Timestep Sync Mode");
+        const char* criterion = mode_ == "By Time Step" ? "Timestep Match Criterion" : "Timevalue Match Criterion";
+        takesNearest_ = reader.getValue(criterion) == "Nearest Available";
+        static const std::map<std::string, float> tolerances = {
+            {"Within 1 %", 0.01f}, {"Within 5 %", 0.05f}, {"Within 10 %", 0.1f}};
+        const auto tolerance = tolerances.find(reader.getValue(criterion));
+        tolerance_ = tolerance == tolerances.end() ? 1e-6f : tolerance->second;
+
+        const auto shown = std::find_if(timesteps.begin(), timesteps.end(), [&](const auto& entry) {
+            return wanted < 0 ? entry.second.isFinalState || entry.first == -1 : entry.first == wanted;
+        });
+        const bool isFound = shown != timesteps.end();
+        timestep_ = isFound ? shown->first : wanted;
+        if (isFound) {
+            time_ = shown->second.time;
+            crankAngle_ = shown->second.crankAngle;
+            index_ = std::distance(timesteps.begin(), shown);
+        }
+        return isFound || mode_ == "By Time Step";
+    }
+
+    // TROVDIImp::noTimestep when none goes with it.
+    int find(const CaseObjects::Timesteps& timesteps) const {
+        if (timesteps.empty())
+            return TROVDIImp::noTimestep;
+        if (mode_ == "By Time Step")
+            return findByNumber(timesteps);
+        if (mode_ == "By Index")
+            return static_cast<size_t>(index_) < timesteps.size() ? std::next(timesteps.begin(), index_)->first
+                                                                  : TROVDIImp::noTimestep;
+        const bool byAngle = mode_ == "By Crank Angle";
+        const float target = byAngle ? crankAngle_ : time_;
+        if (target == UNDEFINED)
+            return timestep_;
+        int nearest = TROVDIImp::noTimestep;
+        const float value = CaseObjects::findNearestTimestep(
+            timesteps, target, byAngle ? CaseObjects::TimeMeasure::crankAngle : CaseObjects::TimeMeasure::time,
+            nearest);
+        return takesNearest_ || value == target || isNear(target, value) ? nearest : TROVDIImp::noTimestep;
+    }
+
+  private:
+    int findByNumber(const CaseObjects::Timesteps& timesteps) const {
+        const auto above = timesteps.lower_bound(timestep_);
+        if (above != timesteps.end() && above->first == timestep_)
+            return timestep_;
+        if (!takesNearest_)
+            return TROVDIImp::noTimestep;
+        if (above == timesteps.begin())
+            return above->first;
+        const auto below = std::prev(above);
+        return above == timesteps.end() || timestep_ - below->first <= above->first - timestep_ ? below->first
+                                                                                                : above->first;
+    }
+
+    bool isNear(float target, float value) const {
+        const float difference = std::fabs(target - value);
+        return (target != 0 && difference / std::fabs(target) < tolerance_) ||
+               (value != 0 && difference / std::fabs(value) < tolerance_);
+    }
+
+    std::string mode_;
+    bool takesNearest_ = false;
+    float tolerance_ = 0;
+    int timestep_ = -1;
+    float time_ = UNDEFINED;
+    float crankAngle_ = UNDEFINED;
+    long index_ = 0;
+};
+
+} // namespace
+
+void DataReader::reload(const LoadRequest& request) {
+    ZAQObject& reader = CaseObjects::getReader();
+    const bool append = StringUtilities::isTrue(request.appendResults.empty() ? reader.getValue("Append Results")
+                                                                              : request.appendResults);
+    const bool isSynchronised = append && reader.getValue("Timestep Sync Mode") != "Off";
+    std::string masterFile = isSynchronised ? reader.getValue("Master Results File") : "";
+    if (masterFile.empty())
+        masterFile = reader.getValue("Current Results File");
+    if (masterFile.empty())
+        throw internal::error("DataReader", "loadInternal", UserMsg("Can't resolve filename to load."));
+
+    const std::string activeName = reader.getValue("Active Case Name");
+    const ZAQObject* active = CaseObjects::findCase(activeName);
+    if (!active || (isSynchronised && active->getValue("Current Results File") != masterFile))
+        active = getCaseObject(masterFile, true);
+    const std::string master = active ? active->getName() : activeName;
+    LoadRequest own = request;
+    own.caseName = master;
+    own.fileName = masterFile;
+    if (own.timestep.empty())
+        own.timestep = (active ? active : &reader)->getValue("Current Timestep");
+    own.appendResults = append ? "true" : "false";
+    if (!append) {
+        load(own);
+        return;
+    }
+
+    for (const ZAQObject* object : CaseObjects::getCases()) // they are matched by the timesteps that they have now
+        if (TROVDIImp* results = getDI("", object->getName()))
+            makeBladeRowTimesteps(object->getName(), *results);
+    TimestepMatch match;
+    const int wanted = std::atoi(own.timestep.c_str());
+    const TROVDIImp* masterResults = getDI("", master);
+    if (isSynchronised && masterResults && !match.setMaster(masterResults->getTransientInfoMap(), wanted)) {
+        ErrorReporter::instance().reportError(
+            {"DataReader", "loadInternal", CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
+        return;
+    }
+    std::vector<LoadRequest> loads;
+    for (ZAQObject* object : CaseObjects::getCases()) {
+        LoadRequest each = own;
+        each.caseName = object->getName();
+        each.fileName = object->getValue("Current Results File");
+        TROVDIImp* results = getDI("", each.caseName);
+        if (each.caseName != master) {
+            each.timestep = object->getValue("Current Timestep");
+            if (isSynchronised && masterResults && results) {
+                const int timestep = match.find(results->getTransientInfoMap());
+                each.timestep = std::to_string(timestep);
+            }
+            if (results && !results->isTBRCase() && !request.timestep.empty() &&
+                each.timestep == object->getValue("Current Timestep"))
+                continue; // it shows that already
+        }
+        loads.push_back(std::move(each));
+    }
+    const ViewerUpdateSentry oneChange;
+    struct Reloading {
+        bool& isOn;
+        explicit Reloading(bool& flag) : isOn(flag) { isOn = true; }
+        ~Reloading() { isOn = false; }
+    } reloading(isReloading_);
+    for (const LoadRequest& each : loads)
+        try {
+            load(each);
+        } catch (const Error& error) { // a missing file doesn't keep the others from it
+            ErrorReporter::instance().reportError(error);
+            if (!TROVDI::instance()->isInitialized(each.caseName)) // a state has named it
+                CaseObjects::deleteObjects({getCasePath(each.caseName)});
+            CaseUpdates::writeCaseList();
+        }
+    CaseUpdates::activateCase(master);
+    if (!isTimestepChangeInProgress())
+        CaseUpdates::updateObjects();
+}
+
+} // namespace yol

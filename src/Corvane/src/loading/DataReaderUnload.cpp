@@ -1,0 +1,168 @@
+// How cases go.
+
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/CaseSettings.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/variables/DomainCopies.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+// The objects of a case and all that the store keeps for them. The data interface is the caller's.
+void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
+    DataStorage& store = *DataStorage::instance();
+    std::set<std::string> domains;
+    for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
+        if (CaseObjects::belongsToCase(domain, caseName))
+            domains.insert(domain->getPath());
+    for (const std::string& domain : domains) { // with its copies
+        store.clearVariables(DataStorage::ClearAllVariables, domain);
+        store.clearGeometry(domain);
+        loadedDomains_.erase(domain);
+    }
+    if (!domains.empty())
+        transformer_->clearTransforms(domains);
+    allBoundariesLoaded_ = false;
+
+    const ZAQObject* caseObject = CaseObjects::findCase(caseName);
+    if (!caseObject)
+        return;
+    Names paths;
+    if (!keepsCaseObject)
+        paths.push_back(caseObject->getPath());
+    else
+        for (const ZAQObject* child : caseObject->getChildObjects())
+            if (!CaseObjects::isOwnSetting(*child))
+                paths.push_back(child->getPath());
+    CaseObjects::deleteObjects(paths);
+}
+
+// Their objects tell what all open cases have. What users have set on them stays.
+void DataReader::remakeVariables() {
+    CaseSettings settings;
+    settings.take();
+    Names ofCases; // those of streamlines and particles come and go with their objects
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (variable->getValue("Related Object").empty())
+            ofCases.push_back(variable->getPath());
+    CaseObjects::deleteObjects(ofCases);
+    bool isFurther = false;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = getDI("", object->getName()))
+            VariableUtilities::createVariableObjects(object->getName(), *results, getLoadedDomains(object->getName()),
+                                                     std::exchange(isFurther, true));
+    if (isFurther)
+        DataStorage::instance()->readCustomVariables();
+    settings.giveBack("", "");
+    updateRangesOfCopies();
+}
+
+static bool isExpressionOfOther(const ZAQObject& caseObject, const std::string& expression) {
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    return std::any_of(cases.begin(), cases.end(), [&](const ZAQObject* other) {
+        return other != &caseObject && StringUtilities::isInList(other->getValue("Expression List"), expression);
+    });
+}
+
+void DataReader::unloadCase(const std::string& nameOrFile, bool cleanReferences) {
+    const ZAQObject* caseObject = getCaseObject(nameOrFile, false);
+    const std::string caseName = caseObject ? caseObject->getName() : "";
+    TROVDI& data = *TROVDI::instance();
+    if (caseName.empty() || !data.isInitialized(caseName))
+        return;
+    const ViewerUpdateSentry oneChange;
+    ZAQInterface::instance()->clearUndoStacks();
+    unloaded_[caseObject->getValue("Current Results File")].takeUnloaded(caseName);
+    for (ZAQObject* calculator : ObjectDB::instance()->getAllObjectsByType("CALCULATOR"))
+        if (calculator->getValue("Case Name") == caseName) // or it would find nothing in the others
+            set(*calculator, "Case Name", "");
+    Names expressions = StringUtilities::stringToVector(caseObject->getValue("Expression List"), ',');
+    std::erase_if(expressions, [&](const std::string& name) { return isExpressionOfOther(*caseObject, name); });
+
+    tell(&CaseObserver::aboutToGo, caseName, false);
+    clearViewCaseReferences(caseName);
+    if (cleanReferences)
+        CaseUpdates::removeDomainGroup(CaseObjects::getDomainGroupName(caseName));
+    removeCase(caseName, false);
+    data.unloadCaseOrFile(caseName);
+    CaseUpdates::removeExpressions(expressions);
+    CaseObjects::deleteObjects(VariableUtilities::getVariablesToUnload());
+    followRemainingCases();
+    tell(&CaseObserver::gone, caseName);
+}
+
+// After one is gone.
+void DataReader::followRemainingCases() {
+    loadedDomains_ = CaseUpdates::updateDomainGroups();
+    remakeVariables();
+    const std::vector<ZAQObject*> remaining = CaseObjects::getCases();
+    if (remaining.empty()) {
+        appendMode_ = false;
+        CaseUpdates::updateDeformation(nullptr);
+        Names paths = ZAQCoreAPI::instance()->getTopObjectPathsByType("DOMAIN GROUP");
+        paths.insert(paths.end(), {"/DATA READER", "/WIREFRAME:Wireframe"});
+        CaseObjects::deleteObjects(paths);
+        return;
+    }
+    ZAQObject& reader = CaseObjects::getReader();
+    const ZAQObject& first = *remaining.front();
+    CaseUpdates::activateCase(first.getName());
+    CaseUpdates::writeCaseList();
+    const bool isMasterGone = std::none_of(remaining.begin(), remaining.end(), [&](const ZAQObject* object) {
+        return object->getValue("Current Results File") == reader.getValue("Master Results File");
+    });
+    if (isMasterGone)
+        set(reader, "Master Results File", "");
+    CaseUpdates::updateDeformation(getDI("", first.getName()));
+    CaseUpdates::updateWireframe(false);
+}
+
+void DataReader::unloadFile(const std::string& fileName, bool cleanReferences) {
+    Names names;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (!fileName.empty() && object->getValue("Current Results File") == fileName)
+            names.push_back(object->getName());
+    for (const std::string& name : names)
+        unloadCase(name, cleanReferences);
+}
+
+void DataReader::clearAndReset() {
+    const ViewerUpdateSentry oneChange;
+    ZAQInterface::instance()->clearUndoStacks();
+    appendMode_ = false;
+    allBoundariesLoaded_ = false;
+    loadedDomains_.clear();
+    unloaded_.clear();
+
+    // Colour maps are the user's, unless they came with a state.
+    Names paths;
+    for (const ZAQObject* object : ObjectDB::instance()->getChildren(""))
+        if (object->getType() != "FILE PROCESSING" &&
+            (!object->isA("colourmap") ||
+             (object->getType() != "COLOUR MAP DEFAULT" && object->getValue("Colour Map Storage Type") == "State")))
+            paths.push_back(object->getPath());
+    CaseObjects::deleteObjects(paths);
+    DataStorage::instance()->clearVariables();
+    DataStorage::instance()->clearAllGeometries();
+    transformer_->clearTransforms({});
+    TROVDI::instance()->terminate();
+    tell(&CaseObserver::allGone);
+    if (makeInitialState_)
+        makeInitialState_();
+    ZAQInterface::instance()->clearUndoStacks();
+}
+
+} // namespace yol

@@ -1,0 +1,78 @@
+#include "Corvane/src/loading/LoadBackup.h"
+
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* expressionsPath = "/LIBRARY/WYL/EXPRESSIONS";
+constexpr const char* wireframePath = "/WIREFRAME:Wireframe";
+
+ZAQObject* findExpressions() {
+    return ObjectDB::instance()->getObjectByPath(expressionsPath);
+}
+
+ParamMap getExpressions() {
+    const ZAQObject* expressions = findExpressions();
+    return expressions ? expressions->getParams(2, false) : ParamMap();
+}
+
+} // namespace
+
+void LoadBackup::takeCases(const Names& caseNames) {
+    expressions_ = getExpressions();
+    const auto keep = [this](const ZAQObject& object) {
+        objects_.emplace_back(object.getPath(), object.getParams(2, false));
+    };
+    keep(CaseObjects::getReader());
+    if (const ZAQObject* wireframe = ObjectDB::instance()->getObjectByPath(wireframePath))
+        keep(*wireframe);
+    for (const std::string& name : caseNames) {
+        const ZAQObject& caseObject = *CaseObjects::findCase(name);
+        keep(caseObject);
+        for (const ZAQObject* child : caseObject.getChildObjects())
+            if (CaseObjects::isOwnSetting(*child))
+                keep(*child);
+    }
+}
+
+void LoadBackup::clearUserObjects() {
+    constexpr int kinds = StateBackup::user | StateBackup::reports,
+                  kept = StateBackup::frozenCopies | StateBackup::instanceTransforms;
+    userObjects_.backupObjects(kinds, kept, false);
+    Names paths;
+    for (const ZAQObject* object : StateBackup::collectObjects(kinds, kept))
+        paths.push_back(object->getPath());
+    CaseObjects::deleteObjects(paths);
+    for (const auto& [name, definition] : getExpressions())
+        if (!DataReader::getSystemExpressions().contains(name))
+            findExpressions()->setValue(name, "");
+}
+
+void LoadBackup::giveBackCases() const {
+    for (const auto& [name, definition] : getExpressions())
+        if (!expressions_.contains(name)) // it came with the load
+            findExpressions()->setValue(name, "");
+    const auto write = [](const std::string& path, const ParamMap& parameters) {
+        std::string text;
+        StringMapMapToZAQ::convert({{path, parameters}}, text);
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+    };
+    write(expressionsPath, expressions_);
+    for (const auto& [path, parameters] : objects_)
+        write(path, parameters);
+    for (const char* once : {"Force File Reload", "Clear All Objects"})
+        CaseObjects::set(CaseObjects::getReader(), once, false);
+}
+
+void LoadBackup::giveBackUserObjects() const {
+    userObjects_.restore("");
+}
+
+} // namespace yol

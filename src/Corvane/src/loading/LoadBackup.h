@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Corvane/src/commands/StateBackup.h"
+
+namespace yol {
+
+// What a load changes besides the results themselves, so that one that fails can be undone.
+class LoadBackup {
+  public:
+    // The DATA READER, and these cases with what the user has set below them: how a case lies, its blade-row options.
+    // With them the expressions and the wireframe.
+    void takeCases(const Names& caseNames);
+    // Deletes what "Clear All Objects" takes away: all that users make but for frozen variables and instance
+    // transforms, and their expressions.
+    void clearUserObjects();
+
+    void giveBackCases() const; // the objects only; their results are the caller's
+    void giveBackUserObjects() const;
+
+  private:
+    std::vector<std::pair<std::string, ParamMap>> objects_; // by path, in their order
+    ParamMap expressions_;
+    StateBackup userObjects_;
+};
+
+} // namespace yol

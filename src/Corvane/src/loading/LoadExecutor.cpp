@@ -1,0 +1,99 @@
+#include "Corvane/src/loading/LoadExecutor.h"
+
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Units/UnitDimensions.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+// Cases outlive a change of the working directory.
+std::string toFullPath(const std::string& file) {
+    return file.empty() ? "" : YOLFile::getFilePath(file);
+}
+
+int readTimestep(const ActionOptions& options, const std::string& action) {
+    int timestep = -1;
+    if (!StringUtilities::toNumber(options.get("timestep"), timestep))
+        throw zaq::invalid(
+            "TimestepExecutor", "invoke",
+            UserMsg("Invalid parameter in %1 action: '%2'.").arg(action).arg("timestep=" + options.get("timestep")));
+    return timestep;
+}
+
+} // namespace
+
+void LoadExecutor::invoke(const Names& tokens) {
+    static const std::map<std::string, int> units = {{"massunit", UnitDimensions::MASS},
+                                                     {"lengthunit", UnitDimensions::LENGTH},
+                                                     {"timeunit", UnitDimensions::TIME},
+                                                     {"temperatureunit", UnitDimensions::TEMPERATURE},
+                                                     {"angleunit", UnitDimensions::ANGLE}};
+    std::set<std::string> known = {"filename",     "case",     "timestep",   "multifile",
+                                   "force_reload", "gtm_args", "platformid", "delay_volume"};
+    for (const auto& [option, quantity] : units)
+        known.insert(option);
+    const ActionOptions options(tokens, known);
+    if (options.has("timestep"))
+        readTimestep(options, tokens[0]);
+
+    ZAQObject& reader = CaseObjects::getReader();
+    LoadRequest request;
+    request.fileName = toFullPath(options.get("filename"));
+    request.caseName = options.get("case");
+    request.timestep = options.get("timestep");
+    if (options.has("multifile"))
+        request.appendResults = options.get("multifile") == "append" ? "true" : "false";
+    request.converterArguments = {options.has("gtm_args"), options.get("gtm_args")};
+    request.platformId = options.get("platformid");
+    request.domainsToLoad = reader.getValue("Domains to Load");
+    for (const auto& [option, quantity] : units)
+        if (options.has(option))
+            request.fileUnits[quantity] = options.get(option);
+    if (options.getBool("force_reload"))
+        set(reader, "Force File Reload", true);
+    if (!request.fileName.empty())
+        set(reader, "Load Domain Geometry On Demand", options.getBool("delay_volume"));
+    set(reader, "Domains to Load", "");
+    reader_.load(request);
+}
+
+void UnloadExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"case", "file", "cleanreferences"});
+    const bool clean = options.getBool("cleanreferences");
+    const size_t before = CaseObjects::getCases().size();
+    if (options.has("case"))
+        reader_.unloadCase(options.get("case"), clean);
+    if (options.has("file"))
+        reader_.unloadFile(toFullPath(options.get("file")), clean);
+    if (CaseObjects::getCases().size() == before)
+        throw data::notFound(
+            "UnloadExecutor", "invoke",
+            UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
+}
+
+void TimestepExecutor::invoke(const Names& tokens) {
+    if (tokens[0] == "addtimestep") {
+        const ActionOptions options(tokens, {"filename", "case", "ignoreduplicates"});
+        reader_.addTimestep(toFullPath(options.get("filename")), options.get("case"),
+                            options.getBool("ignoreduplicates"));
+    } else {
+        const ActionOptions options(tokens, {"timestep", "case"});
+        reader_.removeTimestep(readTimestep(options, tokens[0]), options.get("case"));
+    }
+}
+
+void CloseExecutor::invoke(const Names&) {
+    reader_.clearAndReset();
+}
+
+} // namespace yol

@@ -1,0 +1,107 @@
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+
+using namespace yol;
+
+namespace {
+
+class CgnsLoad : public EngineFixture {
+  protected:
+    static std::string write(const std::string& path, int64_t) {
+        writeCgnsDuct(path);
+        return {};
+    }
+};
+
+} // namespace
+
+// The same answers as from the solver's own files, at each timestep.
+TEST_F(CgnsLoad, GivesMeshAndValues) {
+    load("duct.cgns", write);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    const std::string block = "/DATA READER/CASE:Case duct/DOMAIN:Block",
+                      cells = "/DATA READER/CASE:Case duct/DOMAIN:Cells";
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Timestep List"), "10, 20, 30");
+    EXPECT_FLOAT_EQ(volume(block), 2);
+    EXPECT_FLOAT_EQ(volume(cells), 3);
+    double time = 1;
+    for (const char* step : {"-1", "10", "20"}) {
+        run("> load filename=" + folder + "duct.cgns, timestep=" + step + "\n");
+        for (const std::string& domain : {block, cells}) {
+            const std::vector<float> pressure = scalar("Pressure", domain);
+            const Geometry* mesh = store.getGeometry(domain);
+            ASSERT_EQ(pressure.size(), mesh->getVertices().size());
+            for (size_t i = 0; i < pressure.size(); ++i)
+                EXPECT_FLOAT_EQ(pressure[i], float(CgnsDuct::pressure({mesh->getVertices()[i].x(), 0, 0}, time)));
+        }
+        time = time == 1 ? 0 : 0.5;
+    }
+}
+
+// The file has no values on boundaries that could close the volumes of the outer vertices.
+TEST_F(CgnsLoad, GivesGradientsOfValuesInCells) {
+    load("duct.cgns", write);
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Cell Level\nEND\n");
+    const VectorVariable* slope =
+        store.getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Cells")->getVectorVariable("Slope");
+    ASSERT_TRUE(slope);
+    EXPECT_NEAR(slope->getMax(), 0, 1e-5);
+}
+
+// Nothing but zones, a contact between them, and a field that each zone has at another place.
+TEST_F(CgnsLoad, MakesDoWithLittle) {
+    load("blocks.cgns", [](const std::string& path, int64_t) {
+        writeCgnsBlocks(path);
+        return std::string();
+    });
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    struct Case {
+        const char *function, *location;
+        float value;
+    };
+    for (const Case& c : {Case{"area", "Front Outer Faces", 20},
+                          {"area", "Back Outer Faces", 20},
+                          {"area", "Front Contact", 4},
+                          {"areaAve", "Front Contact", 120},
+                          {"areaAve", "Front Outer Faces", 108},
+                          {"volumeAve", "Front", 110},
+                          {"volumeAve", "Back", 130}}) {
+        SCOPED_TRACE(std::string(c.function) + " of " + c.location);
+        EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
+                    c.value, 1e-4);
+    }
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    FunctionCalculator::instance()->evaluate("massFlow", "Front Contact", "", "", "");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(warnings[0], "'massFlow' needs variables that the results don't have: Density, Velocity.");
+}
+
+// Polyhedra, periodic sides and values in the cells: all that the functions need.
+TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
+    load("cubes.cgns", [](const std::string& path, int64_t) {
+        writeCgnsPolyhedra(path);
+        return std::string();
+    });
+    run("PLANE:Middle\n  Option = YZ Plane\n  X = 1.25 [m]\nEND\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    struct Case {
+        const char *function, *location;
+        float value;
+    };
+    for (const Case& c : {Case{"volume", "Cubes", 8},
+                          {"area", "Inlet", 4},
+                          {"area", "Cubes Low", 4},
+                          {"area", "Middle", 4},
+                          {"massFlow", "Inlet", 24},
+                          {"massFlow", "Outlet", -24},
+                          {"massFlow", "Middle", -24},
+                          {"volumeAve", "Cubes", 110},
+                          {"areaAve", "Cubes High", 110}}) {
+        SCOPED_TRACE(std::string(c.function) + " of " + c.location);
+        EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
+                    c.value, 1e-4);
+    }
+}

@@ -1,0 +1,447 @@
+#include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/DataSetWriter.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Units/Quantity.h"
+#include "yol/Viewer/ViewerInterface.h"
+
+#include <fstream>
+
+using namespace yol;
+
+namespace {
+
+class Load : public EngineFixture {
+  protected:
+    static constexpr const char* duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    static constexpr const char* chamber = "/DATA READER/CASE:Case pump/DOMAIN:Chamber";
+
+    static std::string expression(const std::string& name) { return value("/LIBRARY/WYL/EXPRESSIONS", name); }
+    static std::string getAllObjects() {
+        StateBackup all;
+        all.backupObjects(StateBackup::everything, -1, false);
+        return all.getText();
+    }
+    // A case whose timesteps from 100 on have a file each.
+    void loadSteps(const std::vector<std::string>& files) {
+        solverfile::DataSetWriter steps(folder + "steps.mres");
+        steps.write({"R/FORMAT"}, 1);
+        steps.writeStrings({"R/SETTINGS"}, {"Run Type = Transient"});
+        steps.writeStrings({"R/CONF/NAME"}, files);
+        steps.writeStrings({"R/CONF/FILE"}, files);
+        steps.close();
+        run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n> load filename=" + folder +
+            "steps.mres\n");
+    }
+    void copyDamaged(const std::string& name, size_t size) {
+        std::filesystem::copy_file(folder + "duct.res", folder + name);
+        std::filesystem::resize_file(folder + name, size);
+    }
+};
+
+} // namespace
+
+TEST_F(Load, GivesTheMeshAndValuesOnDemand) {
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+    EXPECT_EQ(value("/DOMAIN GROUP:All Domains", "Member List"), duct);
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Timestep List"), "100");
+    EXPECT_EQ(expression("Current Time Step"), "100");
+
+    EXPECT_EQ(store.getNumVars(), 0u);
+    const std::vector<float> pressure = scalar("Pressure", duct);
+    ASSERT_EQ(pressure.size(), 12u);
+    const Geometry* mesh = store.getGeometry(duct);
+    for (size_t i = 0; i < pressure.size(); ++i)
+        EXPECT_FLOAT_EQ(pressure[i], 100 + 10 * mesh->getVertices()[i].x());
+    EXPECT_EQ(store.getNumVars(), 1u);
+    EXPECT_EQ(store.getVariable("No Such Variable", duct), nullptr);
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+}
+
+TEST_F(Load, LeavesTheMeshInTheFileUntilItIsNeeded) {
+    load("duct.res", resultswriter::writeDuct, ", delay_volume=true");
+    EXPECT_FALSE(store.isGeometryStored(duct));
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+}
+
+TEST_F(Load, TakesTheDomainsThatTheUserChooses) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    const std::string inCase = "/DATA READER/CASE:Case exchanger/";
+    struct {
+        const char* choice;
+        bool hasTube, hasWall;
+    } const choices[] = {{"Tube", true, false},
+                         {"/DATA READER/CASE:Case exchanger/DOMAIN:Wall, Tube", true, true},
+                         {"Wall, Attic", true, true}};
+    for (const auto& chosen : choices) {
+        run("DATA READER:\n  CASE: Case exchanger\n    Domains to Load = " + std::string(chosen.choice) +
+            "\n  END\nEND\n> load case=Case exchanger\n");
+        EXPECT_EQ(exists(inCase + "DOMAIN:Tube"), chosen.hasTube) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "BOUNDARY:Wall Outside"), chosen.hasWall) << chosen.choice;
+        EXPECT_EQ(exists(inCase + "DOMAIN:Probe"), std::string(chosen.choice) == "Wall, Attic");
+    }
+}
+
+TEST_F(Load, ReplacesACaseAndKeepsWhatTheUserHasMade) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
+        "ISOSURFACE:Surface\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n");
+    std::filesystem::rename(folder + "duct.res", folder + "next.res");
+    run("> load filename=" + folder + "next.res, multifile=new\n");
+
+    EXPECT_FALSE(exists("/DATA READER/CASE:Case duct"));
+    EXPECT_EQ(value("/ISOSURFACE:Surface", "Domain List"), "/DATA READER/CASE:Case next/DOMAIN:Duct");
+    EXPECT_EQ(expression("Head"), "Pressure / 9.81 [m s^-2]");
+    EXPECT_EQ(store.getGeometry(duct), nullptr);
+}
+
+TEST_F(Load, KeepsTheCaseWhenTheNextFileIsNoGood) {
+    load("duct.res", resultswriter::writeDuct);
+    std::ofstream(folder + "notes.txt") << "no results";
+    copyDamaged("cut.res", 9000);
+    for (const std::string name : {"notes.txt", "cut.res", "model.cdb"}) {
+        if (name == "model.cdb")
+            std::ofstream(folder + name) << "mesh";
+        errors.clear();
+        run("> load filename=" + folder + name + "\n");
+        ASSERT_FALSE(errors.empty()) << name;
+        EXPECT_NE(errors.front().find(name), std::string::npos) << errors.front();
+        EXPECT_EQ(scalar("Pressure", duct).size(), 12u) << name;
+        EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+        EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct");
+    }
+    EXPECT_THROW(run("> load filename=" + folder + "missing.res\n"), data::error);
+}
+
+// The meshes of these files turn out to be damaged when most of the load is done.
+TEST_F(Load, UndoesALoadThatFailsLate) {
+    resultswriter::writeDamaged(folder + "damaged.res", 2);
+    run("PLANE:Before\nEND\n> load filename=" + folder + "damaged-vertex.res\n");
+    EXPECT_TRUE(exists("/PLANE:Before"));
+    EXPECT_EQ(DataReader::getDI(), nullptr);
+
+    load("pump.res", resultswriter::writePump, "", 8);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> load case=Case pump, timestep=4\nPLANE:Cut\n  Domain List = All pump Domains\nEND\n"
+        "LIBRARY:\n  WYL:\n    EXPRESSIONS:\n      Head = Pressure / 9.81 [m s^-2]\n    END\n  END\nEND\n"
+        "DATA READER:\n  CASE:Case pump\n    BOUNDARY:Piston\n      Colour = 1, 0, 0\n    END\n"
+        "    OBJECT VIEW TRANSFORM:\n      Apply Translation = On\n    END\n  END\nEND\n");
+    const std::string before = getAllObjects();
+    for (const char* options : {"append", "new", "new, force_reload=true"})
+        for (const char* clear : {"false", "true"}) {
+            errors.clear();
+            run("DATA READER:\n  Clear All Objects = " + std::string(clear) + "\nEND\n> load filename=" + folder +
+                "damaged-vertex.res, multifile=" + options + "\n");
+            ASSERT_EQ(errors.size(), 1u);
+            EXPECT_NE(errors.front().find("damaged-vertex.res"), std::string::npos) << errors.front();
+            EXPECT_EQ(getAllObjects(), before) << options << ", clear: " << clear;
+        }
+}
+
+TEST_F(Load, KeepsTheTimestepWhenAnotherCantBeRead) {
+    resultswriter::writeDamaged(folder + "damaged.res", 2);
+    loadSteps({"damaged-vertex.res", "damaged.res"});
+    run("DATA READER:\n  CASE:Case steps\n    BOUNDARY:Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
+    const std::string before = getAllObjects();
+    run("> load timestep=100\n");
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(getAllObjects(), before);
+}
+
+// Stopped wherever it can be, a load leaves no trace.
+TEST_F(Load, UndoesALoadThatTheUserStops) {
+    struct Stop : ProgressAbortMode {
+        explicit Stop(int looks) : left(looks) { ProgressTracker::setUser(nullptr, this); }
+        ~Stop() override { ProgressTracker::setUser(nullptr, nullptr); }
+        bool isAbortRequested() override { return --left < 0; }
+        int left;
+    };
+    resultswriter::writeDuct(folder + "duct.res", 2);
+    resultswriter::writeBladeRowAnnulus(folder + "rows.res", 200);
+    resultswriter::writeExchanger(folder + "exchanger.res", 100); // in other units, with other kinds of domain
+    const struct {
+        const char *before, *region, *next;
+    } loads[] = {{"duct", "Inlet", "rows.res, multifile=append"},
+                 {"duct", "Inlet", "rows.res, multifile=new"},
+                 {"rows", "Rotor Hub", "exchanger.res, multifile=new"}};
+    for (const auto& [first, region, next] : loads) {
+        reader.clearAndReset();
+        run("> load filename=" + folder + first + ".res\nPLANE:Cut\nEND\nDATA READER:\n  CASE:Case " + first +
+            "\n    BOUNDARY:" + region +
+            "\n      Colour = 1, 0, 0\n    END\n  END\nEND\n"
+            "SCALAR VARIABLE:Pressure\n  User Units = bar\nEND\n> forceupdate\n");
+        const std::string before = getAllObjects();
+        int looks = 0;
+        for (bool isLoaded = false; !isLoaded; ++looks) {
+            const Stop stop(looks);
+            try {
+                run("> load filename=" + folder + next + "\n");
+                isLoaded = true;
+            } catch (const Interrupt&) {
+                ASSERT_EQ(getAllObjects(), before) << first << ", then " << next << " after " << looks;
+            }
+        }
+        EXPECT_GT(looks, 1) << next;
+    }
+}
+
+TEST_F(Load, ShowsAMovingMeshAtEachTimestep) {
+    load("pump.res", resultswriter::writePump, "", 27);
+    for (const int step : {3, 10, 0, 7}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        const float time = 0.1f * static_cast<float>(step);
+        EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(2 * M_PI * time), 1e-4) << step;
+        const std::vector<float> pressure = scalar("Pressure", chamber);
+        ASSERT_FALSE(pressure.empty());
+        EXPECT_NEAR(pressure.front() - store.getGeometry(chamber)->getVertices()[0].x(), 100 + 10 * time, 1e-4);
+        EXPECT_EQ(expression("Sequence Step"), std::to_string(step));
+        EXPECT_NEAR(Quantity(expression("Time")).getVal(), time, 1e-5);
+    }
+    EXPECT_TRUE(scalar("Total Mesh Displacement", chamber).empty()); // a vector, and undefined at this timestep
+    EXPECT_TRUE(errors.empty()) << errors.front();
+
+    // The full timesteps have displacements of rounding errors only.
+    EXPECT_EQ(std::atof(value("/DEFORMATION INFO", "Deformation Auto Scale").c_str()), 1);
+
+    warnings.clear();
+    run("> load timestep=99\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "7");
+}
+
+TEST_F(Load, TakesAFileAnewThatASolverHasWrittenAgain) {
+    load("run.res", resultswriter::writeDuct);
+    std::filesystem::remove(folder + "run.res");
+    load("run.res", resultswriter::writeDuct, "", 500);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_GT(scalar("Pressure", "/DATA READER/CASE:Case run/DOMAIN:Duct").size(), 100u);
+}
+
+TEST_F(Load, TakesFurtherTimestepsIntoTheActiveCase) {
+    const std::string ductCase = "/DATA READER/CASE:Case duct", later = folder + "later.res";
+    load("duct.res", resultswriter::writeDuct);
+    resultswriter::writeDuct(later, 2);
+    run("> addtimestep filename=" + later + "\n");
+    EXPECT_EQ(value(ductCase, "Additional Timestep Files"), later);
+    run("> removetimestep timestep=101\n");
+    EXPECT_EQ(value(ductCase, "Additional Timestep Files"), "");
+
+    run("> addtimestep filename=" + later + "\n");
+    std::filesystem::remove(later);
+    run("> load filename=" + folder + "duct.res, force_reload=true\n");
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings.front().find(later), std::string::npos);
+}
+
+TEST_F(Load, TurnsTheRotorOnly) {
+    load("annulus.res", resultswriter::writeTurningAnnulus, "", 500);
+    const std::string rotor = "/DATA READER/CASE:Case annulus/DOMAIN:Rotor";
+    const std::string stator = "/DATA READER/CASE:Case annulus/DOMAIN:Stator";
+    run("> load timestep=0\n");
+    const Triplet before = store.getGeometry(rotor)->getVertices()[5],
+                  still = store.getGeometry(stator)->getVertices()[5];
+    for (const int step : {1, 4, 2}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        const Triplet after = store.getGeometry(rotor)->getVertices()[5];
+        const double turned = std::atan2(after.y(), after.x()) - std::atan2(before.y(), before.x());
+        EXPECT_NEAR(std::cos(turned), std::cos(step), 1e-4) << step;
+        EXPECT_NEAR(std::sin(turned), std::sin(step), 1e-4) << step;
+        EXPECT_EQ(store.getGeometry(stator)->getVertices()[5], still);
+    }
+}
+
+TEST_F(Load, AppendsACaseAndUnloadsItWithoutATrace) {
+    load("duct.res", resultswriter::writeDuct);
+    run("DATA READER:\n  Append Results = true\nEND\n> forceupdate\n");
+    const std::string before = getAllObjects(), range = value("/SCALAR VARIABLE:Pressure", "VarMax");
+    load("pump.res", resultswriter::writePump, ", multifile=append", 27);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+    EXPECT_EQ(value("/DOMAIN GROUP:All Domains", "Member List"), std::string(duct) + "," + chamber);
+    scalar("Pressure", chamber);
+
+    run("> unload case=Case pump\n");
+    EXPECT_EQ(getAllObjects(), before);
+    for (const auto write :
+         {resultswriter::writeExchanger, resultswriter::writeAnnulus, resultswriter::writeBladeRowAnnulus}) {
+        std::filesystem::remove(folder + "other.res");
+        load("other.res", write, ", multifile=append", 100);
+        EXPECT_TRUE(exists("/DATA READER/CASE:Case other"));
+        run("> unload case=Case other\n");
+        EXPECT_EQ(getAllObjects(), before) << "with the variables of the case that stays";
+        EXPECT_EQ(value("/SCALAR VARIABLE:Pressure", "VarMax"), range);
+    }
+    EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case duct");
+    EXPECT_TRUE(store.getVariablesInDomain(chamber).empty());
+    EXPECT_FALSE(store.isGeometryStored(chamber));
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+
+    run("> unload file=" + folder + "duct.res\n");
+    EXPECT_FALSE(exists("/DATA READER"));
+    EXPECT_EQ(DataReader::getDI(), nullptr);
+}
+
+TEST_F(Load, GivesAnAppendedCaseAViewOfItsOwn) {
+    run("VIEW:View 1\nEND\nVIEW:View 2\nEND\nVIEWPORT MANAGER:\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(value("/VIEW:View 2", "Object Visibility List"), "/WIREFRAME:Wireframe");
+    run("DATA READER:\n  Open in New View = true\nEND\n");
+    load("pump.res", resultswriter::writePump, ", multifile=append", 27);
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "Horizontal Split");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "Case duct");
+    EXPECT_EQ(value("/VIEW:View 2", "Valid Case"), "Case pump");
+    EXPECT_TRUE(ViewerInterface::instance()->getObjectPaths().contains("/WIREFRAME:Wireframe"));
+
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport Layout"), "No Split");
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 2");
+    EXPECT_EQ(value("/VIEW:View 1", "Valid Case"), "");
+}
+
+TEST_F(Load, KeepsSeveralCasesInStep) {
+    load("pump.res", resultswriter::writePump, "", 8);
+    std::filesystem::copy_file(folder + "pump.res", folder + "second.res");
+    run("> load filename=" + folder + "second.res, multifile=append\n");
+    const auto steps = [] {
+        return value("/DATA READER/CASE:Case pump", "Current Timestep") + " " +
+               value("/DATA READER/CASE:Case second", "Current Timestep");
+    };
+    run("DATA READER:\n  Timestep Sync Mode = By Time Value\nEND\n");
+    reader.changeTimestep(4, folder + "pump.res", true, false);
+    EXPECT_EQ(steps(), "4 4");
+    run("> load timestep=5\n");
+    EXPECT_EQ(steps(), "5 5");
+    EXPECT_EQ(value("/DATA READER", "Current Results File"), folder + "pump.res") << "that of the master case";
+    run("DATA READER:\n  Timestep Sync Mode = Off\nEND\n");
+    reader.changeTimestepByCase(6, "Case pump", false);
+    EXPECT_EQ(steps(), "6 5");
+}
+
+TEST_F(Load, ShowsNothingOfACaseWithoutAMatchingTimestep) {
+    load("duct.res", resultswriter::writeDuct);
+    load("pump.res", resultswriter::writePump, ", multifile=append", 8);
+    run("PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n"
+        "DATA READER:\n  Timestep Sync Mode = By Index\nEND\n> load timestep=2\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case duct", "Current Timestep"), "-999");
+    EXPECT_TRUE(scalar("Pressure", duct).empty());
+    EXPECT_FLOAT_EQ(FunctionCalculator::instance()->evaluate("maxVal", "Cut", "X", "", "").getVal(), 1);
+    run("> load filename=" + folder +
+        "duct.res, case=Case duct, timestep=-999, force_reload=true\n"
+        "> load case=Case duct, timestep=100\n");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    EXPECT_EQ(scalar("Pressure", duct).size(), 12u);
+    EXPECT_FLOAT_EQ(Quantity(value("/SCALAR VARIABLE:X", "VarMax")).getVal(), 2);
+}
+
+TEST_F(Load, SamplesThePeriodOfBladeRows) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 200);
+    const std::string rows = "/DATA READER/CASE:Case rows";
+    const auto sample = [&](const std::string& options) {
+        run("DATA READER:\n  CASE:Case rows\n    TBR OPTIONS:\n" + options + "    END\n  END\nEND\n> load\n");
+        return value(rows, "Timestep List");
+    };
+    const std::string own = value(rows, "Timestep List"), rotor = rows + "/DOMAIN:Rotor";
+    EXPECT_GT(own.size(), 10u);
+    run("> load timestep=107\n"); // which the next sampling doesn't have
+    const std::vector<float> before = scalar("Pressure", rotor);
+    EXPECT_EQ(sample("      Timestep Sampling = Value List\n      Phase Positions = 0.25, 0.5\n"), "100, 101");
+    EXPECT_NE(scalar("Pressure", rotor), before);
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(sample("      Timestep Sampling = Uniform\n      Number of Timesteps = 3\n"), "100, 101, 102");
+    EXPECT_EQ(sample("      Specify Phase Range = On\n      Minimum Phase = 2\n"), own);
+    EXPECT_EQ(warnings.size(), 2u);
+
+    std::filesystem::copy_file(folder + "rows.res", folder + "second.res");
+    run("> load filename=" + folder +
+        "second.res, multifile=append\n"
+        "DATA READER:\n  Timestep Sync Mode = By Time Value\n  Master Results File = " +
+        folder +
+        "rows.res\n"
+        "  CASE:Case rows\n    TBR OPTIONS:\n      Timestep Sampling = Value List\n"
+        "      Phase Positions = 0.5, 0.75\n    END\n  END\nEND\n> load timestep=101\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case second", "Current Timestep"), "115") << "three quarters of 20 steps";
+    sample("      Timestep Sampling = Uniform\n      Specify Phase Range = On\n      Minimum Phase = 2\n");
+    EXPECT_EQ(warnings.size(), 3u) << "said once";
+
+    EXPECT_NE(expression("Phase"), "");
+    run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case duct\n");
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "its case is still there";
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    run("> unload case=Case rows\n> unload case=Case second\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
+    load("duct.res", resultswriter::writeDuct, ", multifile=new");
+    EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
+}
+
+TEST_F(Load, MakesACaseOfEachConfiguration) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Separate Cases\nEND\n");
+    load("runs.res", resultswriter::writeConfigurations);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case runs_duct,Case runs_pump");
+    EXPECT_EQ(value("/DATA READER", "Multi Configuration File Load Option"), "Separate Cases");
+}
+
+// Each of these timesteps has a mesh of its own: the same, the same with twice the size, and another.
+TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
+    resultswriter::writeDuct(folder + "first.res", 2);
+    std::filesystem::copy(folder + "first.res", folder + "same.res");
+    std::filesystem::copy(folder + "first.res", folder + "large.res");
+    std::vector<double> vertices;
+    for (int i = 0; i < 12; ++i)
+        vertices.insert(vertices.end(), {2.0 * (i % 3), 2.0 * (i / 3 % 2), 2.0 * (i / 6)});
+    solverfile::DataSetWriter large(folder + "large.res");
+    large.write({"G/CRDVX", "ZN1/VX"}, vertices, 3);
+    large.close();
+    resultswriter::writeDuct(folder + "fine.res", 64);
+    loadSteps({"first.res", "same.res", "large.res", "fine.res"});
+
+    const std::string domain = "/DATA READER/CASE:Case steps/DOMAIN:Duct";
+    run("> load timestep=100\n");
+    const Geometry* const mesh = store.getGeometry(domain);
+    EXPECT_EQ(mesh->getNumVertices(), 12);
+    for (const auto& [step, size] : {std::pair(101, 2.f), std::pair(102, 16.f), std::pair(100, 2.f)}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_EQ(store.getGeometry(domain), mesh) << step;
+        EXPECT_FLOAT_EQ(volume(domain), size) << step;
+    }
+    run("> load timestep=103\n");
+    EXPECT_GT(store.getGeometry(domain)->getNumVertices(), 12);
+    EXPECT_FLOAT_EQ(volume(domain), 2);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {
+    load("duct.res", resultswriter::writeDuct);
+    const GeometryAutoPtr plane = GeometryAPI::instance()->newGeometry();
+    GeometryIntersector::intersectWithGeometry(plane.get(), duct, store.getGeometry(duct), {1, 0, 0}, 0.7f);
+    const auto* pressure = dynamic_cast<ScalarVariable*>(plane->getVariable("Pressure"));
+    ASSERT_TRUE(pressure);
+    EXPECT_NEAR(pressure->getMin(), 107, 1e-4);
+    EXPECT_NEAR(pressure->getMax(), 107, 1e-4);
+
+    FloatYOLVectorConcrete flow;
+    store.getMassFlow(flow, plane->getInterpolant(), "");
+    EXPECT_NEAR(std::fabs(flow.getSum()), 2, 1e-4);
+}
+
+TEST_F(Load, LoadsTheCasesThatAStateNames) {
+    resultswriter::writeDuct(folder + "duct.res", 2);
+    resultswriter::writePump(folder + "pump.res", 8);
+    const auto caseBlock = [&](const std::string& name, const std::string& rest) {
+        return "  CASE:Case " + name + "\n    Current Results File = " + folder + name + ".res\n" + rest + "  END\n";
+    };
+    run("DATA READER:\n  Append Results = true\n  Current Results File = " + folder + "duct.res\n" +
+        caseBlock("duct", "") + caseBlock("gone", "") + caseBlock("pump", "    Current Timestep = 4\n") +
+        "END\n> load\n");
+    EXPECT_FLOAT_EQ(volume(duct), 2);
+    EXPECT_NEAR(volume(chamber), 1 + 0.2 * std::sin(0.8 * M_PI), 1e-4);
+    ASSERT_EQ(errors.size(), 1u);
+    EXPECT_NE(errors.front().find("gone.res"), std::string::npos);
+    EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
+}

@@ -1,0 +1,45 @@
+#include "Corvane/src/objects/ObjectsArea.h"
+
+#include "Corvane/src/objects/ContourCalcFunc.h"
+#include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "Corvane/src/objects/VectorPlotCalcFunc.h"
+#include "Corvane/src/objects/WireframeCalcFunc.h"
+#include "yol/CalcFunctions/CalcRegister.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeometricZAQ/BuilderCalcFunc.h"
+#include "yol/GeometricZAQ/OverlayZAQObject.h"
+#include "yol/GeometricZAQ/PlaneZAQObject.h"
+
+namespace yol {
+
+void registerObjects() {
+    PlaneZAQObject::registerBaseType();
+    OverlayZAQObject::registerBaseType();
+    SymbolGeometricZAQObject::registerBaseType();
+    PointCloudGeometricZAQObject::registerBaseType();
+    ContourZAQObject::registerBaseType();
+    ExpressionPreviewZAQObject::registerBaseType();
+
+    CalcRegister::registerCalcFunctions();
+    SharedLibrary::registerModule("ContourCalcFunc", new ContourCalcFunc);
+    SharedLibrary::registerModule("VectorPlotCalcFunc", new VectorPlotCalcFunc);
+    SharedLibrary::registerModule("WireframeCalcFunc", new WireframeCalcFunc);
+
+    const auto add = [](const char* name, BuilderCalcFunc::Step build, BuilderCalcFunc::Step draw = nullptr) {
+        SharedLibrary::registerModule(name, new BuilderCalcFunc(build, draw));
+    };
+    add("IsosurfaceCalcFunc", buildIsosurface);
+    add("VortexCoreCalcFunc", buildVortexCoreRegion);
+    add("IsoClipCalcFunc", buildIsoClip, drawIsoClip);
+    add("SurfaceOfRevolutionCalcFunc", buildSurfaceOfRevolution);
+    add("VolumeCalcFunc", buildVolume);
+    add("VolumeRenderingCalcFunc", buildVolumeRendering, drawVolumeRendering);
+    add("PointCloudCalcFunc", buildPointCloud);
+    add("PolylineCalcFunc", buildPolyline);
+    add("UserSurfaceCalcFunc", buildUserSurface);
+}
+
+} // namespace yol

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace yol {
+
+// The GUI's questions about results and objects.
+void registerQueries();
+
+} // namespace yol

@@ -1,0 +1,108 @@
+#include "Corvane/src/regions/DomainInstances.h"
+
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+// A side of the domain from which a rotation leads to the other side; null when there is none.
+const ZAQObject* findPeriodicBoundary(const ZAQObject& domain) {
+    if (domain.getType() != "DOMAIN")
+        return nullptr;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getObjectsByType(domain.getParentPath(), "BOUNDARY")) {
+        if (boundary->getValue("Periodicity Type") != "Rotation" ||
+            !StringUtilities::isInList(boundary->getValue("Domain List"), domain.getPath()))
+            continue;
+        RegionUtilities::calculatePeriodicTransforms(boundary->getPath());
+        if (!boundary->getValue("Rotation Angle").empty() && boundary->getFloatValue("Rotation Angle") != 0)
+            return boundary;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+Triplet DomainInstances::readVector(const ZAQObject& settings, const char* parameter) {
+    const std::vector<float> parts = settings.getFloatArray(parameter);
+    if (parts.size() != 3)
+        throw data::invalid("DomainInstances", "readVector",
+                            UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(3));
+    return Triplet(parts);
+}
+
+DomainInstances::Axis DomainInstances::readAxis(const ZAQObject& settings) {
+    const std::string type = settings.getValue("Rotation Axis Type");
+    if (type == "Coordinate Frame") {
+        const std::string frame = settings.getValue("Coord Frame");
+        Triplet origin, direction;
+        if (!CoordinateFrameZAQObject::parseCFString(frame + "_" + settings.getValue("Axis"), origin, direction))
+            throw data::notFound("DomainInstances", "readAxis",
+                                 UserMsg("%1: there is no coordinate frame '%2'.").arg(settings.getName()).arg(frame));
+        return {origin, origin + direction};
+    }
+    if (type != "Principal Axis")
+        return {readVector(settings, "Rotation Axis From"), readVector(settings, "Rotation Axis To")};
+    if (settings.getValue("Axis From File") == "From File") // which names none for the domain itself
+        if (const ZAQObject* side = findPeriodicBoundary(settings))
+            return {readVector(*side, "Rotation Axis From"), readVector(*side, "Rotation Axis To")};
+    const std::string axis = settings.getValue("Principal Axis");
+    return {{0, 0, 0}, axis == "X" ? Triplet(1, 0, 0) : axis == "Y" ? Triplet(0, 1, 0) : Triplet(0, 0, 1)};
+}
+
+float DomainInstances::findStep(const ZAQObject& settings, int copies) {
+    const float fullCircle = 360 / static_cast<float>(std::max(copies, 1));
+    const bool isFromFile = settings.getValue("Instance Definition") == "From File";
+    const std::string source = isFromFile ? " From File" : "";
+    const float passages = settings.getFloatValue("Number of Passages in 360" + source);
+    if (isFromFile && passages <= 1) { // a file that doesn't know its machine says 1
+        const ZAQObject* side = findPeriodicBoundary(settings);
+        return side ? side->getFloatValue("Rotation Angle", "degree") : fullCircle;
+    }
+    if (!isFromFile && settings.getBoolValue("Full Circle"))
+        return fullCircle;
+    if (!isFromFile && settings.getValue("Angle Definition Method") == "Value")
+        return settings.getFloatValue("Rotation Angle", "degree");
+    return 360 * settings.getFloatValue("Number of Passages in Component" + source) / std::max(passages, 1.0f);
+}
+
+std::vector<GeomTransformer> DomainInstances::makeTransformers(const ZAQObject& domain) {
+    const int count = domain.getIntValue("Number of Data Instances");
+    if (count <= 1)
+        return {};
+    const bool turns = domain.getBoolValue("Apply Rotation"), shifts = domain.getBoolValue("Apply Translation");
+    const float step = turns ? findStep(domain, std::max(count, domain.getIntValue("Number of Copies"))) : 0;
+    const Triplet shift = shifts ? readVector(domain, "Translation Vector") : Triplet();
+    constexpr double tolerance = 0.01; // of a step: pitches in files are rounded
+    const double places = step == 0 ? 1 : 360 / std::abs(double(step));
+    if (!(shift.length() > 0) && count > places + tolerance)
+        throw data::invalid(
+            "DomainInstances", "makeTransformers",
+            UserMsg("Domain '%1' has no place for %2 data instances: the angle between them leaves room for "
+                    "%3 around its axis.")
+                .arg(domain.getName())
+                .arg(count)
+                .arg(static_cast<int>(places + tolerance)));
+
+    const Axis axis = turns ? readAxis(domain) : Axis{{0, 0, 0}, {0, 0, 1}};
+    if (axis.from == axis.to)
+        throw data::invalid("DomainInstances", "makeTransformers",
+                            UserMsg("The rotation axis of domain '%1' is not properly defined.").arg(domain.getName()));
+    std::vector<GeomTransformer> transformers(static_cast<size_t>(count - 1));
+    Triplet shifted = shift;
+    for (size_t i = 0; i < transformers.size(); ++i) {
+        const double angle = double(step) * static_cast<double>(i + 1) * std::numbers::pi / 180;
+        transformers[i].setReferencePoint(axis.from);
+        transformers[i].setRotationMatrixAndInverse(axis.to - axis.from, static_cast<float>(angle));
+        transformers[i].setTranslationVector(shifted);
+        shifted = transformers[0].transformDirection(shifted) + shift; // each copy goes on from the one before
+    }
+    return transformers;
+}
+
+} // namespace yol

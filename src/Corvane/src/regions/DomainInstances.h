@@ -1,0 +1,30 @@
+#pragma once
+
+#include "yol/Geometry/GeomTransformer.h"
+
+#include <vector>
+
+namespace yol {
+
+class ZAQObject;
+
+// How the copies of a domain lie around its machine, as the instancing parameters say: those of a DOMAIN, or of a
+// transform that the user has made for objects.
+namespace DomainInstances {
+
+struct Axis {
+    Triplet from, to;
+};
+Axis readAxis(const ZAQObject& settings);                             // throws when it isn't properly defined
+Triplet readVector(const ZAQObject& settings, const char* parameter); // throws unless it holds three numbers
+
+// The angle from one copy to the next, in degrees. Where nothing else tells it, that many copies make a full circle.
+float findStep(const ZAQObject& settings, int copies);
+
+// The way from a domain to each of its further "Number of Data Instances". Throws data::invalid when two of them would
+// lie in one place.
+std::vector<GeomTransformer> makeTransformers(const ZAQObject& domain);
+
+} // namespace DomainInstances
+
+} // namespace yol

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace yol {
+
+// State and session files.
+void registerSession();
+
+} // namespace yol

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "yol/DataInterfaceBase/DITypes.h"
+#include "yol/GeomDataAccess/DataStorageBase.h"
+
+namespace trovdi {
+struct DIVarRanges;
+}
+
+namespace yol {
+
+class DomainGeometry;
+class DomainTransformer;
+class OpenCases;
+class TROVDIImp;
+
+// The engine's one store of results: the meshes of all loaded domains and the variables on them. What isn't there yet
+// is read from the results file when somebody asks for it.
+//
+//     Geometry* duct = DataStorage::instance()->getGeometry("/DATA READER/CASE:Case duct/DOMAIN:Duct");
+//     Variable* pressure = DataStorage::instance()->getVariable("Pressure", duct->getName());
+class DataStorage : public DataStorageBase {
+  public:
+    static DataStorage* instance(); // made at first use
+    void setOpenCases(OpenCases* cases) { cases_ = cases; }
+
+    // --- Meshes
+
+    Geometry* getGeometry(const std::string& path) override; // reads it when its domain is available; null without one
+    Geometry* getGeometryInStorage(const std::string& path) const;
+    DomainGeometry* getDomainGeometry(const std::string& path); // getGeometry, when it is the mesh of a domain
+    std::vector<Geometry*> getDomainBoundaryGeometries(const std::string& domain);
+    std::set<std::string> getLoadedDomains() const { return getLoadedDomainsForCase(""); }
+    std::set<std::string> getLoadedDomainsForCase(const std::string& caseName) const;
+    // Moves the stored meshes of a case to where they are at its current timestep, with all regions on them.
+    // `moved`: domains placed anew as a whole; `reread`: those whose vertices came from the file. No domains: all.
+    void updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
+                              std::set<std::string>& moved, std::set<std::string>& reread);
+
+    // The mesh of a vibrating blade row comes from the file as it stood at one phase of the period, and that of a copy
+    // from its domain: moves its vertices to where they are at the current phase. False for other meshes, which stay.
+    bool followVibration(const std::string& path, TripletYOLVector& vertices);
+
+    // --- Variables
+
+    Variable* getVariable(const std::string& name, const std::string& domain, bool isExpression = false) override;
+    // Whether moved copies of a domain have values of their own, which follow from places or components. They share all
+    // other scalars with their domain; vectors only turn.
+    bool isOwnInCopies(const std::string& variable);
+    std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
+    GenericZAQObject* getVariableObject(const std::string& nameOrPath) override;
+    bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
+    void cloneVariable(const std::string& name, const std::string& newName) override;
+    bool resizeVariableData(Variable* variable, const std::string& domain) override;
+
+    enum ClearOptFilter {
+        ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
+        ClearSystemVariables = 0x02,  // coordinates, lengths, areas ...
+        ClearCylindricalTurboVariables = 0x04,
+        ClearOtherGeneratedVariables = 0x08,
+        ClearDifferenceVariables = 0x10,
+        ClearFourierCoefficientVariables = 0x20, // they stay without this
+        ClearAllVariables = 0x2F                 // but for copies made by cloneVariable
+    };
+    void clearVariables() override { clearVariables(ClearAllVariables); }
+    // Of one domain, or of all. With element sets (from 1) the values at their vertices become 0 instead.
+    void clearVariables(int filter, const std::string& domain = "", const std::set<int>& elementSets = {});
+
+    enum VariableUpdateMode { leave = 0, markPending = 1, updateNow = 2, markAndUpdate = 3 };
+    static void markObjectForUpdate(GenericZAQObject* object, int mode);
+
+    // Widens "VarMin", "VarMax" and their kin of the variable's object by the ranges that came with its values. True
+    // when one changed. updateMode: a VariableUpdateMode.
+    bool updateVariableRanges(const Variable* variable, VarType type, const trovdi::DIVarRanges& ranges,
+                              int updateMode);
+    // For the components of a vector: those that it has on the copies of its domain.
+    void widenRangesByCopies(const Variable& variable);
+    // Takes them anew from all stored values. True when there were any.
+    bool updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
+                              bool onlyMarkWhenFound);
+
+    void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names, where they have changed
+
+    // --- Flows
+
+    const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) override;
+    void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase) override;
+    Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+    std::string findVolumeFraction(const std::string& phase); // the variable's name
+    // Shares each face's value among its nodes, so that the sum stays.
+    static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
+                                         FloatYOLVector& nodeValues);
+
+    // --- Phases and cases
+
+    std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
+    std::vector<std::string> getFluids() override;
+    bool isFluid(const std::string& name) override; // also a material of particles
+    bool isMultiPhase(const std::string& domain) override;
+    bool isAxial(const std::string& caseName) override;
+    const TROVDIImp* getDIImp(const std::string& objectPath) override;
+    DomainTransformer* getDomainTransformer() const;
+    void transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const;
+
+  private:
+    DataStorage();
+
+    std::unique_ptr<Variable> makeExternalVariable(const std::string& name, const std::string& domain,
+                                                   bool& isExpression) override;
+    void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
+                            bool overwrite) override;
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                           trovdi::DIVarRanges& ranges);
+    void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
+    std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
+
+    OpenCases* cases_ = nullptr;
+    std::map<DIVarKey, std::unique_ptr<FloatYOLVector>> massFlows_; // by phase and domain
+    struct UserVariableFile {
+        int64_t changedAt = 0;
+        uintmax_t size = 0;
+        std::set<DIVarKey> variables;
+    };
+    bool isUpToDate(const std::string& path, const UserVariableFile& file); // with all its variables there
+    std::map<std::string, UserVariableFile> userVariableFiles_;             // by path
+    std::map<DIVarKey, uint64_t> turnedFrom_; // for vectors on copies of domains: the revision of the domain's values
+};
+
+} // namespace yol

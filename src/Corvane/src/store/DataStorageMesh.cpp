@@ -1,0 +1,137 @@
+// The data store's meshes follow the timestep: moving vertices, rotors turned to their place.
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/FourierSeries.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* displacementName = "Total Mesh Displacement";
+const Variable::Description atVertices{VarType::Conservative, VarLocation::Vertex};
+
+// The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
+bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, TripletYOLVector& vertices) {
+    std::vector<float> coordinates;
+    bool hasData = false;
+    if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
+        return false;
+    if (coordinates.size() != 3 * count)
+        throw data::invalid("DataStorage", "updateDomainVertices",
+                            SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
+                                .arg(coordinates.size())
+                                .arg(3 * count));
+    vertices.redefine(std::move(coordinates));
+    return true;
+}
+
+// Of a vibrating domain, at a phase of the period, in the file's directions. Null when the file doesn't tell it.
+std::unique_ptr<VectorVariable> makeDisplacement(const TROVDIImp& results, const std::string& domain, float phase,
+                                                 int passage) {
+    const FourierSeries series(
+        results.getTBRInfoMap().at(domain), displacementName, phase, passage,
+        [&](const std::string& coefficient) { return results.getVariableInfoMap().contains(coefficient); });
+    std::vector<const Variable*> parts;
+    for (const std::string& coefficient : series.getCoefficients())
+        parts.push_back(DataStorage::instance()->getVariable(coefficient, domain));
+    const auto isKnown = [](const Variable* part) { return part && !part->isUndef(VarType::Conservative); };
+    if (parts.empty() || !std::all_of(parts.begin(), parts.end(), isKnown))
+        return nullptr;
+    std::unique_ptr<Variable> sum = series.add(parts, atVertices);
+    return std::unique_ptr<VectorVariable>(sum->isVector() ? static_cast<VectorVariable*>(sum.release()) : nullptr);
+}
+
+void moveRegions(const Geometry& mesh) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("domain-geometry-dependent"))
+        if (auto* region = dynamic_cast<ResGeometricZAQObject*>(object))
+            region->followMesh(mesh);
+}
+
+} // namespace
+
+bool DataStorage::followVibration(const std::string& path, TripletYOLVector& vertices) {
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    const TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const auto row = results.getTBRInfoMap().find(domain);
+    if (row == results.getTBRInfoMap().end() || !row->second.variables.contains(displacementName))
+        return false;
+    const float phase = results.getCurrentPhase();
+    const int passage = SupplementaryGeometryUtilities::getInstance(path);
+    const auto now = makeDisplacement(results, domain, phase, passage);
+    const auto before = makeDisplacement(results, domain, passage ? phase : results.getMeshPhase(), 0);
+    if (!now || !before || now->getTripletValues(atVertices).size() != vertices.size()) {
+        ErrorReporter::instance().reportError(
+            data::notFound("DataStorage", "followVibration",
+                           UserMsg("The mesh of domain '%1' stands still: its results lack the coefficients of '%2'.")
+                               .arg(StringUtilities::pathBaseName(path))
+                               .arg(displacementName)));
+        return false;
+    }
+    TripletYOLVector way = now->getTripletValues(atVertices);
+    const TripletYOLVector& start = before->getTripletValues(atVertices);
+    const auto forAll = [&](auto change) {
+        parallelFor(way.size(), 1 << 16, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                change(i);
+        });
+    };
+    forAll([&](size_t i) { way[i] = way[i].isUndefined() || start[i].isUndefined() ? Triplet() : way[i] - start[i]; });
+    transformVectorDirections(path, way);
+    forAll([&](size_t i) { vertices[i] += way[i]; });
+    return true;
+}
+
+void DataStorage::updateDomainVertices(const std::string& caseName, const std::set<std::string>& domains,
+                                       std::set<std::string>& moved, std::set<std::string>& reread) {
+    TROVDIImp* results = OpenCases::getDI("", caseName);
+    if (!results)
+        return;
+    for (const auto& [domain, info] : results->getDomainInfoMap()) {
+        auto* mesh = ResGeometricZAQObject::findReady(domain) && (domains.empty() || domains.contains(domain))
+                         ? dynamic_cast<DomainGeometry*>(getGeometryInStorage(domain))
+                         : nullptr;
+        if (!mesh)
+            continue;
+        TripletYOLVector& shown = mesh->getVertices();
+        DomainTransformer& transformer = *getDomainTransformer();
+        const DomainTransformData before = transformer.getTransform(domain);
+        const bool isPlacedAnew = !(before.transformer == transformer.getCurrentTransformer(domain).transformer);
+        TripletYOLVector vertices;
+        const bool isRead = readVertices(*results, domain, shown.size(), vertices);
+        if (!isRead && !isPlacedAnew)
+            continue;
+        if (!isRead) {
+            vertices = shown;
+            transformer.applyStoredTransform(domain, vertices);
+        }
+        transformer.transformPointList(domain, vertices);
+        const bool isVibrating = followVibration(domain, vertices); // copies move even when the domain stands still
+        if (!isPlacedAnew && !isVibrating && std::equal(vertices.begin(), vertices.end(), shown.begin(), shown.end()))
+            continue; // a file may repeat them at every timestep
+        shown.swap(vertices);
+        transformer.applyPendingTransforms({domain});
+        mesh->clearCache();
+        (isPlacedAnew ? moved : reread).insert(domain);
+        moveRegions(*mesh);
+        for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(domain, false))
+            if (Geometry* copy = path == domain ? nullptr : getGeometryInStorage(path)) {
+                copy->recomputeVerticesFromMasterGeometry();
+                followVibration(path, copy->getVertices());
+                moveRegions(*copy);
+            }
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,559 @@
+// The data store's variables: how they come from the results file, their ranges, and how they go.
+
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "Corvane/src/store/ScatterToFace.h"
+#include "Corvane/src/store/ScatterToNode.h"
+#include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/GeometryUtilities.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+#include <fstream>
+
+namespace yol {
+
+namespace {
+
+using trovdi::DIVarRanges;
+
+struct RangeParameters {
+    const char* min;
+    const char* max;
+};
+constexpr RangeParameters ordinaryRange{"VarMin", "VarMax"}, hybridRange{"HybridMin", "HybridMax"},
+    faceRange{"FaceVarMin", "FaceVarMax"};
+
+float readLimit(const GenericZAQObject& object, const char* parameter) {
+    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter);
+}
+
+bool widen(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
+    if (min == UNDEFINED || max == UNDEFINED)
+        return false;
+    const std::string units = object.getValue("Base Units");
+    const float oldMin = readLimit(object, range.min), oldMax = readLimit(object, range.max);
+    const bool isLower = oldMin == UNDEFINED || min < oldMin, isHigher = oldMax == UNDEFINED || max > oldMax;
+    if (isLower)
+        object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
+    if (isHigher)
+        object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
+    return isLower || isHigher;
+}
+
+bool widenFaceRange(GenericZAQObject& object, float min, float max) {
+    const bool isChanged = widen(object, faceRange, min, max);
+    if (isChanged)
+        object.setValue("Has Face Values", "true");
+    return isChanged;
+}
+
+void replaceRange(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
+    const std::string units = object.getValue("Base Units");
+    object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
+    object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
+}
+
+bool isSystemVariable(const std::string& name) {
+    const std::vector<std::string>& names = TROVDIImp::getSystemVarNameList();
+    for (const size_t i : {0, 1, 2, 10, 11, 12, 13, 14})
+        if (i < names.size() && names[i] == name)
+            return true;
+    return false;
+}
+
+bool isFourierCoefficientVariable(const std::string& name) {
+    if (name.find(".Fourier Coefficient") != std::string::npos)
+        return true;
+    if (!name.ends_with(".Trnavg"))
+        return false;
+    const ZAQObject* object =
+        DataStorage::instance()->getVariableObject(StringUtilities::removeFromEnd(name, ".Trnavg"));
+    return object && object->getValue("Recipe") == "Fourier Coefficients";
+}
+
+bool isSelected(const trovdi::DIVarKey& key, int filter, const std::string& domain) {
+    using Kind = trovdi::DIVarKey::VarType;
+    if (key.type == Kind::clone)
+        return false;
+    if (!domain.empty() && key.domain != domain &&
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(key.domain) != domain)
+        return false;
+    if (isSystemVariable(key.name))
+        return filter & DataStorage::ClearSystemVariables;
+    if (key.type == Kind::turboGenerator)
+        return filter & (DataStorage::ClearCylindricalTurboVariables | DataStorage::ClearOtherGeneratedVariables);
+    return filter &
+           (isDifferenceVariable(key.name) ? DataStorage::ClearResultsVariables | DataStorage::ClearDifferenceVariables
+                                           : DataStorage::ClearResultsVariables);
+}
+
+// The vertices of some element sets, numbered from 1.
+std::set<int> getVertices(const Geometry& mesh, const std::set<int>& elementSets) {
+    std::set<int> vertices;
+    for (const int number : elementSets)
+        if (const ShapeSet* set = mesh.getElementSet(Geometry::getElementSetName(number - 1)))
+            vertices.insert(set->vertices(), set->vertices() + set->getNumVertexEntries());
+    return vertices;
+}
+
+void setToZero(Variable& variable, const std::set<int>& vertices, size_t vertexCount) {
+    const Variable::Description system{VarType::System, VarLocation::Vertex, "All"};
+    if (auto* vector = dynamic_cast<VectorVariable*>(&variable)) {
+        TripletYOLVector& values = vector->editTripletValues(system);
+        if (values.size() == vertexCount)
+            for (const int vertex : vertices)
+                values[static_cast<size_t>(vertex)] = Triplet();
+    } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable); scalar && !scalar->isComponent()) {
+        FloatYOLVector& values = scalar->editFloatValues(system);
+        if (values.size() == vertexCount)
+            for (const int vertex : vertices)
+                values[static_cast<size_t>(vertex)] = 0;
+    }
+}
+
+bool isKnown(float value) {
+    return isDefined(value);
+}
+bool isKnown(const Triplet& value) {
+    return !value.isUndefined();
+}
+
+// For comparisons with the solver's own numbers: the values of each face, in a text file in the working directory.
+const BoolFromEnvironment writesFaceValues("DEBUG_DRELIN_DATA");
+
+void writeFaceValue(std::ostream& file, float value) {
+    file << value << "\n";
+}
+void writeFaceValue(std::ostream& file, const Triplet& value) {
+    for (size_t c = 0; c < 3; ++c) {
+        file << (c == 0 ? "(" : ", ");
+        isDefined(value[c]) ? file << value[c] : file << "UNDEF";
+    }
+    file << ") : " << (isKnown(value) ? value.length() : UNDEFINED) << "\n";
+}
+
+// Faces without an area keep a scalar; a vector has no direction there.
+void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp& results) {
+    const std::vector<BoundaryFaces> boundaries = BoundaryFaces::find(mesh, results);
+    std::ofstream text;
+    if (writesFaceValues)
+        text.open(StringUtilities::replaceSubstring(variable.getName(), "/", "_") + "." +
+                  StringUtilities::pathBaseName(mesh.getName()) + ".txt");
+    for (const std::string& name : variable.getFaceSetNames()) {
+        const auto faces = std::find_if(boundaries.begin(), boundaries.end(),
+                                        [&](const BoundaryFaces& known) { return known.getName() == name; });
+        const size_t count = faces == boundaries.end() ? 0 : faces->size();
+        const auto divide = [&](auto& values, auto valueWithoutArea) {
+            if (values.size() != count)
+                throw data::error("DataStorage", "makeVariablePerUnitArea",
+                                  UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
+                                      .arg(variable.getName())
+                                      .arg(values.size())
+                                      .arg(count)
+                                      .arg(StringUtilities::pathBaseName(name)));
+            parallelFor(values.size(), 1 << 14, [&](size_t begin, size_t end) {
+                for (size_t i = begin; i < end; ++i) {
+                    if (!isKnown(values[i]))
+                        continue;
+                    const auto [element, side] = (*faces)[i];
+                    const float area = element ? element.getAreaVectorForFace(side, mesh.getVertices()).length() : 0;
+                    values[i] = area == 0 ? valueWithoutArea(values[i]) : values[i] / area;
+                }
+            });
+            text << name << "\n";
+            for (size_t i = 0; text.is_open() && i < values.size(); ++i)
+                writeFaceValue(text, values[i]);
+        };
+        if (auto* vector = dynamic_cast<VectorVariable*>(&variable))
+            divide(vector->editFaceValues(name), [](const Triplet&) { return Triplet::undefined(); });
+        else
+            divide(static_cast<ScalarVariable&>(variable).editFaceValues(name), [](float value) { return value; });
+    }
+}
+
+// Colours objects of other cases anew when a variable's range has grown by the values of this one.
+void recolourDependents(const std::string& name, const std::string& domain) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    const SchedulerObject* top = object ? object->findScheduler("top") : nullptr;
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!top || !results)
+        return;
+    const std::vector<SchedulerObject*> dependents = top->getDependents(); // a copy: updates change the links
+    for (const SchedulerObject* dependent : dependents) {
+        const auto* plot = dynamic_cast<GeometricZAQObject*>(dependent->getOwner());
+        const std::vector<std::string> domains = plot ? plot->getAvailableDomainList() : std::vector<std::string>();
+        const bool isElsewhere = std::none_of(domains.begin(), domains.end(), [&](const std::string& path) {
+            return results->getDomainInfoMap().contains(path);
+        });
+        SchedulerObject* colour = plot && !domains.empty() && isElsewhere ? plot->findScheduler("colour") : nullptr;
+        if (colour && !colour->isBusy())
+            colour->setPending();
+    }
+}
+
+// The values that are meant when nobody says which: the solver's at boundaries, if the user wants and the file has
+// them.
+void chooseBoundaryValues(Variable& variable, const std::string& name) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (object && object->getValue("Boundary Values") == "Hybrid" &&
+        variable.getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
+        variable.setGlobalType(VarType::Hybrid);
+}
+
+} // namespace
+
+// --- From the results file
+
+std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                                    DIVarRanges& ranges) {
+    std::unique_ptr<Variable> variable = cases_->loadVariable(name, domain, undefined, ranges);
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    if (variable && results.needsValuesPerUnitArea(name))
+        divideByFaceAreas(*variable, *getDomainGeometry(domain), results);
+    return variable;
+}
+
+// Domains of a case may share nodes, so all of them get their values together.
+void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) {
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    ScatterToNode toNodes(results);
+    ScatterToFace toFaces(results);
+    const auto add = [&](const std::string& path, Variable& values) {
+        const DomainGeometry& mesh = *getDomainGeometry(path);
+        toNodes.add(mesh, values);
+        toFaces.add(mesh, values);
+    };
+    add(domain, variable);
+    std::vector<const Variable*> others;
+    for (const auto& [path, info] : results.getDomainInfoMap()) {
+        const std::string& name = variable.getName();
+        if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
+            continue;
+        DIVarRanges ranges;
+        bool undefined = false;
+        std::unique_ptr<Variable> other = loadVariable(name, path, undefined, ranges);
+        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0) {
+            Variable* const stored = setVariable(std::move(other));
+            add(path, *stored);
+            others.push_back(stored);
+        }
+    }
+    const DIVarRanges ranges = toNodes.scatter();
+    toFaces.scatter();
+    if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
+        cases_->isAppendMode())
+        recolourDependents(variable.getName(), domain);
+    for (const Variable* other : others)
+        widenRangesByCopies(*other);
+}
+
+// Coordinates and components of vectors are views of lists that are there already.
+std::unique_ptr<Variable> DataStorage::makeView(const std::string& name, const std::string& domain) {
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const auto axis = std::find(system.begin(), system.begin() + 3, name) - system.begin();
+    if (axis < 3) {
+        const Geometry* mesh = getGeometry(domain);
+        return mesh ? std::make_unique<ScalarVariable>(mesh->getVertices(), static_cast<int>(axis)) : nullptr;
+    }
+    const GenericZAQObject* object = getVariableObject(name);
+    if (!object || object->getValue("Recipe") != "Vector Component")
+        return nullptr;
+    const auto* vector = dynamic_cast<const VectorVariable*>(getVariable(object->getValue("Variable"), domain));
+    if (!vector)
+        return nullptr;
+    auto component = std::make_unique<ScalarVariable>(*vector, object->getIntValue("Component Index") - 1);
+    if (component->getAllTypes(VarLocation::Vertex).contains(VarType::Conservative))
+        component->setGlobalType(VarType::Conservative); // whatever the vector shows now
+    chooseBoundaryValues(*component, name);
+    return component;
+}
+
+std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& name, const std::string& domain,
+                                                            bool& isExpression) {
+    isExpression = false;
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const TROVDIImp* results = ResGeometricZAQObject::findReady(master) ? OpenCases::getDI(master, "") : nullptr;
+    if (!cases_ || !results)
+        return nullptr;
+    const auto info = results->getVariableInfoMap().find(name);
+    if (master != domain) // no file has values of copies
+        return makeView(name, domain);
+    const auto rebuild = [&] {
+        std::unique_ptr<Variable> rebuilt = StationaryFrame::makeVariable(name, domain);
+        if (rebuilt)
+            chooseBoundaryValues(*rebuilt, name);
+        return rebuilt;
+    };
+    if (info == results->getVariableInfoMap().end()) {
+        std::unique_ptr<Variable> rebuilt = rebuild();
+        return rebuilt ? std::move(rebuilt) : makeView(name, domain);
+    }
+    if (info->second.fourier)
+        return nullptr; // generators make it of its coefficients
+    DIVarRanges ranges;
+    ranges.isValid = false;
+    bool undefined = false;
+    std::unique_ptr<Variable> variable;
+    try {
+        variable = loadVariable(name, domain, undefined, ranges);
+    } catch (const Error& error) { // the caller finds no variable; this tells why
+        ErrorReporter::instance().reportError(error);
+        return nullptr;
+    }
+    if (undefined)
+        if (std::unique_ptr<Variable> rebuilt = rebuild())
+            return rebuilt;
+    if (variable && results->variableScatteringNeeded(domain) &&
+        variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+        scatterToNodes(*variable, domain);
+    if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
+        updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && cases_->isAppendMode())
+        recolourDependents(name, domain);
+    if (variable && !undefined)
+        widenRangesByCopies(*variable);
+    return variable;
+}
+
+void DataStorage::makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
+                                     bool overwrite) {
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    if (!results)
+        return;
+    const auto info = results->getVariableInfoMap().find(name);
+    if (info == results->getVariableInfoMap().end() || !info->second.hybrid)
+        return;
+    DIVarRanges ranges;
+    ranges.isValid = false;
+    trovdi::DIHybridData hybrid;
+    const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges);
+    if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
+        ErrorReporter::instance().reportError(
+            data::error("DataStorage", "makeHybridVariable",
+                        UserMsg("Error reading the boundary values of variable %1:\n %2")
+                            .arg(name)
+                            .arg(OpenCases::getErrorText(*results, code))));
+    if (code != 0 || hybrid.nothing)
+        return;
+    if (ranges.isValid && hasVariableObject(name))
+        updateVariableRanges(variable, VarType::Hybrid, ranges, 0);
+
+    // Only the vertices of boundaries have values of their own; the others keep the ordinary ones.
+    const auto put = [&](auto& target, const auto& values) {
+        for (size_t i = 0; i < hybrid.vertices.size() && i < values.size(); ++i)
+            if (const auto vertex = static_cast<size_t>(hybrid.vertices[i]); vertex < target.size())
+                target[vertex] = values[i];
+    };
+    if (auto* scalar = dynamic_cast<ScalarVariable*>(variable); scalar && hybrid.components == 1)
+        put(overwrite ? scalar->editFloatValues({VarType::Conservative, VarLocation::Vertex, "All"})
+                      : scalar->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
+            hybrid.values);
+    else if (auto* vector = dynamic_cast<VectorVariable*>(variable); vector && hybrid.components == 3) {
+        TripletYOLVector values;
+        values.redefine(std::move(hybrid.values));
+        if (info->second.group.find("/Fourier Coefficients") == std::string::npos)
+            transformVectorDirections(domain, values);
+        put(overwrite ? vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"})
+                      : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
+            values);
+    } else
+        throw internal::bad_cast("DataStorage", "makeHybridVariable",
+                                 SystemMsg("Bad cast of variable '%1' to %2.")
+                                     .arg(name)
+                                     .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
+    chooseBoundaryValues(*variable, name);
+}
+
+bool DataStorage::resizeVariableData(Variable* variable, const std::string& domain) {
+    DomainGeometry* mesh = getDomainGeometry(domain);
+    if (!mesh)
+        return false;
+    std::map<std::string, int> elements, faces;
+    for (const std::string& name : mesh->getElementSetNames())
+        elements[name] = static_cast<int>(mesh->getElementSet(name)->size());
+    for (const Geometry* boundary : getDomainBoundaryGeometries(domain))
+        for (const std::string& name : boundary->getFaceSetNames())
+            faces[GeometryUtilities::getFaceSetName(boundary->getName(), name)] =
+                static_cast<int>(boundary->getFaceSet(name)->size());
+    const bool areElementsChanged = variable->resize(elements, VarLocation::Element);
+    return variable->resize(faces, VarLocation::Face) || areElementsChanged;
+}
+
+// --- Going
+
+void DataStorage::clearVariables(int filter, const std::string& domain, const std::set<int>& elementSets) {
+    const Geometry* mesh = domain.empty() || elementSets.empty() ? nullptr : getGeometry(domain);
+    const std::set<int> vertices = mesh ? getVertices(*mesh, elementSets) : std::set<int>();
+    for (iterator entry = getVariableIter(); !isLastVariable(entry);) {
+        const bool chosen = isSelected(entry->first, filter, domain);
+        if (chosen && !domain.empty() && !elementSets.empty()) {
+            if (mesh)
+                setToZero(*entry->second, vertices, mesh->getVertices().size());
+            ++entry;
+        } else if (chosen &&
+                   ((filter & ClearFourierCoefficientVariables) || !isFourierCoefficientVariable(entry->first.name)))
+            entry = removeVariable(entry);
+        else
+            ++entry;
+    }
+    if (filter & ClearResultsVariables)
+        massFlows_.clear();
+}
+
+// --- Ranges
+
+void DataStorage::markObjectForUpdate(GenericZAQObject* object, int mode) {
+    if (object && (mode == markPending || mode == markAndUpdate))
+        object->setPending();
+    if (object && (mode == updateNow || mode == markAndUpdate))
+        object->update();
+}
+
+bool DataStorage::updateVariableRanges(const Variable* variable, VarType type, const DIVarRanges& ranges,
+                                       int updateMode) {
+    GenericZAQObject* object = variable ? getVariableObject(variable->getName()) : nullptr;
+    if (variable && !object)
+        throw internal::error(
+            "DataStorage", "updateVariableRanges",
+            SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(variable->getName()));
+    if (!variable)
+        return false;
+    const bool isHybrid = type == VarType::Hybrid;
+    const RangeParameters& keys = isHybrid ? hybridRange : ordinaryRange;
+    bool isChanged = false;
+    if (variable->isVector() && ranges.hasComponentMin && ranges.hasComponentMax)
+        for (int i = 0; i < 3; ++i) {
+            GenericZAQObject* component =
+                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(variable->getName(), i));
+            if (!component)
+                continue;
+            bool isWider = widen(*component, keys, (isHybrid ? ranges.hybridComponentMin : ranges.componentMin)[i],
+                                 (isHybrid ? ranges.hybridComponentMax : ranges.componentMax)[i]);
+            if (!isHybrid && ranges.hasElementFace)
+                isWider |=
+                    widenFaceRange(*component, ranges.elementFaceComponentMin[i], ranges.elementFaceComponentMax[i]);
+            if (isWider)
+                markObjectForUpdate(component, updateMode);
+            isChanged |= isWider;
+        }
+
+    bool isWider = false;
+    if (isHybrid)
+        isWider = ranges.hasHybrid && widen(*object, keys, ranges.hybridMin, ranges.hybridMax);
+    else if (type == VarType::Conservative) {
+        isWider = widen(*object, keys, ranges.min, ranges.max);
+        if (ranges.hasElementFace)
+            isWider |= widenFaceRange(*object, ranges.elementFaceMin, ranges.elementFaceMax);
+    }
+    if (isWider)
+        markObjectForUpdate(object, updateMode);
+    return isChanged || isWider;
+}
+
+namespace {
+
+// The widest of several ranges.
+struct Span {
+    float min = UNDEFINED, max = UNDEFINED;
+    void add(float low, float high) {
+        if (low != UNDEFINED && (min == UNDEFINED || low < min))
+            min = low;
+        if (high != UNDEFINED && (max == UNDEFINED || high > max))
+            max = high;
+    }
+};
+
+} // namespace
+
+void DataStorage::widenRangesByCopies(const Variable& variable) {
+    const auto* domain =
+        dynamic_cast<const DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(variable.getDomain()));
+    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
+    if (!domain || !vector || domain->getCopies().empty() || !hasVariableObject(variable.getName()))
+        return;
+    const TripletYOLVector& values = vector->getTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
+    constexpr size_t grain = 1 << 14;
+    std::vector<std::array<Span, 3>> spans((values.size() + grain - 1) / grain);
+    parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+        for (const GeomTransformer& copy : domain->getCopies())
+            for (size_t i = begin; i < end; ++i) {
+                const Triplet turned = copy.transformDirection(values[i]);
+                for (size_t c = 0; c < 3; ++c)
+                    spans[begin / grain][c].add(turned[c], turned[c]);
+            }
+    });
+    DIVarRanges ranges;
+    ranges.hasComponentMin = ranges.hasComponentMax = true;
+    for (size_t c = 0; c < 3; ++c) {
+        Span whole;
+        for (const auto& span : spans)
+            whole.add(span[c].min, span[c].max);
+        ranges.componentMin[c] = whole.min;
+        ranges.componentMax[c] = whole.max;
+    }
+    updateVariableRanges(&variable, VarType::Conservative, ranges, 0);
+}
+
+bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
+                                       bool onlyMarkWhenFound) {
+    GenericZAQObject* object = getVariableObject(name);
+    if (!object)
+        throw internal::error("DataStorage", "updateVariableRanges",
+                              SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(name));
+    Span whole;
+    Span components[3];
+    bool isFound = false;
+    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
+        for (const std::string& path :
+             SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false)) {
+            const Variable* variable = hasVariable(name, path) ? getVariable(name, path) : nullptr;
+            if (!variable)
+                continue;
+            isFound = true;
+            whole.add(variable->getMin(type), variable->getMax(type));
+            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
+            if (isVector != (vector != nullptr))
+                throw internal::bad_cast("DataStorage", "updateVariableRanges",
+                                         SystemMsg("Bad cast of variable '%1' to %2.")
+                                             .arg(name)
+                                             .arg(isVector ? "VectorVariable" : "ScalarVariable"));
+            const VarType present = variable->resolve(type);
+            if (!vector || present == VarType::Current || vector->isUndef(present))
+                continue;
+            const Extents extents = getExtents(vector->getTripletValues({type, VarLocation::Vertex, "All"}));
+            for (size_t i = 0; i < 3; ++i)
+                components[i].add(extents.min[i], extents.max[i]);
+        }
+
+    const RangeParameters& keys = type == VarType::Hybrid ? hybridRange : ordinaryRange;
+    if (isFound || !isVector)
+        replaceRange(*object, keys, whole.min, whole.max);
+    for (int i = 0; isVector && isFound && i < 3; ++i)
+        if (GenericZAQObject* component =
+                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(name, i))) {
+            replaceRange(*component, keys, components[i].min, components[i].max);
+            markObjectForUpdate(component, updateMode);
+        }
+    if (isFound || !onlyMarkWhenFound)
+        markObjectForUpdate(object, updateMode);
+    return isFound;
+}
+
+} // namespace yol

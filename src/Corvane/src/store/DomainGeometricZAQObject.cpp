@@ -1,0 +1,204 @@
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/GeometricZAQ/ViewerClient.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment usesNodesOnly("LUMORA_NODAL_DATA_ONLY");
+const char* const wireframePath = "/WIREFRAME:Wireframe";
+
+std::map<std::string, DomainGeometricZAQObject::Calculation> calculations; // by event
+
+void writeMeshStatistics(ZAQObject& domain, const Geometry& mesh) {
+    std::map<ShapeType, size_t> counts;
+    for (const ShapeSet* set : mesh.getElementSets())
+        counts[set->getType()] += set->size();
+    domain.setValue("Number of Nodes", std::to_string(mesh.getVertices().size()));
+    domain.setValue("Number of Elements", std::to_string(mesh.getNumElements()));
+    for (const auto& [type, parameter] : {std::pair{ShapeType::Tetrahedron, "Number of Tetrahedra"},
+                                          {ShapeType::Wedge, "Number of Wedges"},
+                                          {ShapeType::Pyramid, "Number of Pyramids"},
+                                          {ShapeType::Hexahedron, "Number of Hexahedra"},
+                                          {ShapeType::Polyhedron, "Number of Polyhedra"}})
+        domain.setValue(parameter, std::to_string(counts[type]));
+}
+
+} // namespace
+
+void DomainGeometricZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("DomainGeometricZAQObject", new DomainGeometricZAQObject);
+}
+
+ZAQObject* DomainGeometricZAQObject::clone() const {
+    auto* copy = new DomainGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculation calculation) {
+    calculations[event] = calculation;
+}
+
+void DomainGeometricZAQObject::calculate(const std::string& event) {
+    if (const auto found = calculations.find(event); found != calculations.end()) {
+        found->second(*this);
+        return;
+    }
+    if (event == "instance")
+        ViewerClient().redrawAll(); // with its copies
+    if (event == "turbo" && getValue("Domain Type") == "Turbo Component")
+        throw data::error("DomainGeometricZAQObject", "calculate",
+                          UserMsg("Domain '%1' can't become a turbo component: turbomachinery coordinates are not "
+                                  "available in this version.")
+                              .arg(getName()));
+}
+
+// Whatever says how the copies lie concerns all that is made from their meshes.
+void DomainGeometricZAQObject::paramChanged(const ParamDefinition& parameter) {
+    ResGeometricZAQObject::paramChanged(parameter);
+    if (parameter.getFacets().event == "instance" && getValue("Number of Data Instances") != "1")
+        findScheduler("geometry")->setPending();
+}
+
+bool DomainGeometricZAQObject::setCopies(std::vector<GeomTransformer> copies) {
+    if (copies == copies_)
+        return false;
+    for (int number = 1; number <= getNumCopies(); ++number) {
+        const std::string path = SupplementaryGeometryUtilities::makeSupplementaryGeometryPath(getPath(), number);
+        DataStorage::instance()->clearVariables(DataStorage::ClearAllVariables, path);
+        DataStorage::instance()->clearGeometry(path);
+    }
+    copies_ = std::move(copies);
+    if (hasGeometry())
+        getGeometry();
+    return true;
+}
+
+std::vector<std::string> DomainGeometricZAQObject::getDomainNameList() const {
+    return {getPath()};
+}
+
+Geometry* DomainGeometricZAQObject::getGeometry(const std::string& path) {
+    if (!isAvailable() ||
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path) != getPath())
+        return nullptr;
+    if (!hasGeometry())
+        buildGeometry();
+    Geometry* stored = getGeometryInStorage(path);
+    return stored || path == getPath() ? stored : buildCopy(path);
+}
+
+Geometry* DomainGeometricZAQObject::buildCopy(const std::string& path) {
+    Geometry* const master = getGeometryInStorage(getPath());
+    const int number = SupplementaryGeometryUtilities::getInstance(path);
+    if (!master || number < 1 || static_cast<size_t>(number) > copies_.size())
+        return nullptr;
+    auto copy = std::make_unique<DomainGeometry>();
+    copy->setName(path);
+    copy->setDomain(path);
+    copy->setVariableSearchLocation(master->getVariableSearchLocation());
+    copy->followMaster(dynamic_cast<const DomainGeometryBase&>(*master));
+    copy->setUpGeometryTransformer(copies_[static_cast<size_t>(number) - 1]);
+    copy->setMasterGeom(master, !isTBRFlutterDomain());
+    Geometry* stored = DataStorage::instance()->setGeometry(std::move(copy));
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
+    return stored;
+}
+
+std::vector<Geometry*> DomainGeometricZAQObject::getGeometry() {
+    for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getPath(), false))
+        getGeometry(path);
+    return getGeometryInStorage();
+}
+
+Geometry* DomainGeometricZAQObject::getGeometryInStorage(const std::string& path) const {
+    return DataStorage::instance()->getStoredGeometry(path);
+}
+
+std::vector<Geometry*> DomainGeometricZAQObject::getGeometryInStorage() const {
+    std::vector<Geometry*> geometries;
+    for (const std::string& path : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(getPath(), false))
+        if (Geometry* geometry = getGeometryInStorage(path))
+            geometries.push_back(geometry);
+    return geometries;
+}
+
+bool DomainGeometricZAQObject::hasGeometry() const {
+    return DataStorage::instance()->isGeometryStored(getPath());
+}
+
+void DomainGeometricZAQObject::deleteVariable(const std::string& name) {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteVariable(name);
+}
+
+void DomainGeometricZAQObject::deleteAllVariables() {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteAllVariables();
+}
+
+void DomainGeometricZAQObject::deleteAllExpressions() {
+    for (Geometry* mesh : getGeometryInStorage())
+        mesh->deleteAllExpressions();
+}
+
+Geometry* DomainGeometricZAQObject::buildGeometry() {
+    const std::string path = getPath();
+    TROVDIImp* results = OpenCases::getDI(path, "");
+    if (!results)
+        return nullptr;
+    trovdi::DIDomainGeometry record;
+    if (const int code = results->getDomainGeometry(path, record, -1); code != 0)
+        throw data::error("DomainGeometricZAQObject", "buildGeometry",
+                          UserMsg("Cannot read the mesh of domain '%1':\n%2")
+                              .arg(getName())
+                              .arg(OpenCases::getErrorText(*results, code)));
+
+    std::unique_ptr<DomainGeometry> mesh = DomainGeometry::make(std::move(record));
+    if (results->variableScatteringNeeded(path) && !usesNodesOnly)
+        mesh->setVariableSearchLocation(VarLocation::Element);
+    if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
+        if (transformer->transformPointList(path, mesh->getVertices()))
+            mesh->clearCache();
+        transformer->applyPendingTransforms({path});
+    }
+    Geometry* stored = DataStorage::instance()->setGeometry(std::move(mesh));
+    DataStorage::instance()->followVibration(path, stored->getVertices());
+    stored->clearCache();
+    writeMeshStatistics(*this, *stored);
+
+    const ZAQObject* reader = CaseObjects::findReader();
+    if (reader && reader->getBoolValue("Load Domain Geometry On Demand") &&
+        ZAQCoreAPI::instance()->hasObject(wireframePath))
+        ZAQCoreAPI::instance()->forceUpdate({wireframePath});
+    return stored;
+}
+
+Geometry* DomainGeometricZAQObject::rebuildGeometry(bool onDemand) {
+    if (onDemand && !hasGeometry())
+        return nullptr;
+    DataStorage::instance()->clearGeometry(getPath()); // first, since two meshes may not fit into the memory
+    return buildGeometry();
+}
+
+bool DomainGeometricZAQObject::isTBRFlutterDomain() const {
+    return getBoolValue("Is TBR Flutter Domain");
+}
+
+} // namespace yol

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/Geometry/GeomTransformer.h"
+
+namespace yol {
+
+// A domain of a case (type DOMAIN). Its mesh lies in the data store; it is read from the results file by a load, or
+// when somebody first asks for it. "Number of Data Instances" tells how many passages of the machine it stands for:
+// each further one is a copy of the mesh with a path of its own (see SupplementaryGeometryUtilities), which shares the
+// domain's elements and values.
+class DomainGeometricZAQObject : public ResGeometricZAQObject {
+  public:
+    static void registerBaseType();
+    ZAQObject* clone() const override;
+    // What an event of all domains does, where that takes the knowledge of a higher area.
+    using Calculation = void (*)(DomainGeometricZAQObject& domain);
+    static void setCalculation(const std::string& event, Calculation calculation);
+    void calculate(const std::string& event) override;
+    void paramChanged(const ParamDefinition& parameter) override;
+
+    std::vector<std::string> getDomainNameList() const override; // itself
+    // Of the domain or one of its copies. Null when unavailable or another domain's.
+    Geometry* getGeometry(const std::string& path) override;
+    std::vector<Geometry*> getGeometry() override;
+    Geometry* getGeometryInStorage(const std::string& path) const override;
+    std::vector<Geometry*> getGeometryInStorage() const override;
+    bool hasGeometry() const override;
+    void deleteVariable(const std::string& name) override;
+    void deleteAllVariables() override;
+    void deleteAllExpressions() override;
+
+    // Reads the mesh of the timestep that its case shows. Throws data::error when the file doesn't give it.
+    Geometry* buildGeometry();
+    // Reads it anew. With onDemand only when it had been read before; else the next getGeometry() does, and the result
+    // is null.
+    Geometry* rebuildGeometry(bool onDemand);
+
+    bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
+    const std::vector<GeomTransformer>& getCopies() const { return copies_; } // how they lie to the domain
+    bool setCopies(std::vector<GeomTransformer> copies);                      // false: they lie so already
+    int getNumCopies() const override { return static_cast<int>(copies_.size()); }
+
+  private:
+    Geometry* buildCopy(const std::string& path);
+
+    std::vector<GeomTransformer> copies_;
+};
+
+} // namespace yol

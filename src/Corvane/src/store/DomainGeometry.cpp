@@ -1,0 +1,135 @@
+#include "Corvane/src/store/DomainGeometry.h"
+
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Geometry/SurfaceOps.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+// The local number of each node of an element, in the order in which its faces first name it.
+class LocalNodes {
+  public:
+    int number(int vertex) {
+        const auto position = std::find(vertices.begin(), vertices.end(), vertex) - vertices.begin();
+        if (position == static_cast<long>(vertices.size()))
+            vertices.push_back(vertex);
+        return static_cast<int>(position);
+    }
+    std::vector<int> vertices;
+};
+
+template <class T>
+const T& entry(const std::vector<T>& list, int index, const std::string& domain) {
+    if (index < 0 || static_cast<size_t>(index) >= list.size())
+        throw data::error("DomainGeometry", "make",
+                          SystemMsg("Corrupt polyhedra in the mesh of domain '%1'.").arg(domain));
+    return list[static_cast<size_t>(index)];
+}
+
+std::unique_ptr<ShapeSet> makePolyhedra(const trovdi::DIElementSet& set, const std::string& domain) {
+    auto shapes = std::make_unique<ShapeSet>(ShapeType::Polyhedron, static_cast<size_t>(set.count));
+    LocalNodes nodes;
+    std::vector<int> face;
+    for (int i = 0; i < set.count; ++i) {
+        const auto [faceCount, firstSlot] = entry(set.elementFaces, i, domain);
+        WritableShape element = (*shapes)[static_cast<size_t>(i)];
+        nodes.vertices.clear();
+        element.setNumFaces(faceCount);
+        for (int f = 0; f < faceCount; ++f) {
+            const auto [count, firstVertex] =
+                entry(set.faceRecords, entry(set.faceSlots, firstSlot + f, domain), domain);
+            face.clear();
+            for (int v = 0; v < count; ++v)
+                face.push_back(nodes.number(entry(set.vertexSlots, firstVertex + v, domain) - 1));
+            if (entry(set.reversed, firstSlot + f, domain) && count > 1) // turned round its first node
+                std::reverse(face.begin() + 1, face.end());
+            element.setFace(f, face);
+        }
+        element.setNumVertices(static_cast<int>(nodes.vertices.size()));
+        for (size_t v = 0; v < nodes.vertices.size(); ++v)
+            element.setVertex(static_cast<int>(v), nodes.vertices[v]);
+    }
+    return shapes;
+}
+
+} // namespace
+
+void DomainGeometry::registerType() {
+    GeometryAPI::instance()->registerGeometry("DomainGeometry", std::make_unique<DomainGeometry>());
+}
+
+std::unique_ptr<Geometry> DomainGeometry::newGeometry() const {
+    return std::make_unique<DomainGeometry>();
+}
+
+std::unique_ptr<DomainGeometry> DomainGeometry::make(trovdi::DIDomainGeometry&& record) {
+    if (record.vertexDimension != 3 || record.coordinates.size() % 3 != 0)
+        throw data::error(
+            "DomainGeometry", "make",
+            SystemMsg("Invalid vertex dimensionality in file (%1 instead of %2).").arg(record.vertexDimension).arg(3));
+
+    auto mesh = std::make_unique<DomainGeometry>();
+    mesh->setName(record.name);
+    mesh->setDomain(record.name);
+    mesh->getVertices().redefine(std::move(record.coordinates));
+    const size_t vertexCount = mesh->getVertices().size();
+    for (trovdi::DIElementSet& set : record.elementSets) {
+        const auto type = static_cast<ShapeType>(set.shapeType);
+        std::unique_ptr<ShapeSet> shapes;
+        if (type == ShapeType::Polyhedron) {
+            shapes = makePolyhedra(set, record.name);
+            shapes->setSetNumber(set.number - 1);
+            shapes->check(vertexCount, record.name);
+        } else {
+            shapes = std::make_unique<ShapeSet>(type, 0);
+            shapes->setSetNumber(set.number - 1);
+            shapes->adopt(std::move(set.connectivity), set.stride, 1, vertexCount, record.name);
+        }
+        mesh->insertElementSet(getElementSetName(set.number - 1), std::move(shapes));
+    }
+    mesh->setDIFaceSetVec(std::move(record.faceSets));
+    mesh->initialiseBoundaryFlags();
+    mesh->clearCache();
+    return mesh;
+}
+
+DomainGeometry::ElementFace DomainGeometry::getFace(const trovdi::DIFaceSet& faces, size_t number) const {
+    const int* const face = &faces.data[3 * number]; // element set, element and side, from 1
+    const Shape element = getElement(face[0] - 1, face[1] - 1);
+    const int side = face[2] - 1;
+    return element && side >= 0 && side < element.getNumFaces() ? ElementFace{element, side} : ElementFace{};
+}
+
+Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const {
+    auto* object = dynamic_cast<ResGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(boundary));
+    return object && object->getType() == "BOUNDARY" ? object->getGeometry(getName()) : nullptr;
+}
+
+GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<std::string>& regions, double cosine) const {
+    GeometryAutoPtr whole;
+    for (const std::string& region : regions) {
+        auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(region));
+        const Geometry* faces = object ? object->getGeometry(getName()) : nullptr;
+        if (!faces || faces->getNumFaces() == 0)
+            continue;
+        const GeometryAutoPtr edges = SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99);
+        if (!edges)
+            continue;
+        if (!whole) {
+            whole = std::make_unique<Geometry>();
+            whole->setName(getName());
+            whole->setDomain(getName());
+        }
+        const int offset = whole->getNumVertices();
+        for (const Triplet& vertex : edges->getVertices())
+            whole->getVertices().push_back(vertex);
+        for (const int vertex : edges->getLines())
+            whole->getLines().push_back(vertex + offset);
+    }
+    return whole;
+}
+
+} // namespace yol

@@ -1,0 +1,62 @@
+#include "Corvane/src/store/ElementValues.h"
+
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+
+namespace yol {
+
+SetValues::SetValues(const Variable& variable, VarLocation location, const std::string& set)
+    : isVector_(variable.isVector()) {
+    const bool atElements = location == VarLocation::Element;
+    const auto read = [&](const auto& values, const float* data, size_t stride) {
+        data_ = data;
+        stride_ = stride;
+        size_ = values.size();
+    };
+    if (isVector_) {
+        const auto& vector = static_cast<const VectorVariable&>(variable);
+        const TripletYOLVector& values = atElements ? vector.getElementValues(set, VarType::Conservative)
+                                                    : vector.getFaceValues(set, VarType::Conservative);
+        read(values, reinterpret_cast<const float*>(values.data()), 3);
+    } else {
+        const auto& scalar = static_cast<const ScalarVariable&>(variable);
+        const FloatYOLVector& values = atElements ? scalar.getElementValues(set, VarType::Conservative)
+                                                  : scalar.getFaceValues(set, VarType::Conservative);
+        read(values, values.data(), values.stride());
+    }
+}
+
+ElementValues::ElementValues(const Variable& variable, const DomainGeometry& mesh) {
+    for (const ShapeSet* set : mesh.getElementSets()) {
+        const int number = set->getSetNumber();
+        sets_.resize(static_cast<size_t>(number) + 1);
+        sets_.back() = SetValues(variable, VarLocation::Element, Geometry::getElementSetName(number));
+    }
+}
+
+std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVDIImp& results) {
+    std::vector<BoundaryFaces> found;
+    std::vector<std::string> names;
+    const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
+    const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
+    for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
+        const auto part = std::find_if(geometry.faceSets.begin(), geometry.faceSets.end(),
+                                       [&](const auto& entry) { return entry.first == domain; });
+        const auto info = results.getBoundaryInfoMap().find(boundary);
+        if (part == geometry.faceSets.end() || info == results.getBoundaryInfoMap().end())
+            continue;
+        results.getBoundaryFaceSetTypes(boundary, names);
+        const std::vector<int>& numbers = part->second;
+        for (size_t i = 0; i < std::min(numbers.size(), names.size()); ++i)
+            if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size()) {
+                BoundaryFaces& faces = found.emplace_back();
+                faces.boundary_ = boundary;
+                faces.type_ = info->second.type;
+                faces.name_ = names[i];
+                faces.mesh_ = &mesh;
+                faces.faces_ = &sets[static_cast<size_t>(numbers[i]) - 1];
+            }
+    }
+    return found;
+}
+
+} // namespace yol

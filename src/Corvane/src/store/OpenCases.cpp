@@ -1,0 +1,231 @@
+#include "Corvane/src/store/OpenCases.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+OpenCases::OpenCases() : transformer_(std::make_unique<DomainTransformer>()) {
+    DataStorage::instance()->setOpenCases(this);
+}
+
+OpenCases::~OpenCases() {
+    DataStorage::instance()->setOpenCases(nullptr);
+}
+
+// --- The data interface
+
+TROVDI* OpenCases::getDI() {
+    TROVDI* data = TROVDI::instance();
+    return data->isInitialized("") ? data : nullptr;
+}
+
+TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseName) {
+    const TROVDI* data = getDI();
+    if (!data)
+        return nullptr;
+    const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
+    const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
+    return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+}
+
+std::string OpenCases::getErrorText(const TROVDIImp& results, int code) {
+    const trovdi::DIError error = results.getErrorMessage(code);
+    const std::string text = error.message.empty() ? trovdi::getDIIOError(error.code) : error.message;
+    return text.empty() ? " " : text;
+}
+
+// --- Cases and domains
+
+ZAQObject* OpenCases::getCaseObject(const std::string& nameOrFile, bool firstFileMatch) const {
+    if (ZAQObject* named = CaseObjects::findCase(nameOrFile))
+        return named;
+    ZAQObject* found = nullptr;
+    for (ZAQObject* object : CaseObjects::getCases()) {
+        if (nameOrFile.empty() || object->getValue("Current Results File") != nameOrFile)
+            continue;
+        if (found)
+            throw internal::error(
+                "DataReader", "getCaseObject",
+                SystemMsg("Search for case object using filename '%1' produced ambiguous results.").arg(nameOrFile));
+        found = object;
+        if (firstFileMatch)
+            break;
+    }
+    return found;
+}
+
+std::string OpenCases::getCaseNameFromFile(const std::string& fileName) const {
+    const ZAQObject* object = getCaseObject(fileName, false);
+    return object ? object->getName() : "";
+}
+
+std::vector<std::string> OpenCases::getCurrentCaseList() {
+    const ZAQObject* reader = CaseObjects::findReader();
+    return reader ? StringUtilities::stringToVector(reader->getValue("Current Case List"), ',')
+                  : std::vector<std::string>();
+}
+
+std::string OpenCases::getFileForCase(const std::string& caseName) {
+    const ZAQObject* object = caseName.empty() ? CaseObjects::findReader() : CaseObjects::findCase(caseName);
+    return object ? object->getValue("Current Results File") : "";
+}
+
+std::string OpenCases::getFileForTimestepAndCase(int timestep, const std::string& caseName) {
+    const TROVDIImp* results = getDI("", caseName);
+    if (!results)
+        return "";
+    const auto found = results->getTransientInfoMap().find(timestep);
+    return found == results->getTransientInfoMap().end() ? "" : found->second.fileName;
+}
+
+std::set<std::string> OpenCases::getLoadedDomains(const std::string& caseName) const {
+    std::set<std::string> domains = loadedDomains_;
+    if (!caseName.empty())
+        std::erase_if(domains, [&](const std::string& path) {
+            return !CaseObjects::belongsToCase(ObjectDB::instance()->getObjectByPath(path), caseName);
+        });
+    return domains;
+}
+
+bool OpenCases::isDomainLoaded(const std::string& domain) const {
+    return loadedDomains_.contains(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+}
+
+void OpenCases::loadAllBoundaries() {
+    if (allBoundariesLoaded_)
+        return;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (auto* boundary = dynamic_cast<GeometricZAQObject*>(object))
+            for (const std::string& domain : boundary->getDomainNameList())
+                boundary->getGeometry(domain);
+    allBoundariesLoaded_ = true;
+}
+
+const std::set<std::string>& OpenCases::getSystemExpressions() {
+    static const std::set<std::string> names = {"Time",
+                                                "t",
+                                                "Reference Pressure",
+                                                "Angular Velocity",
+                                                "omega",
+                                                "Accumulated Time Step",
+                                                "atstep",
+                                                "Current Time Step",
+                                                "ctstep",
+                                                "Sequence Step",
+                                                "sstep"};
+    return names;
+}
+
+// --- Variables
+
+namespace {
+
+// Puts values read from a file into a variable: all vertices, one element set or one face set.
+class VariableFiller {
+  public:
+    VariableFiller(std::string domain, Variable& variable, bool isTurned)
+        : domain_(std::move(domain)), variable_(variable), isTurned_(isTurned) {}
+
+    void fill(FieldValues&& values, VarLocation location, const std::string& set) {
+        const Variable::Description where{VarType::Conservative, location, set};
+        if (auto* vector = dynamic_cast<VectorVariable*>(&variable_)) {
+            TripletYOLVector triplets;
+            triplets.redefine(std::move(values));
+            if (isTurned_)
+                DataStorage::instance()->transformVectorDirections(domain_, triplets);
+            vector->setTripletValues(std::move(triplets), where);
+        } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable_))
+            scalar->setFloatValues(FloatYOLVectorConcrete(std::move(values)), where);
+    }
+
+    void fillSets(std::map<std::string, FieldValues>& sets, VarLocation location) {
+        for (auto& [set, values] : sets)
+            if (!values.empty() && !(values.size() == 1 && values.front() == UNDEFINED))
+                fill(std::move(values), location, set);
+    }
+
+  private:
+    std::string domain_;
+    Variable& variable_;
+    bool isTurned_; // with the domain: results hold vectors in the position in which it was computed
+};
+
+} // namespace
+
+std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
+                                                  trovdi::DIVarRanges& ranges) {
+    undefined = false;
+    TROVDIImp* results = getDI(domain, "");
+    const Geometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    if (!mesh)
+        return nullptr;
+    const auto info = results->getVariableInfoMap().find(name);
+    const auto locations = static_cast<VarLocation>(results->getVariableLocationFlags(name));
+    if (info == results->getVariableInfoMap().end() || locations == VarLocation::Own)
+        throw data::error("DataReader", "loadVariable",
+                          SystemMsg("Error reading variable %1: Undefined Location").arg(name));
+
+    const int timestep = results->getCurrentTimestep();
+    int components = info->second.type;
+    trovdi::DIFieldData vertexValues;
+    std::map<std::string, FieldValues> faceValues, elementValues;
+    const auto check = [&](int code) {
+        if (code == 0)
+            return;
+        const auto step = results->getTransientInfoMap().find(timestep);
+        const std::string file =
+            step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;
+        throw data::error(
+            "DataReader", "loadVariable",
+            UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
+    };
+    if (includes(locations, VarLocation::Vertex)) {
+        check(results->readVertexVariable(name, domain, vertexValues, timestep, &ranges));
+        components = vertexValues.components;
+    }
+    if (includes(locations, VarLocation::Face))
+        check(results->readFaceVariable(name, domain, faceValues, components, timestep));
+    if (includes(locations, VarLocation::Element))
+        check(results->readElementVariable(name, domain, elementValues, components, timestep));
+
+    // A field may stand at the vertices of some domains and in the elements of others.
+    const bool isAtVertices = !vertexValues.undefined && !vertexValues.values.empty();
+    const bool isInElements = std::ranges::any_of(elementValues, [](const auto& set) { return !set.second.empty(); });
+    const VarLocation location = isInElements || (!isAtVertices && includes(locations, VarLocation::Element))
+                                     ? VarLocation::Element
+                                 : includes(locations, VarLocation::Face) ? VarLocation::Face
+                                                                          : VarLocation::Vertex;
+    std::unique_ptr<Variable> variable;
+    if (components == 1)
+        variable = std::make_unique<ScalarVariable>(VarType::Current, location);
+    else
+        variable = std::make_unique<VectorVariable>(VarType::Current, location);
+    VariableFiller filler(domain, *variable, info->second.group.find("/Fourier Coefficients") == std::string::npos);
+    filler.fillSets(faceValues, VarLocation::Face);
+    filler.fillSets(elementValues, VarLocation::Element);
+    if (includes(locations, VarLocation::Vertex)) {
+        undefined = !isAtVertices && !isInElements;
+        if (isAtVertices)
+            filler.fill(std::move(vertexValues.values), VarLocation::Vertex, "All");
+        else if (undefined)
+            variable->makeUndef(VarType::Conservative, mesh->getVertices().size());
+    }
+    variable->setDomain(domain);
+    variable->setName(name);
+    variable->setTimestep(timestep);
+    return variable;
+}
+
+} // namespace yol

@@ -1,0 +1,40 @@
+#include "Corvane/src/store/ResGeometricZAQObject.h"
+
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+ZAQObject* ResGeometricZAQObject::clone() const {
+    auto* copy = new ResGeometricZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ResGeometricZAQObject::copyInternals(ResGeometricZAQObject& target) const {
+    GeometricZAQObject::copyInternals(target);
+    target.timesteps_ = timesteps_;
+    target.partiallyAvailable_ = partiallyAvailable_;
+    target.timestep_ = timestep_;
+}
+
+void ResGeometricZAQObject::calculate(const std::string&) {}
+
+void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps, bool partiallyAvailable) {
+    timesteps_ = std::move(timesteps);
+    partiallyAvailable_ = partiallyAvailable;
+}
+
+void ResGeometricZAQObject::setCurrentTimestep(int timestep) {
+    timestep_ = timestep;
+    available_ = timestep != TROVDIImp::noTimestep && isTimestepAvailable(timestep);
+    setValue("Object State", available_ ? "available" : "unavailable");
+}
+
+ResGeometricZAQObject* ResGeometricZAQObject::findReady(const std::string& path) {
+    auto* object = dynamic_cast<ResGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+    return object && object->isAvailable() && object->hasGeometry() ? object : nullptr;
+}
+
+} // namespace yol

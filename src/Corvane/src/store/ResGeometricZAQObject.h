@@ -1,0 +1,45 @@
+#pragma once
+
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+
+#include <set>
+
+namespace yol {
+
+// An object whose geometry comes from a results file: base of domains, regions, results surfaces and particle clouds.
+// It follows the timestep that its case shows; where the results don't have it, it is unavailable and gives no
+// geometry.
+class ResGeometricZAQObject : public GeometricZAQObject {
+  public:
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override; // nothing
+
+    // An empty set stands for all timesteps.
+    void setAvailableTimesteps(std::set<int> timesteps, bool partiallyAvailable);
+    const std::set<int>& getAvailableTimesteps() const { return timesteps_; }
+    bool isPartiallyAvailable() const { return partiallyAvailable_; }
+    virtual bool isTimestepAvailable(int timestep) const { return timesteps_.empty() || timesteps_.contains(timestep); }
+
+    // Makes the object available or not, and tells it in "Object State".
+    void setCurrentTimestep(int timestep);
+    int getCurrentTimestep() const { return timestep_; }
+
+    virtual void followMesh(const Geometry&) {} // whose vertices have moved
+
+    bool hasGeometry() const override { return hasGeometry_; }
+    void setHasGeometry(bool has) { hasGeometry_ = has; }
+
+    // The object at a path when it is available and has geometry, else null.
+    static ResGeometricZAQObject* findReady(const std::string& path);
+
+  protected:
+    void copyInternals(ResGeometricZAQObject& target) const;
+
+  private:
+    std::set<int> timesteps_;
+    bool partiallyAvailable_ = false;
+    bool hasGeometry_ = false;
+    int timestep_ = -1;
+};
+
+} // namespace yol

@@ -1,0 +1,219 @@
+#include "Corvane/src/store/ScatterToNode.h"
+
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment ignoresFaceValues("LUMORA_BOUNDARY_DATA_FROM_ELEMENTS");
+
+trovdi::DIVarRanges findRanges(const Variable& variable) {
+    trovdi::DIVarRanges ranges;
+    ranges.min = ranges.hybridMin = variable.getMin(VarType::Conservative);
+    ranges.max = ranges.hybridMax = variable.getMax(VarType::Conservative);
+    ranges.hasHybrid = isDefined(ranges.min);
+    for (const VarLocation location : {VarLocation::Element, VarLocation::Face}) {
+        trovdi::DIVarRanges own;
+        own.elementFaceMin = variable.getMin(VarType::Conservative, location);
+        own.elementFaceMax = variable.getMax(VarType::Conservative, location);
+        own.hasElementFace = isDefined(own.elementFaceMin);
+        ranges.merge(own);
+    }
+    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
+    if (!vector)
+        return ranges;
+    const auto extentsOf = [&](VarLocation location) {
+        return getExtents(vector->getTripletValues({VarType::Conservative, location, "All"}));
+    };
+    const Extents nodes = extentsOf(VarLocation::Vertex), elements = extentsOf(VarLocation::Element),
+                  faces = extentsOf(VarLocation::Face);
+    for (size_t c = 0; c < 3; ++c) {
+        ranges.componentMin[c] = nodes.min[c];
+        ranges.componentMax[c] = nodes.max[c];
+        ranges.elementFaceComponentMin[c] = std::min(elements.min[c], faces.min[c]);
+        ranges.elementFaceComponentMax[c] = !isDefined(faces.max[c])      ? elements.max[c]
+                                            : !isDefined(elements.max[c]) ? faces.max[c]
+                                                                          : std::max(elements.max[c], faces.max[c]);
+    }
+    ranges.hasComponentMin = ranges.hasComponentMax = isDefined(nodes.min[0]);
+    return ranges;
+}
+
+// Vorticity stands upright on it.
+bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) {
+    return boundary.getType() == "SYMMETRY" && variable.isVector() &&
+           variable.getName().find("Vorticity") == std::string::npos;
+}
+
+} // namespace
+
+void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
+    domains_[mesh.getName()] = {&mesh, &variable, BoundaryFaces::find(mesh, results_), {}, {}};
+}
+
+trovdi::DIVarRanges ScatterToNode::scatter() {
+    for (auto& [path, domain] : domains_) {
+        addElements(domain);
+        turnIntoSymmetryPlanes(domain);
+        if (!ignoresFaceValues)
+            addBoundaries(domain);
+    }
+    combineSharedNodes();
+    trovdi::DIVarRanges ranges;
+    for (auto& [path, domain] : domains_) {
+        writeValues(domain);
+        turnIntoPlanes(domain, results_.needsWallNormalRemoval(path));
+        ranges.merge(findRanges(*domain.variable));
+    }
+    return ranges;
+}
+
+void ScatterToNode::addElements(Domain& domain) {
+    const FloatYOLVector& volumes = domain.mesh->getElementVolumes();
+    const ElementValues values(*domain.variable, *domain.mesh);
+    std::vector<size_t> firsts{0}; // element of each set, among all
+    for (const ShapeSet* set : domain.mesh->getElementSets())
+        firsts.push_back(firsts.back() + set->size());
+    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<WeightedSum>& sums) {
+        const float volume = volumes[firsts[set] + number];
+        if (!(volume > 0) || !values.has(element))
+            return;
+        const WeightedSum share(values[element], 1 / double(volume));
+        for (const int node : element.getSet()->getVertices(number))
+            sums[node] += share;
+    };
+    domain.sums = sumAtVertices<WeightedSum>(*domain.mesh, add);
+    domain.levels.assign(domain.sums.size(), -1);
+}
+
+// Nothing flows through a plane of symmetry: its nodes take what the elements beside it have along the plane.
+void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
+    const ElementValues values(*domain.variable, *domain.mesh);
+    std::vector<bool> isVisited(domain.sums.size());
+    for (const BoundaryFaces& boundary : domain.boundaries) {
+        if (!isPlaneOfSymmetry(boundary, *domain.variable))
+            continue;
+        boundary.forAll([&](size_t, const Shape& element, int side, const std::vector<size_t>& nodes) {
+            if (!values.has(element))
+                return;
+            const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
+            const WeightedSum inPlane(intoPlane(values[element], area), 1);
+            for (const size_t node : nodes) {
+                if (!isVisited[node])
+                    domain.sums[node] = {};
+                isVisited[node] = true;
+                domain.sums[node] += inPlane;
+            }
+        });
+    }
+}
+
+// A boundary of a higher level wins where two meet. Where elements have values too, all faces of a node count alike;
+// else the nearer ones count more.
+void ScatterToNode::addBoundaries(Domain& domain) const {
+    std::map<std::string, int> levels;
+    if (!results_.getBoundaryTypePriorities(domain.variable->getName(), levels))
+        return;
+    std::vector<std::pair<int, const BoundaryFaces*>> ordered;
+    for (const BoundaryFaces& boundary : domain.boundaries)
+        if (const int level = levels[boundary.getType()]; level >= 0)
+            ordered.emplace_back(level, &boundary);
+    std::stable_sort(ordered.begin(), ordered.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+
+    const TripletYOLVector& vertices = domain.mesh->getVertices();
+    const bool hasElements = !domain.variable->getElementSetNames().empty();
+    for (const auto& [order, boundary] : ordered) {
+        const SetValues values(*domain.variable, VarLocation::Face, boundary->getName());
+        const auto level = static_cast<signed char>(order);
+        boundary->forAll([&](size_t i, const Shape&, int, const std::vector<size_t>& nodes) {
+            if (!values.has(i))
+                return;
+            Triplet centre;
+            for (const size_t node : nodes)
+                centre += vertices[node] * (1.0 / static_cast<double>(nodes.size()));
+            for (const size_t node : nodes) {
+                if (domain.levels[node] != level)
+                    domain.sums[node] = {};
+                domain.levels[node] = level;
+                const double distance = hasElements ? 1 : (vertices[node] - centre).length();
+                domain.sums[node] += WeightedSum(values[i], distance > 0 ? 1 / distance : 1);
+            }
+        });
+    }
+}
+
+// Rows of one node, columns in the order of the domains' solver names. The highest boundary level decides.
+void ScatterToNode::combineSharedNodes() {
+    std::map<std::string, Domain*> columns;
+    for (const auto& [path, info] : results_.getDomainInfoMap()) {
+        const auto domain = domains_.find(path);
+        columns[info.solverName] = domain == domains_.end() ? nullptr : &domain->second;
+    }
+    const std::vector<int> table = results_.getSharedVertexTable();
+    const bool isDoubled = results_.isTwoDimensional();
+    const size_t width = columns.size();
+    std::vector<std::pair<Domain*, size_t>> places;
+    for (size_t row = 0; width > 0 && row + width <= table.size(); row += width) {
+        places.clear();
+        signed char best = -1;
+        size_t column = row;
+        for (const auto& [name, domain] : columns) {
+            const int node = table[column++] - 1;
+            if (domain && node >= 0 && static_cast<size_t>(node) < domain->sums.size()) {
+                places.emplace_back(domain, static_cast<size_t>(node));
+                best = std::max(best, domain->levels[static_cast<size_t>(node)]);
+            }
+        }
+        WeightedSum sum;
+        for (const auto& [domain, node] : places)
+            if (domain->levels[node] == best)
+                sum += domain->sums[node];
+        for (const auto& [domain, node] : places) {
+            domain->sums[node] = sum;
+            if (const size_t copy = node + domain->sums.size() / 2; isDoubled && copy < domain->sums.size())
+                domain->sums[copy] = sum;
+        }
+    }
+}
+
+void ScatterToNode::writeValues(Domain& domain) {
+    const Variable::Description nodes{VarType::Conservative, VarLocation::Vertex, "All"};
+    TripletYOLVector values = divide(domain.sums, Triplet::undefined());
+    domain.sums = {};
+    if (auto* vector = dynamic_cast<VectorVariable*>(domain.variable))
+        vector->setTripletValues(std::move(values), nodes);
+    else
+        static_cast<ScalarVariable*>(domain.variable)
+            ->setFloatValues(FloatYOLVectorConcrete(FloatYOLVectorComponent(values, 0)), nodes);
+}
+
+// At the rims of planes of symmetry the values of other boundaries count, which may point out of the plane. Some
+// solvers also leave a remainder of the flow through their walls.
+void ScatterToNode::turnIntoPlanes(const Domain& domain, bool areWallsToo) {
+    auto* vector = dynamic_cast<VectorVariable*>(domain.variable);
+    if (!vector)
+        return;
+    TripletYOLVector& values = vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
+    std::unordered_map<size_t, Triplet> normals;
+    for (const BoundaryFaces& boundary : domain.boundaries) {
+        const bool isWall = areWallsToo && boundary.getType() == "WALL";
+        if (!isWall && !isPlaneOfSymmetry(boundary, *vector))
+            continue;
+        normals.clear();
+        TripletYOLVector* onFaces =
+            isWall ? &vector->editFaceValues(boundary.getName(), VarType::Conservative) : nullptr;
+        boundary.forAll([&](size_t i, const Shape& element, int side, const std::vector<size_t>& nodes) {
+            const Triplet area = element.getAreaVectorForFace(side, domain.mesh->getVertices());
+            for (const size_t node : nodes)
+                normals[node] += area;
+            if (onFaces && i < onFaces->size())
+                (*onFaces)[i] = intoPlane((*onFaces)[i], area);
+        });
+        for (const auto& [node, normal] : normals)
+            values[node] = intoPlane(values[node], normal);
+    }
+}
+
+} // namespace yol

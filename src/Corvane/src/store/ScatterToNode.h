@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Corvane/src/store/ElementValues.h"
+#include "yol/Geometry/VertexSums.h"
+
+namespace trovdi {
+struct DIVarRanges;
+}
+
+namespace yol {
+
+// Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
+// coloured like others. A node has the mean of its elements, each weighted by the inverse of its volume. On boundaries
+// the values of their faces count instead, and nodes that domains share agree.
+class ScatterToNode {
+  public:
+    explicit ScatterToNode(TROVDIImp& results) : results_(results) {}
+
+    void add(const DomainGeometry& mesh, Variable& variable); // one variable on each domain of the case
+    // Returns the ranges of all values, those of elements and faces apart.
+    trovdi::DIVarRanges scatter();
+
+  private:
+    struct Domain {
+        const DomainGeometry* mesh;
+        Variable* variable;
+        std::vector<BoundaryFaces> boundaries;
+        SharedArray<WeightedSum> sums;   // of the nodes
+        std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
+    };
+
+    static void addElements(Domain& domain);
+    static void turnIntoSymmetryPlanes(Domain& domain);
+    void addBoundaries(Domain& domain) const;
+    void combineSharedNodes();
+    static void writeValues(Domain& domain);
+    static void turnIntoPlanes(const Domain& domain, bool areWallsToo);
+
+    TROVDIImp& results_;
+    std::map<std::string, Domain> domains_; // by path
+};
+
+} // namespace yol

@@ -1,0 +1,282 @@
+#include "Corvane/src/store/StationaryFrame.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/ElementValues.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+using Place = Variable::Description;
+
+constexpr std::string_view suffix = " in Stn Frame";
+constexpr std::string_view velocityName = "Velocity";
+constexpr size_t grain = 1 << 16;
+
+// A quantity of the flow brought to rest: that of the moving flow and a share of half the square of its speed.
+struct Total {
+    std::string_view name;
+    const char* source;
+    const char* property; // that the share is multiplied with or divided by; "" for neither
+    bool isDivided;
+    const char* description;
+};
+constexpr Total totals[] = {
+    {"Total Pressure", "Pressure", "Density", false, "Pressure + density * speed^2 / 2 in the stationary frame"},
+    {"Total Temperature", "Temperature", "Specific Heat Capacity At Constant Pressure", true,
+     "Temperature + speed^2 / (2 * specific heat capacity) in the stationary frame"},
+    {"Total Enthalpy", "Static Enthalpy", "", false, "Enthalpy + speed^2 / 2 in the stationary frame"}};
+
+// The motion of a domain's frame, about the place where its mesh stands at present.
+class Motion {
+  public:
+    Motion(const TROVDIImp& results, const std::string& domain) {
+        trovdi::DIFrameMotion motion;
+        if (results.getFrameMotion(domain, motion) != 0)
+            return;
+        const auto toTriplet = [](const float(&v)[3]) {
+            return Triplet(isDefined(v[0]) ? v[0] : 0, isDefined(v[1]) ? v[1] : 0, isDefined(v[2]) ? v[2] : 0);
+        };
+        TripletYOLVector origin{toTriplet(motion.origin)};
+        TripletYOLVector directions{toTriplet(motion.axis) * motion.angularVelocity,
+                                    toTriplet(motion.translationVelocity)};
+        if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
+            transformer->transformPointList(domain, origin);
+            transformer->transformVectorDirections(domain, directions);
+        }
+        origin_ = origin[0];
+        spin_ = directions[0];
+        translation_ = directions[1];
+    }
+
+    Triplet at(const Triplet& point) const { return spin_.cross(point - origin_) + translation_; }
+
+  private:
+    Triplet origin_, spin_, translation_;
+};
+
+bool hasMovingDomain(const TROVDIImp& results) {
+    const auto isMoving = [&](const auto& domain) {
+        trovdi::DIFrameMotion motion;
+        return results.getFrameMotion(domain.first, motion) == 0 &&
+               (motion.angularVelocity != 0 || Triplet(motion.translationVelocity[0], motion.translationVelocity[1],
+                                                       motion.translationVelocity[2]) != Triplet());
+    };
+    const auto& domains = results.getDomainInfoMap();
+    return std::any_of(domains.begin(), domains.end(), isMoving);
+}
+
+// --- Values
+
+std::vector<Place> getPlaces(const Variable& variable) {
+    std::vector<Place> places;
+    const auto add = [&](VarLocation location, const std::vector<std::string>& sets) {
+        for (const VarType type : variable.getAllTypes(location))
+            for (const std::string& set : sets)
+                places.push_back({type, location, set});
+    };
+    add(VarLocation::Vertex, {"All"});
+    add(VarLocation::Element, variable.getElementSetNames());
+    add(VarLocation::Face, variable.getFaceSetNames());
+    return places;
+}
+
+// Variables without hybrid values stand in with their conservative ones.
+Place choose(const Variable& variable, const Place& place) {
+    return {variable.getAllTypes(place.location).contains(place.type) ? place.type : VarType::Conservative,
+            place.location, place.set};
+}
+
+// Where the values of each place lie.
+class Points {
+  public:
+    Points(const DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
+
+    const TripletYOLVector& at(const Place& place) {
+        if (place.location == VarLocation::Vertex)
+            return mesh_.getVertices();
+        if (centres_.empty()) {
+            addElements();
+            for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
+                addFaces(centres_[faces.getName()], faces);
+        }
+        return centres_[place.set];
+    }
+
+  private:
+    void addElements() {
+        size_t first = 0;
+        for (const std::string& name : mesh_.getElementSetNames()) {
+            const size_t size = mesh_.getElementSet(name)->size();
+            centres_[name].share(mesh_.getElementCenters(), first, size);
+            first += size;
+        }
+    }
+
+    void addFaces(TripletYOLVector& centres, const BoundaryFaces& faces) const {
+        centres.resize(faces.size());
+        faces.forAll([&](size_t i, const Shape&, int, const std::vector<size_t>& nodes) {
+            for (const size_t node : nodes)
+                centres[i] += mesh_.getVertices()[node];
+            centres[i] /= static_cast<float>(nodes.size());
+        });
+    }
+
+    const DomainGeometry& mesh_;
+    TROVDIImp& results_;
+    std::map<std::string, TripletYOLVector> centres_; // of elements and boundary faces, by set
+};
+
+std::unique_ptr<Variable> makeVelocity(const VectorVariable& velocity, const Motion& motion, Points points) {
+    auto result = std::make_unique<VectorVariable>(VarType::Current, velocity.getLocation());
+    for (const Place& place : getPlaces(velocity)) {
+        const TripletYOLVector& relative = velocity.getTripletValues(place);
+        const TripletYOLVector& at = points.at(place);
+        if (relative.size() != at.size())
+            throw data::error("StationaryFrame", "makeVariable",
+                              UserMsg("The values of '%1' don't fit to the mesh of domain '%2'.")
+                                  .arg(velocity.getName())
+                                  .arg(velocity.getDomain()));
+        TripletYOLVector values(relative.size());
+        parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                values[i] = relative[i].isUndefined() ? relative[i] : relative[i] + motion.at(at[i]);
+        });
+        result->setTripletValues(std::move(values), place);
+    }
+    return result;
+}
+
+std::unique_ptr<Variable> makeTotal(const Total& total, const ScalarVariable& source, const VectorVariable& velocity,
+                                    const ScalarVariable* property) {
+    auto result = std::make_unique<ScalarVariable>(VarType::Current, source.getLocation());
+    for (const Place& place : getPlaces(velocity)) {
+        const FloatYOLVector& moving = source.getFloatValues(choose(source, place));
+        const TripletYOLVector& speeds = velocity.getTripletValues(place);
+        const FloatYOLVector* factors = property ? &property->getFloatValues(choose(*property, place)) : nullptr;
+        if (moving.size() != speeds.size() || (factors && factors->size() != speeds.size()))
+            continue; // it has no values here
+        FloatYOLVectorConcrete values(moving.size());
+        parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i) {
+                const float factor = factors ? (*factors)[i] : 1;
+                if (!isDefined(moving[i]) || speeds[i].isUndefined() || !isDefined(factor)) {
+                    values[i] = UNDEFINED;
+                    continue;
+                }
+                const float energy = speeds[i].dot(speeds[i]) / 2;
+                values[i] = moving[i] + (total.isDivided ? energy / factor : energy * factor);
+            }
+        });
+        result->setFloatValues(std::move(values), place);
+    }
+    return result;
+}
+
+// --- Names
+
+// "Water.", "Total Pressure" for "Water.Total Pressure in Stn Frame".
+struct Name {
+    std::string phase;
+    std::string quantity;
+};
+
+Name split(const std::string& name) {
+    if (!name.ends_with(suffix))
+        return {};
+    const std::string rest = name.substr(0, name.size() - suffix.size());
+    const size_t quantity = rest.rfind('.') + 1; // 0 without a phase
+    return {rest.substr(0, quantity), rest.substr(quantity)};
+}
+
+template <class T>
+const T* find(const std::string& name, const std::string& domain) {
+    return dynamic_cast<const T*>(DataStorage::instance()->getVariable(name, domain));
+}
+
+// For solids, and for timesteps without a velocity.
+template <class T>
+std::unique_ptr<Variable> makeUndefined(size_t count) {
+    auto variable = std::make_unique<T>();
+    variable->makeUndef(VarType::Conservative, count);
+    return variable;
+}
+
+trovdi::DIVariableInfo describe(const trovdi::DIVariableInfo& source, const std::string& name,
+                                const char* description) {
+    trovdi::DIVariableInfo info = source;
+    info.name = name;
+    info.group = "Derived";
+    info.userLevel = "2";
+    info.description = description;
+    info.ranges = {};
+    info.ranges.isValid = false;
+    return info;
+}
+
+} // namespace
+
+std::unique_ptr<Variable> StationaryFrame::makeVariable(const std::string& name, const std::string& domain) {
+    const auto [phase, quantity] = split(name);
+    const GenericZAQObject* object = quantity.empty() ? nullptr : DataStorage::instance()->getVariableObject(name);
+    const DomainGeometry* mesh =
+        object && !object->isA("user-variable") ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    if (!mesh)
+        return nullptr;
+    const size_t vertices = mesh->getVertices().size();
+    if (quantity == velocityName) {
+        const auto* velocity = find<VectorVariable>(phase + quantity, domain);
+        if (!velocity || velocity->isUndef(VarType::Conservative))
+            return velocity ? makeUndefined<VectorVariable>(vertices) : nullptr;
+        TROVDIImp& results = *OpenCases::getDI(domain, "");
+        return makeVelocity(*velocity, Motion(results, domain), {*mesh, results});
+    }
+    const auto total =
+        std::find_if(std::begin(totals), std::end(totals), [&](const Total& known) { return quantity == known.name; });
+    if (total == std::end(totals))
+        return nullptr;
+    const auto* velocity = find<VectorVariable>(phase + std::string(velocityName) + std::string(suffix), domain);
+    const auto* source = find<ScalarVariable>(phase + total->source, domain);
+    const auto* property = *total->property ? find<ScalarVariable>(phase + total->property, domain) : nullptr;
+    if (!velocity || !source || (*total->property && !property))
+        return nullptr;
+    const bool isUndefined = velocity->isUndef(VarType::Conservative) || source->isUndef(VarType::Conservative) ||
+                             (property && property->isUndef(VarType::Conservative));
+    return isUndefined ? makeUndefined<ScalarVariable>(vertices) : makeTotal(*total, *source, *velocity, property);
+}
+
+std::vector<StationaryFrame::Description> StationaryFrame::describeVariables(const TROVDIImp& results) {
+    std::vector<Description> found;
+    const auto& variables = results.getVariableInfoMap();
+    if (!hasMovingDomain(results))
+        return found;
+    for (const auto& [name, velocity] : variables) {
+        if (velocity.type != 3 || (name != velocityName && !name.ends_with("." + std::string(velocityName))))
+            continue;
+        const std::string phase = name.substr(0, name.size() - velocityName.size());
+        const auto add = [&](const trovdi::DIVariableInfo& source, std::string_view quantity, const char* description) {
+            const std::string own = phase + std::string(quantity) + std::string(suffix);
+            if (!variables.contains(own))
+                found.push_back({describe(source, own, description), name});
+        };
+        add(velocity, velocityName, "Velocity in the stationary frame");
+        for (const Total& total : totals) {
+            const auto source = variables.find(phase + total.source);
+            if (source == variables.end() || (*total.property && !variables.contains(phase + total.property)))
+                continue;
+            trovdi::DIVariableInfo info = source->second;
+            info.hybrid = velocity.hybrid;
+            add(info, total.name, total.description);
+        }
+    }
+    return found;
+}
+
+} // namespace yol

@@ -1,0 +1,193 @@
+// Scalar values at the nodes of a domain that the user brings in text files:
+//
+//     any text
+//     /DATA READER/CASE:Case duct/DOMAIN:Duct
+//     any text
+//     any text
+//     X [m], Y [m], Z [m], Loss [W]
+//     0, 0, 0, 1.5
+//     ...                                   one line for each node, in order
+
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+namespace yol {
+
+namespace {
+
+struct Column {
+    std::string name;
+    std::string units;
+    std::vector<float> values;
+
+    bool isCoordinate() const { return name == "Custom X" || name == "Custom Y" || name == "Custom Z"; }
+};
+
+struct UserVariables {
+    std::string domain;
+    std::vector<Column> columns;
+};
+
+// What is wrong with a file, as the user reads it.
+struct Refusal {
+    std::string text;
+};
+
+std::vector<Column> readHeader(const std::string& line, const std::string& file) {
+    std::vector<Column> columns;
+    for (const std::string& header : StringUtilities::stringToVector(line, ',')) {
+        const std::vector<std::string> parts = StringUtilities::stringToVector(header, '[');
+        if (parts.size() != 2)
+            throw Refusal{"  Invalid data in user variable file: '" + file + "'"};
+        columns.push_back({"Custom " + parts[0],
+                           StringUtilities::removeWhitespace(StringUtilities::replaceSubstring(parts[1], "]", "")),
+                           {}});
+    }
+    return columns;
+}
+
+// Texts that are no numbers, and values that are missing at the end, are undefined.
+void readValues(const char* line, std::vector<Column>& columns) {
+    for (Column& column : columns) {
+        char* end = nullptr;
+        const float value = line ? std::strtof(line, &end) : UNDEFINED;
+        column.values.push_back(line && end != line ? value : UNDEFINED);
+        line = line ? std::strchr(line, ',') : nullptr;
+        line = line ? line + 1 : nullptr;
+    }
+}
+
+// The engine computes in base units.
+void convertToBaseUnits(Column& column) {
+    const UnitsConverter& converter = UnitsConverter::instance();
+    const std::string base = converter.getBaseUnitName(converter.dimsFromUnits(column.units));
+    if (base != column.units && !column.units.empty())
+        converter.convertUnits(column.units, base, column.values);
+    column.units = base;
+}
+
+UserVariables read(const std::string& file) {
+    std::ifstream stream(file, std::ios::binary);
+    UserVariables variables;
+    std::string line;
+    for (int number = 1; std::getline(stream, line); ++number) {
+        if (number == 2) {
+            variables.domain = StringUtilities::removeWhitespace(line);
+            const ZAQObject* domain = ObjectDB::instance()->getObjectByPath(variables.domain);
+            if (!domain || domain->getType() != "DOMAIN")
+                throw Refusal{"  Failed - domain '" + StringUtilities::pathBaseName(variables.domain) + "' not found"};
+        } else if (number == 5)
+            variables.columns = readHeader(line, file);
+        else if (number > 5 && line.find_first_not_of(" \t\r") != std::string::npos)
+            readValues(line.c_str(), variables.columns);
+    }
+    const Geometry* mesh = DataStorage::instance()->getGeometry(variables.domain);
+    const size_t nodes = mesh ? mesh->getVertices().size() : 0;
+    for (Column& column : variables.columns) {
+        if (column.values.size() != nodes)
+            throw Refusal{"  Invalid data in user variable file: '" + file + "': " +
+                          std::to_string(column.values.size()) + " values for " + std::to_string(nodes) + " nodes"};
+        convertToBaseUnits(column);
+    }
+    return variables;
+}
+
+// When it was changed last, and its size.
+std::pair<int64_t, uintmax_t> getState(const std::string& path) {
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(path, error);
+    return {time.time_since_epoch().count(), std::filesystem::file_size(path, error)};
+}
+
+void describe(const Column& column) {
+    GenericZAQObject* object = DataStorage::instance()->getVariableObject(column.name);
+    if (!object) {
+        std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject("SCALAR VARIABLE", column.name));
+        ObjectDB::instance()->addObject(made.get());
+        object = dynamic_cast<GenericZAQObject*>(made.release());
+    }
+    object->setValue("Has Hybrid Values", "False");
+    object->setValue("Base Units", column.units);
+    object->setValue("Variable Dimensions", UnitsConverter::instance().dimsFromUnits(column.units).commaString());
+    object->setPending(); // what shows it draws anew
+}
+
+} // namespace
+
+bool DataStorage::isUpToDate(const std::string& path, const UserVariableFile& file) {
+    const auto isThere = [&](const DIVarKey& key) {
+        const Geometry* mesh = getGeometry(key.domain);
+        return mesh && hasVariableObject(key.name) && hasVariable(key.name, key.domain) &&
+               getVariable(key.name, key.domain)->getSize(VarType::Conservative, VarLocation::Vertex) ==
+                   mesh->getVertices().size();
+    };
+    const auto [changedAt, size] = getState(path);
+    return file.changedAt == changedAt && file.size == size &&
+           std::all_of(file.variables.begin(), file.variables.end(), isThere);
+}
+
+void DataStorage::readCustomVariables() {
+    const char* list = std::getenv("TROVPOST_CUSTOM_VARIABLES");
+    const std::vector<std::string> paths = StringUtilities::stringToVector(list ? list : "", ',');
+    std::map<std::string, UserVariableFile> before = std::exchange(userVariableFiles_, {});
+    for (const std::string& path : paths)
+        if (const auto known = before.find(path); known != before.end() && isUpToDate(path, known->second))
+            userVariableFiles_.insert(before.extract(known));
+    for (const auto& [path, file] : before)
+        for (const DIVarKey& key : file.variables)
+            if (const iterator old = getVariableIter(key); !isLastVariable(old))
+                removeVariable(old);
+
+    for (const std::string& path : paths) {
+        if (userVariableFiles_.contains(path))
+            continue;
+        if (!YOLFile::isRegularFile(path)) {
+            std::cerr << "Invalid user variable file specified: '" << path << "'\n";
+            continue;
+        }
+        try {
+            if (!YOLStream(path).isASCII()) {
+                std::cerr << "User variable file has to be ascii: '" << path << "'\n";
+                continue;
+            }
+            std::cout << "\nReading custom variables from file: " << path << "\n";
+            const auto [changedAt, size] = getState(path); // before: a change while it is read counts
+            UserVariableFile file{changedAt, size, {}};
+            UserVariables variables = read(path);
+            for (Column& column : variables.columns) {
+                if (column.isCoordinate())
+                    continue;
+                std::cout << "  Storing variable '" << column.name << "' to domain '"
+                          << StringUtilities::pathBaseName(variables.domain) << "'\n";
+                auto variable = std::make_unique<ScalarVariable>(FloatYOLVectorConcrete(std::move(column.values)),
+                                                                 VarType::Conservative, VarLocation::Vertex);
+                variable->setName(column.name);
+                variable->setDomain(variables.domain);
+                describe(column);
+                setVariable(std::move(variable), DIVarKey::VarType::clone); // a change of the object doesn't delete it
+                updateVariableRanges(column.name, VarType::Conservative, false, 0, true);
+                file.variables.insert({column.name, variables.domain});
+            }
+            userVariableFiles_[path] = std::move(file);
+        } catch (const Refusal& refusal) {
+            std::cout << refusal.text << "\n";
+        } catch (const Error& error) {
+            std::cout << "  Invalid data in user variable file: '" << path << "': " << error.getMessage() << "\n";
+        }
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,235 @@
+#include "Corvane/src/variables/GeometryInfo.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment keepsComputedVariables("LUMORA_DISABLE_EXPRESSION_CACHE_UPDATE");
+
+DataStorage& store() {
+    return *DataStorage::instance();
+}
+
+// Variables that the engine makes for itself or finds in results files, never expressions.
+bool isPlainName(const std::string& name) {
+    return name.ends_with(" - internal") || name.find(".Fourier Coefficient") != std::string::npos ||
+           TROVDI::instance()->hasVariable(name, "");
+}
+
+bool isExpressionObject(const ZAQObject& object) {
+    return object.getValue("Recipe") == "Expression";
+}
+
+std::vector<std::string> getExpressions(const ZAQObject& object) {
+    if (object.isA("vector-variable"))
+        return {object.getValue("X Expression"), object.getValue("Y Expression"), object.getValue("Z Expression")};
+    return {object.getValue("Expression")};
+}
+
+std::string getUnits(const std::string& name, const ZAQObject* object) {
+    return object && isExpressionObject(*object)
+               ? UnitsConverter::instance().getBaseUnitName(
+                     ExpressionEvaluator::getDimensions(getExpressions(*object).front(), ""))
+               : VariableDefStoreBase::instance()->getBaseUnits(name, true);
+}
+
+// The boundary to which a part of the mesh's surface belongs; null for one inside of the mesh.
+const ZAQObject* findBoundaryOf(const std::string& primitive) {
+    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(primitive);
+    TROVDIImp* results = object ? OpenCases::getDI(object->getValue("Domain List"), "") : nullptr;
+    if (!results)
+        return nullptr;
+    const auto part = results->getPrimitiveInfoMap().find(primitive);
+    if (part == results->getPrimitiveInfoMap().end() || part->second.setNumbers.empty())
+        return nullptr;
+    for (const auto& [path, boundary] : results->getBoundaryGeometryInfoMap(false))
+        for (const auto& [domain, faceSets] : boundary.faceSets)
+            if (domain == part->second.domain &&
+                std::find(faceSets.begin(), faceSets.end(), *part->second.setNumbers.begin()) != faceSets.end())
+                return ObjectDB::instance()->getObjectByPath(path);
+    return nullptr;
+}
+
+// Other regions are walls where all boundaries are that they are part of.
+bool isWall(const ZAQObject& region) {
+    if (region.getType() == "BOUNDARY")
+        return region.getValue("Boundary Type") == "WALL" && !region.getBoolValue("Is Immersed Object") &&
+               !region.getBoolValue("Is Permeable");
+    Names parts = StringUtilities::stringToVector(region.getValue("Region List"), ',');
+    if (region.getType() == "PRIMITIVE2D")
+        parts = {region.getPath()};
+    return !parts.empty() && std::all_of(parts.begin(), parts.end(), [](const std::string& part) {
+        const ZAQObject* boundary = findBoundaryOf(part);
+        return boundary && isWall(*boundary);
+    });
+}
+
+float readLimit(const ZAQObject& object, const char* parameter, const std::string& units) {
+    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter, units);
+}
+
+} // namespace
+
+// --- Variables
+
+void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::string> domains,
+                                      std::vector<Variable*>& variables) const {
+    const GenericZAQObject* object = store().getVariableObject(name);
+    if (object && !object->getValue("Related Object").empty())
+        return; // it belongs to an object, not to domains
+    variables.clear();
+    for (const std::string& domain : domains)
+        variables.push_back(store().getVariable(name, domain));
+}
+
+void GeometryInfo::completeRange(const std::string& variable) const {
+    if (VariableZAQObject* object = VariableUtilities::findVariableObject(variable))
+        object->completeRange();
+}
+
+std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,
+                                                                std::vector<std::string>& domains) const {
+    if (std::none_of(domains.begin(), domains.end(), SupplementaryGeometryUtilities::isSupplementaryGeometryPath))
+        return {};
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    const bool isComponent = object && object->getValue("Recipe") == "Vector Component"; // read from its vector
+    if (store().isOwnInCopies(isComponent ? object->getValue("Variable") : variable))
+        return {};
+    std::vector<const GeomTransformer*> turns;
+    for (std::string& domain : domains) {
+        const Geometry* mesh = store().getGeometry(domain);
+        const bool isCopy = mesh && mesh->isDependentSupplementaryGeom();
+        turns.push_back(isCopy ? &mesh->getTransformer() : nullptr);
+        if (isCopy)
+            domain = mesh->getMasterGeom()->getName();
+    }
+    return turns;
+}
+
+bool GeometryInfo::calculateVariableOnGeometry(const std::string&, Geometry*) const {
+    return false; // only turbo coordinates need it
+}
+
+std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
+    return store().getPhases(1, domain);
+}
+
+bool GeometryInfo::getVariableInfo(const std::string& name, int& components, bool& isExpression,
+                                   std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
+                                   std::string& units) const {
+    secondFlag = false;
+    const GenericZAQObject* object = store().getVariableObject(name);
+    isExpression = object ? isExpressionObject(*object) : !isPlainName(name);
+    if (!object)
+        return false;
+    components = object->isA("vector-variable") ? 3 : 1;
+    if (isExpression)
+        expressions = getExpressions(*object);
+    units = getUnits(name, object);
+    min = readLimit(*object, "VarMin", units);
+    max = readLimit(*object, "VarMax", units);
+    return true;
+}
+
+bool GeometryInfo::variableExists(const std::string& name, const std::string& domain) const {
+    const GenericZAQObject* object = store().getVariableObject(name);
+    if (!object || domain.empty() || object->getValue("Recipe") != "Vector Component")
+        return object != nullptr;
+    const std::string vector = object->getValue("Variable");
+    if (!TROVDI::instance()->hasVariable(vector, ""))
+        return variableExists(vector, domain);
+    return TROVDI::instance()->hasVariable(
+        vector, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
+}
+
+bool GeometryInfo::isExpression(const std::string& name) const {
+    return !store().hasVariableObject(name) && !isPlainName(name);
+}
+
+bool GeometryInfo::getVariableBaseUnits(const std::string& name, std::string& units) const {
+    units = getUnits(name, store().getVariableObject(name));
+    return true;
+}
+
+Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) {
+    return store().getBoundaryFlow(name, geometry, location);
+}
+
+// --- Geometry
+
+void GeometryInfo::getDomainGeometries(std::vector<Geometry*>& geometries) const {
+    geometries.clear();
+    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
+             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
+        geometries.push_back(store().getGeometry(domain));
+}
+
+void GeometryInfo::getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const {
+    geometries.clear();
+    for (const std::string& domain : domains)
+        if (Geometry* geometry = store().getGeometry(domain))
+            geometries.push_back(geometry);
+}
+
+std::unique_ptr<ExternalInterpolant> GeometryInfo::makeExternalInterpolant(const TripletYOLVector& points,
+                                                                           const std::vector<std::string>& domains,
+                                                                           bool projectOutside) {
+    return DomainGeometryBase::makeExternalInterpolant(points, domains, projectOutside, true);
+}
+
+void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {} // only in turbo coordinates
+
+bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
+    const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;
+    return region && region->isA("region2d") && isWall(*region);
+}
+
+// --- Expressions that change
+
+void GeometryDependencyUpdater::updateDependentObjects(const std::string& name) {
+    std::set<std::string> names{name};
+    std::vector<const SchedulerObject*> changed;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
+        changed.push_back(static_cast<const GenericZAQObject*>(object)->findScheduler(name));
+    for (size_t i = 0; i < changed.size(); ++i)
+        for (const SchedulerObject* dependent :
+             changed[i] ? changed[i]->getDependents() : std::vector<SchedulerObject*>()) {
+            const GenericZAQObject& owner = *dependent->getOwner();
+            const bool isExpression = owner.getType() == "EXPRESSIONS";
+            if ((isExpression || owner.isA("variable")) &&
+                names.insert(isExpression ? dependent->getType() : owner.getName()).second)
+                changed.push_back(dependent);
+        }
+
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry")) {
+        const auto* shown = dynamic_cast<GeometricZAQObject*>(object);
+        for (Geometry* geometry : shown ? shown->getGeometryInStorage() : std::vector<Geometry*>()) {
+            geometry->deleteAllExpressions();
+            if (!keepsComputedVariables)
+                for (const std::string& computed : names)
+                    geometry->deleteVariable(computed);
+        }
+    }
+    if (!keepsComputedVariables)
+        for (const std::string& computed : names)
+            store().deleteVariable(computed, false);
+}
+
+} // namespace yol

@@ -1,0 +1,72 @@
+#include "Corvane/src/variables/VariablesArea.h"
+
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/variables/CalculatorExecutors.h"
+#include "Corvane/src/variables/DomainCopies.h"
+#include "Corvane/src/variables/FourierVariableGenerator.h"
+#include "Corvane/src/variables/GeometryInfo.h"
+#include "Corvane/src/variables/GradientGenerator.h"
+#include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
+#include "Corvane/src/variables/MeshVariableGenerator.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
+#include "Corvane/src/variables/PostGeometryVariableProvider.h"
+#include "Corvane/src/variables/PostVariableLocationProvider.h"
+#include "Corvane/src/variables/VariableDefStore.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "Corvane/src/variables/VortexCoreVariableGenerator.h"
+#include "yol/ActionFunctions/VariablesExecutor.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+
+namespace yol {
+
+static void registerServices() {
+    static GeometryInfo geometry;
+    Geometry::setGeometryInfo(&geometry);
+    VariableDefStore::instance();
+    static PostGeometryVariableProvider geometryVariables;
+    static PostVariableLocationProvider variableLocations;
+    GeometryAPI::instance()->registerVariableProvider(&geometryVariables);
+    GeometryAPI::instance()->registerVariableLocationProvider(&variableLocations);
+
+    static PostExpressionServer names;
+    names.registerWithEvaluator();
+    static PostWylLocatorsIF locators; // they know cases, which those of the server don't
+    ExpressionEvaluator::setExpressionLocators(&locators);
+    static PostCalcDomainLimiter domains;
+    FunctionCalculator::instance()->setCaseExpressionProvider(&names);
+    FunctionCalculator::instance()->setDomainLimiter(&domains);
+
+    // The store keeps its provider for good, so this happens once in a process.
+    static const bool hasGenerators = [] {
+        DataStorage::instance()->registerVariableProvider(std::make_unique<PostDomainVariableProvider>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<FourierVariableGenerator>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<GradientGenerator>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<MeshVariableGenerator>());
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<VortexCoreVariableGenerator>());
+        return true;
+    }();
+    (void)hasGenerators;
+}
+
+void registerVariables() {
+    static GeometryDependencyUpdater dependencyUpdater;
+    ExpressionsZAQObject::registerBaseType(&dependencyUpdater, true, false);
+    VariableZAQObject::registerBaseType();
+    MassFlowCalcOptionZAQObject::registerBaseType();
+    SharedLibrary::registerModule("ExpressionEvaluatorCalcFunc", new ExpressionEvaluatorCalcFunc);
+    DomainGeometricZAQObject::setCalculation("geometry", updateCopies);
+    registerServices();
+
+    addAction({"calculate"}, new CalculateExecutor);
+    addAction({"mesh"}, new MeshExecutor);
+    addAction({"writevariable"}, new WriteVariableExecutor);
+    addAction({"variables"}, new VariablesExecutor);
+}
+
+} // namespace yol

@@ -1,0 +1,44 @@
+#include "Corvane/src/views/ViewsArea.h"
+
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/views/ObjectTransformZAQObject.h"
+#include "Corvane/src/views/PostGraphicTransformer.h"
+#include "Corvane/src/views/PostTextZAQObject.h"
+#include "Corvane/src/views/PostViewZAQObject.h"
+#include "Corvane/src/views/PostVisibilityExecutor.h"
+#include "Corvane/src/views/RedrawCalcFunc.h"
+#include "Corvane/src/views/TextItemZAQObject.h"
+#include "Corvane/src/views/ViewportViewExecutor.h"
+#include "yol/ActionFunctions/PrintExecutor.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeometricZAQ/AutoLegendExecutor.h"
+#include "yol/GeometricZAQ/CameraExecutors.h"
+#include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/GeometricZAQ/ViewZAQObject.h"
+
+namespace yol {
+
+void registerViews() {
+    ColourMapZAQObject::registerBaseType();
+    ViewZAQObject::registerBaseType();
+    PostViewZAQObject::registerBaseType();
+    PostTextZAQObject::registerBaseType();
+    TextItemZAQObject::registerBaseType();
+    CoordinateFrameZAQObject::registerBaseType();
+    ObjectTransformZAQObject::registerBaseType();
+    ViewportManagerZAQObject::registerBaseType();
+    SharedLibrary::registerModule("RedrawCalcFunc", new RedrawCalcFunc);
+    static PostGraphicTransformer transformer;
+    GeometricZAQObject::setGraphicTransformer(&transformer);
+
+    addAction({"show", "hide", "toggle"}, new PostVisibilityExecutor);
+    addAction({"print"}, new PrintExecutor);
+    addAction({"autolegend"}, new AutoLegendExecutor);
+    addAction({"centerview"}, new CenterViewExecutor);
+    addAction({"setcamera"}, new SetCameraExecutor);
+    addAction({"setviewportview"}, new ViewportViewExecutor);
+}
+
+} // namespace yol

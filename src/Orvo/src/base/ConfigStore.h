@@ -1,0 +1,37 @@
+#pragma once
+
+#include "yol/GuiApplication/ConfigStoreBase.h"
+
+#include <iosfwd>
+
+// What the program was started with.
+struct CommandLine {
+    QStringList resultsFiles;   // -f, again for each
+    QString stateFile;          // -t, or a lone -f that ends in .cst
+    QString sessionFile;        // -s, or a lone -f that ends in .cse
+    QString monitorDirectory;   // -i: of a running solver
+    QString multiConfigMode;    // -m: one of multiConfiguration, or empty
+    int port = 0;               // -p: of the engine
+    bool useRandomPort = false; // -r
+    bool useRemoteHost = false; // -c: join an engine that runs,
+    QString remoteHost;         // -d: on this host,
+    int remotePort = 0;         // -v: whose viewer connects to this port
+    quintptr parentWindow = 0;  // -w: of the hosting platform,
+    int externalPort = 0;       // -x: and its port
+
+    // Only the first letter of an option counts. False after a message about a missing or wrong value.
+    bool parse(const QStringList& arguments, std::ostream& messages);
+};
+
+class ConfigStore : public ConfigStoreBase {
+  public:
+    explicit ConfigStore(CommandLine commandLine = {});
+    static ConfigStore* instance();
+
+    const CommandLine& commandLine() const { return commandLine_; }
+    bool getUseRemoteHost() const override { return commandLine_.useRemoteHost; }
+    bool isInTovalin() const { return commandLine_.externalPort > 0; } // a hosting platform has started the program
+
+  private:
+    CommandLine commandLine_;
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "yol/GuiUtilities/QStringUtils.h"
+
+// The questions that the GUI asks the engine by name. Each waits for its answer; a failure is shown to the user and
+// reads as empty or false. ICE: of a combustion engine, with crank angles. TBR: a transient blade-row case.
+
+// Results files and cases
+bool doesFileHaveImmersedSolids(const QString& file);
+bool doesFileHaveMultiConfigurations(const QString& file);
+bool warnForMultipleReferenceFrameVelocities(const QString& file);
+bool getExpertParamValue(const QString& name, const QString& file, bool& value); // false: not set, the value stays
+QString getInfoMessagesForCase(const QString& caseName);
+QString getTimestepOfFinalState(const QString& caseName);
+bool isFileICE(const QString& file);
+bool areAllCasesICE(const QStringList& cases);
+
+bool isFileTBR(const QString& fileOrCase);
+bool isTBRFCComplete(const QString& file);
+bool isObjectCaseTBR(const QString& path);
+QString getTBRMaximumPeriodPhase(const QString& caseName);
+QString getTBRNumberOfTimestepsFromFile(const QString& caseName);
+QString getTBRTimePeriod(const QString& caseName);
+QString getTBRTransientInfo(const QString& caseName);
+
+// Objects, variables, expressions
+QString getLocatorCases(const QString& location);
+QString getPreferredUnitsForQuantity(const QString& quantity);
+QString getResultsExpressions();
+QStringVector getSystemVariables();
+QStringVector getViewerObjectPathsByTypes(const QString& types);
+QString textQuery(const QString& kind, const QString& first, const QString& second);
+// The paths behind a location, joined by ",": plots stand for the locations that they lie on, particle tracks from the
+// results for the tracks of their material. Paths that are given go before the name.
+QString expandLocationList(const QString& location, const QString& paths = {});
+
+// Reports
+QString getReportPreviewData(); // empty while the engine works
+QStringList getReportTemplates();
+QString getReportTemplate(const QString& name);
+QString getReportTemplatePath(const QString& name);
+QString getReportTemplateForPath(const QString& path);
+QString getAutoReportTemplate();
+
+QString isValidAnimation(); // empty, or what is wrong with it
+bool isOptionAvailableForExternalExport(const QString& option);
+QString getTemporaryDirectory();

@@ -1,0 +1,71 @@
+#include "yol/GuiApplication/BrowserDialog.h"
+
+#include "yol/GuiApplication/MessageHandler.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QFontDatabase>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSaveFile>
+#include <QTextBrowser>
+
+BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QTextBrowser), search_(new QLineEdit) {
+    view_->document()->setDocumentMargin(fontMetrics().height());
+    search_->setPlaceholderText(QUserMsg("Search"));
+    search_->setClearButtonEnabled(true);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    QPushButton* find = buttons->addButton(QUserMsg("&Find Next"), QDialogButtonBox::ActionRole);
+    find->setDefault(true);
+    connect(find, &QPushButton::clicked, this, &BrowserDialog::findNext);
+    connect(buttons->addButton(QUserMsg("&Save As..."), QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
+            &BrowserDialog::save);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto* row = new QHBoxLayout;
+    row->addWidget(search_, 1);
+    row->addWidget(buttons);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(view_);
+    layout->addLayout(row);
+    resize(100 * fontMetrics().averageCharWidth(), 38 * fontMetrics().height());
+}
+
+void BrowserDialog::viewText(const QString& text, const QString& title) {
+    BrowserDialog dialog(QApplication::activeWindow());
+    dialog.setObjectName("Error Or Warning Message Viewer");
+    dialog.setWindowTitle(title);
+    dialog.setText(text);
+    yol::gui::runModal(dialog);
+}
+
+void BrowserDialog::setText(const QString& text) {
+    if (text.startsWith('<'))
+        return view_->setHtml(text);
+    view_->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    view_->setPlainText(text);
+}
+
+void BrowserDialog::showFile(const QString& page) {
+    view_->setSource(QUrl::fromLocalFile(page));
+}
+
+void BrowserDialog::findNext() {
+    if (view_->find(search_->text()))
+        return;
+    view_->moveCursor(QTextCursor::Start);
+    view_->find(search_->text());
+}
+
+void BrowserDialog::save() {
+    QSaveFile file(
+        QFileDialog::getSaveFileName(this, QUserMsg("Save Text"), {}, {}, nullptr, QFileDialog::DontUseNativeDialog));
+    if (file.fileName().isEmpty())
+        return;
+    if (!file.open(QIODevice::WriteOnly) || file.write(view_->toPlainText().toUtf8()) < 0 || !file.commit())
+        MessageHandler::displayMessage(
+            QUserMsg("'%1' could not be written: %2").arg(file.fileName()).arg(file.errorString()),
+            QMessageBox::Critical);
+}

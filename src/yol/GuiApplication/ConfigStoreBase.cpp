@@ -1,0 +1,135 @@
+#include "yol/GuiApplication/ConfigStoreBase.h"
+
+#include "yol/Exception/ApplicationFolders.h"
+#include "yol/GuiApplication/PreferencesIF.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDir>
+#include <QScreen>
+#include <QStyle>
+
+namespace {
+
+ConfigStoreBase* theStore = nullptr;
+
+QString directoryKey(const QString& key, bool save) {
+    return (save ? "Save Directory " : "Open Directory ") + key;
+}
+
+} // namespace
+
+ConfigStoreBase::ConfigStoreBase() : startDirectory_(QDir::currentPath()) {
+    theStore = this;
+}
+
+ConfigStoreBase::~ConfigStoreBase() {
+    destroyFileDialog();
+    exitProcessingMode();
+    if (theStore == this)
+        theStore = nullptr;
+}
+
+ConfigStoreBase* ConfigStoreBase::baseInstance() {
+    return theStore;
+}
+
+QString ConfigStoreBase::getMainDir() const {
+    return yol::MakeQString(yol::applicationDataFolder() + "/");
+}
+QString ConfigStoreBase::getShortHostName() const {
+    return QSysInfo::machineHostName().section('.', 0, 0);
+}
+
+// ---- Looks
+
+QString ConfigStoreBase::getIconForType(const QString& typeOrFolder, bool) const {
+    const auto icon = typeIcons_.find(typeOrFolder.toUpper());
+    return icon == typeIcons_.end() ? QString() : icon->second;
+}
+
+QColor ConfigStoreBase::getErrorColour() {
+    return yol::isDarkTheme() ? QColor(255, 110, 110) : QColor(200, 30, 45);
+}
+
+void ConfigStoreBase::setAppStyle(const QString& style) {
+    if (QApplication::style()->name().compare(style, Qt::CaseInsensitive) != 0)
+        QApplication::setStyle(style);
+}
+
+// ---- Processing mode
+
+void ConfigStoreBase::enterProcessingMode() {
+    setProcessing(true);
+}
+void ConfigStoreBase::exitProcessingMode() {
+    setProcessing(false);
+}
+
+void ConfigStoreBase::setProcessing(bool isOn) {
+    if (std::exchange(isProcessing_, isOn) == isOn)
+        return;
+    updateCursor();
+    Q_EMIT processingModeChanged(isOn);
+}
+
+void ConfigStoreBase::useWaitCursorWhenProcessing(bool isUsed) {
+    usesWaitCursor_ = isUsed;
+    updateCursor();
+}
+
+void ConfigStoreBase::updateCursor() {
+    const bool shows = isProcessing_ && usesWaitCursor_;
+    if (std::exchange(showsWaitCursor_, shows) != shows)
+        shows ? QApplication::setOverrideCursor(Qt::BusyCursor) : QApplication::restoreOverrideCursor();
+}
+
+// ---- Windows
+
+void ConfigStoreBase::rememberWindow(const QWidget& window, const QString& key) {
+    preferences().setPrefValue(
+        key + " Geometry",
+        QString("%1,%2,%3,%4").arg(window.x()).arg(window.y()).arg(window.width()).arg(window.height()));
+}
+
+void ConfigStoreBase::restoreWindow(QWidget& window, const QString& key) {
+    const QStringList numbers = preferences().getPrefValue(key + " Geometry").split(',');
+    if (numbers.size() != 4)
+        return;
+    window.move(numbers[0].toInt(), numbers[1].toInt());
+    window.resize(numbers[2].toInt(), numbers[3].toInt());
+    ensureWindowVisible(window);
+}
+
+void ConfigStoreBase::ensureWindowVisible(QWidget& window) {
+    const QScreen* screen = QGuiApplication::screenAt(window.frameGeometry().center());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    window.resize(window.size().boundedTo(room.size()));
+    window.move(std::max(room.left(), std::min(window.x(), room.right() + 1 - window.width())),
+                std::max(room.top(), std::min(window.y(), room.bottom() + 1 - window.height())));
+}
+
+// ---- The file dialog
+
+QDialog* ConfigStoreBase::getFileDialog() {
+    if (!fileDialog_ && makeFileDialog_)
+        fileDialog_ = makeFileDialog_();
+    return static_cast<QDialog*>(fileDialog_.data());
+}
+
+void ConfigStoreBase::destroyFileDialog() {
+    delete fileDialog_;
+}
+
+QString ConfigStoreBase::getDefaultDir(const QString& key, bool save) const {
+    const QString directory = preferences().getPrefValue(directoryKey(key, save));
+    return !directory.isEmpty() && QFileInfo(directory).isDir() ? directory : QDir::currentPath();
+}
+
+void ConfigStoreBase::setDefaultDir(const QString& key, bool save, const QString& directory) {
+    preferences().setPrefValue(directoryKey(key, save), directory);
+}
+
+QStringList ConfigStoreBase::getFixedRecentDirs() const {
+    return {startDirectory_, QDir::homePath()};
+}

@@ -1,0 +1,89 @@
+#include "yol/GuiApplication/DialogWindow.h"
+
+#include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/HelpServer.h"
+
+#include <QBoxLayout>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QShowEvent>
+
+FramingWindow::FramingWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags)
+    : QDialog(parent, flags), HelpLink(title), layout_(new QVBoxLayout(this)) {
+    setWindowTitle(title);
+    setObjectName(title);
+}
+
+void FramingWindow::setWidget(QWidget* widget) {
+    widget_ = widget;
+    layout_->insertWidget(0, widget, 1);
+}
+
+void FramingWindow::setCharWidth(int characters, bool isMinimum) {
+    wanted_.setWidth(characters * fontMetrics().horizontalAdvance('0'));
+    if (isMinimum)
+        setMinimumWidth(wanted_.width());
+}
+
+void FramingWindow::setCharHeight(int lines) {
+    wanted_.setHeight(lines * fontMetrics().lineSpacing());
+}
+
+void FramingWindow::showEvent(QShowEvent* event) {
+    resize(size().expandedTo(std::exchange(wanted_, {0, 0})));
+    QDialog::showEvent(event);
+}
+
+DialogWindow::DialogWindow(QWidget* parent, const QString& title, bool modal, Qt::WindowFlags flags)
+    : FramingWindow(parent, title, flags),
+      buttons_(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help)) {
+    setModal(modal);
+    layout_->addWidget(buttons_);
+    setHelpButtonVisible(false);
+    connect(buttons_, &QDialogButtonBox::accepted, this, &DialogWindow::accept);
+    connect(buttons_, &QDialogButtonBox::rejected, this, &DialogWindow::reject);
+    connect(buttons_, &QDialogButtonBox::helpRequested, this,
+            [this] { HelpServer::showHelpFor(getWidget() ? getWidget() : this); });
+}
+
+void DialogWindow::setHelpButtonVisible(bool isVisible) {
+    buttons_->button(QDialogButtonBox::Help)->setVisible(isVisible);
+}
+
+QPushButton* DialogWindow::getAcceptButton() const {
+    return buttons_->button(QDialogButtonBox::Ok);
+}
+void DialogWindow::enableOkButton(bool isEnabled) {
+    getAcceptButton()->setEnabled(isEnabled);
+}
+
+void DialogWindow::accept() {
+    if (content() && !content()->isReadyToApply())
+        return;
+    if (content())
+        content()->applyState();
+    QDialog::accept();
+}
+
+PanelWindow::PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags)
+    : FramingWindow(parent, title, flags) {}
+
+void PanelWindow::reject() {
+    if (!content() || content()->canClose())
+        QDialog::reject();
+}
+
+PersistentDialog::PersistentDialog(QWidget* parent, const QString& preferenceKey) : QDialog(parent) {
+    setObjectName(preferenceKey);
+}
+
+void PersistentDialog::showEvent(QShowEvent* event) {
+    QDialog::showEvent(event);
+    if (!event->spontaneous())
+        ConfigStoreBase::restoreWindow(*this, objectName());
+}
+
+void PersistentDialog::hideEvent(QHideEvent* event) {
+    ConfigStoreBase::rememberWindow(*this, objectName());
+    QDialog::hideEvent(event);
+}

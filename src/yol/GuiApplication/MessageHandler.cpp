@@ -1,0 +1,89 @@
+#include "yol/GuiApplication/MessageHandler.h"
+
+#include "yol/GuiApplication/PreferencesIF.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QFileInfo>
+#include <QPushButton>
+
+namespace {
+
+struct Box : QMessageBox {
+    Box(int kind, const QString& title, const QString& text) : QMessageBox(findOwner()) {
+        setIcon(static_cast<Icon>(kind));
+        setWindowTitle(title);
+        setTextFormat(Qt::PlainText);
+        setText(text);
+    }
+    static QWidget* findOwner() {
+        QWidget* modal = QApplication::activeModalWidget();
+        return modal ? modal : QApplication::activeWindow();
+    }
+};
+
+bool refuse(const QString& text) {
+    MessageHandler::displayMessage(text, QMessageBox::Critical);
+    return false;
+}
+
+} // namespace
+
+int yol::gui::runModal(QDialog& dialog) {
+    const bool isWaiting = QApplication::overrideCursor() != nullptr;
+    if (isWaiting)
+        QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const int result = dialog.exec();
+    if (isWaiting)
+        QApplication::restoreOverrideCursor();
+    return result;
+}
+
+void MessageHandler::displayMessage(const QString& text, int kind, const QString& title) {
+    const char* usual = kind == QMessageBox::Critical  ? "Error"
+                        : kind == QMessageBox::Warning ? "Warning"
+                                                       : "Information";
+    Box box(kind, title.isEmpty() ? QUserMsg(usual).str() : title, text);
+    yol::gui::runModal(box);
+}
+
+int MessageHandler::ask(const QString& title, const QString& text, const QStringList& buttons, int kind) {
+    Box box(kind, title, text);
+    QList<QPushButton*> made;
+    for (const QString& button : buttons)
+        made << box.addButton(button, QMessageBox::ActionRole);
+    box.setDefaultButton(made.first());
+    box.setEscapeButton(made.last());
+    yol::gui::runModal(box);
+    const qsizetype chosen = made.indexOf(box.clickedButton());
+    return static_cast<int>(chosen < 0 ? made.size() - 1 : chosen);
+}
+
+bool MessageHandler::displayNotice(const QString& preference, const QString& title, const QString& text,
+                                   bool cancellable) {
+    if (!preferences().getBoolValue(preference))
+        return true;
+    Box box(QMessageBox::Warning, title, text);
+    box.setStandardButtons(cancellable ? QMessageBox::Ok | QMessageBox::Cancel : QMessageBox::Ok);
+    box.setCheckBox(new QCheckBox(QUserMsg("Don't show this message again")));
+    const bool isAccepted = yol::gui::runModal(box) == QMessageBox::Ok || !cancellable;
+    if (isAccepted && box.checkBox()->isChecked()) {
+        preferences().setPrefValue(preference, false);
+        preferences().saveData();
+    }
+    return isAccepted;
+}
+
+bool FileChecker::isGoodForWriting(const QString& file) {
+    const QFileInfo info(file);
+    if (!info.exists())
+        return dirIsGoodForWriting(info.absolutePath());
+    return (!info.isDir() && info.isWritable()) || refuse(QUserMsg("The file '%1' cannot be written.").arg(file));
+}
+
+bool FileChecker::dirIsGoodForWriting(const QString& directory) {
+    const QFileInfo info(directory);
+    if (!info.isDir())
+        return refuse(QUserMsg("The directory '%1' does not exist.").arg(directory));
+    return info.isWritable() || refuse(QUserMsg("The directory '%1' cannot be written.").arg(directory));
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "yol/GuiUtilities/QUserMsg.h"
+
+#include <QMessageBox>
+
+namespace yol::gui {
+// Runs a modal dialog, which takes input and shows the ordinary cursor even while the engine works.
+int runModal(QDialog& dialog);
+} // namespace yol::gui
+
+// Modal boxes above the active window. Their texts are plain, so names and paths need no care.
+namespace MessageHandler {
+
+// The kind is a QMessageBox::Icon; without a title the kind gives one.
+void displayMessage(const QString& text, int kind = QMessageBox::Information, const QString& title = {});
+
+// The position of the button chosen. The first is the default, and Escape chooses the last.
+int ask(const QString& title, const QString& text, const QStringList& buttons, int kind = QMessageBox::Question);
+
+// A notice with a box "don't show again", shown while the preference is on. With `cancellable` it has OK and Cancel:
+// false for Cancel.
+bool displayNotice(const QString& preference, const QString& title, const QString& text, bool cancellable = false);
+
+} // namespace MessageHandler
+
+// False when it cannot be written; the user has then been told.
+namespace FileChecker {
+bool isGoodForWriting(const QString& file);
+bool dirIsGoodForWriting(const QString& directory);
+} // namespace FileChecker

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "yol/GuiPlot/AxisScale.h"
+#include "yol/GuiPlot/Chart.h"
+
+#include <optional>
+#include <QFontMetricsF>
+
+class QPainter;
+class QPaintDevice;
+struct PlotArea;
+
+// Lays a chart out for a size and draws it, on the screen and in pictures alike. Texts get the room that they need:
+// titles wrap, ticks thin out, and the plot area takes the rest.
+class ChartPainter {
+  public:
+    ChartPainter(const Chart&, QSizeF size, const QPaintDevice*); // the chart must outlive it
+
+    void paint(QPainter&, const QColor& text, const QColor& background) const;
+
+    const AxisScale& xScale() const { return *x_; }
+    const AxisScale& yScale() const { return *y_; }
+    QRectF plotArea() const { return area_; }
+
+  private:
+    QFontMetricsF metrics(const QFont&) const;
+    double heightOf(const QString& text, const QFont&, double width) const;
+    QRectF takeText(QRectF& free, Qt::Edge, const QString& text, const QFont&) const;
+    double widestLabel(const AxisScale&) const;
+    void layOutAxes(const QRectF& free);
+    QSizeF layOutLegendEntries(QSizeF room, bool inRows);
+    void takeLegendOutside(QRectF& free);
+    void alignLegendOutside();
+    void placeLegendInside();
+
+    void paintGrid(QPainter&, const PlotArea&, const QColor& text) const;
+    void paintAxes(QPainter&, const PlotArea&, const QColor& text) const;
+    void paintTitles(QPainter&) const;
+    void paintLegend(QPainter&, const QColor& text, const QColor& background) const;
+
+    const Chart& chart_;
+    const QPaintDevice* device_;
+    QRectF bounds_;
+    double gap_; // between things
+    std::optional<AxisScale> x_, y_;
+    QRectF area_, title_, xLabel_, yLabel_, legend_;
+    std::vector<QRectF> legendEntries_; // within the legend, one for each line
+};

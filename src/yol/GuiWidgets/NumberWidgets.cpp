@@ -1,0 +1,341 @@
+#include "yol/GuiWidgets/NumberWidgets.h"
+
+#include "yol/GuiApplication/Icons.h"
+#include "yol/GuiApplication/PickHandlerIF.h"
+#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiWidgets/TextWidgets.h"
+#include "yol/ZAQAPI/ParameterValues.h"
+
+#include <QSlider>
+#include <QSpinBox>
+
+namespace {
+
+constexpr int sliderSteps = 1000;
+
+QWidget* newLine(QWidget* parent) {
+    auto* line = new QWidget(parent);
+    auto* layout = new QHBoxLayout(line);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(4);
+    return line;
+}
+
+void addTo(QWidget* line, QWidget* widget, int stretch) {
+    static_cast<QBoxLayout*>(line->layout())->addWidget(widget, stretch);
+}
+
+QSlider* newSlider(QWidget* parent) {
+    auto* slider = new QSlider(Qt::Horizontal, parent);
+    ignoreWheelWithoutFocus(slider);
+    slider->setFocusPolicy(Qt::ClickFocus);
+    slider->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    slider->hide();
+    return slider;
+}
+
+QStringList splitComponents(const QString& value, size_t fields) {
+    if (fields == 1)
+        return {value};
+    QStringList components;
+    for (const std::string& component : yol::splitListValue(value.toStdString()))
+        components << QString::fromStdString(component);
+    return components;
+}
+
+// "0,5" means a half to those whose keyboards have it so.
+QString withDecimalPoint(const QString& text) {
+    static const QRegularExpression decimalComma(R"(^[-+]?\d+,\d+([eE][-+]?\d+)?$)");
+    return QLocale().decimalPoint() == "," && decimalComma.match(text).hasMatch() ? QString(text).replace(',', '.')
+                                                                                  : text;
+}
+
+// With as many digits as a step of the slider needs.
+QString roundedTo(double value, double step) {
+    const double unit = std::pow(10.0, std::floor(std::log10(step)));
+    return QString::number(std::round(value / unit) * unit + 0.0, 'g', 10);
+}
+
+} // namespace
+
+IntParamWgt::IntParamWgt(QWidget* parent, const QString& name)
+    : FullParamWgt(parent, name), field_(new QSpinBox(this)), slider_(newSlider(this)) {
+    field_->setLocale(QLocale::c());
+    field_->setRange(min_, max_);
+    field_->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
+    field_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    ignoreWheelWithoutFocus(field_);
+    QWidget* line = newLine(this);
+    addTo(line, field_, 2);
+    addTo(line, slider_, 3);
+    line->setFocusProxy(field_);
+    setEditor(line);
+    connect(slider_, &QSlider::valueChanged, field_, &QSpinBox::setValue);
+    connect(field_, &QSpinBox::valueChanged, this, [this](int number) {
+        const QSignalBlocker quiet(slider_);
+        slider_->setValue(number);
+        takeEdit(QString::number(number));
+    });
+}
+
+void IntParamWgt::setRange(int min, int max) {
+    if (min == min_ && max == max_)
+        return;
+    min_ = min;
+    max_ = max;
+    doSetValue(getValue());
+}
+
+void IntParamWgt::setSliderVisibility(bool isVisible) {
+    slider_->setVisible(isVisible);
+}
+
+void IntParamWgt::doSetValue(const QString& value) {
+    const QSignalBlocker quietField(field_), quietSlider(slider_);
+    bool isNumber = false;
+    const int parsed = value.toInt(&isNumber);
+    const int number = isNumber ? parsed : min_ - 1; // below the range stands the special text
+    field_->setSpecialValueText(isNumber ? QString() : value + ' ');
+    field_->setRange(std::min(min_, number), std::max(max_, number));
+    field_->setValue(number);
+    slider_->setRange(min_, max_);
+    slider_->setValue(number);
+}
+
+FloatParamWgtBase::FloatParamWgtBase(QWidget* parent, const QString& name, int count)
+    : FullParamWgt(parent, name), count_(count), units_(new QComboBox(this)), slider_(newSlider(this)),
+      firstLine_(newLine(this)), secondLine_(newLine(this)) {
+    for (int component = 0; component < count; ++component) {
+        QLineEdit* line = fields_.emplace_back(new SingleLineExpressionEditor(firstLine_));
+        line->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        line->installEventFilter(this);
+        addTo(firstLine_, line, 2);
+        connect(line, &QLineEdit::textEdited, this, &FloatParamWgtBase::takeFields);
+    }
+    firstLine_->setFocusProxy(fields_[0]);
+    setEditor(firstLine_);
+    addLine(secondLine_);
+    secondLine_->hide();
+    units_->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    units_->setToolTip(translated("Units"));
+    units_->hide();
+    ignoreWheelWithoutFocus(units_);
+    slider_->setRange(0, sliderSteps);
+    slider_->setSingleStep(sliderSteps / 100);
+    slider_->setPageStep(sliderSteps / 10);
+    connect(units_, &QComboBox::activated, this, &FloatParamWgtBase::takeFields);
+    connect(slider_, &QSlider::valueChanged, this, &FloatParamWgtBase::takeSlider);
+}
+
+// A plain number shares its line with the slider; units, or more numbers, send the slider to a second one.
+void FloatParamWgtBase::arrange() {
+    const bool hasUnits = units_->count() > 0, isSingle = fields_.size() == 1;
+    QWidget* const sliderLine = isSingle && !hasUnits ? firstLine_ : secondLine_;
+    QWidget* const unitsLine = isSingle || !hasSlider_ ? firstLine_ : secondLine_;
+    if (slider_->parentWidget() != sliderLine || units_->parentWidget() != unitsLine) {
+        addTo(sliderLine, slider_, 3);
+        addTo(unitsLine, units_, 0);
+    }
+    slider_->setVisible(hasSlider_);
+    units_->setVisible(hasUnits);
+    secondLine_->setVisible(hasSlider_ && sliderLine == secondLine_);
+}
+
+void FloatParamWgtBase::setCount(int count) {
+    if (std::exchange(count_, count) == count)
+        return;
+    current_ = 0;
+    for (int component = 0; component < int(fields_.size()); ++component)
+        fields_[component]->setVisible(component < count);
+}
+
+void FloatParamWgtBase::setQuantityType(const QString& quantityType) {
+    if (std::exchange(quantityType_, quantityType) != quantityType)
+        setUnitsOffer(UnitsOffer::forQuantity(quantityType));
+}
+
+void FloatParamWgtBase::doRefresh() {
+    if (!quantityType_.isEmpty())
+        setUnitsOffer(UnitsOffer::forQuantity(quantityType_));
+}
+
+void FloatParamWgtBase::setUnitsOffer(const UnitsOffer& offer, bool adopt) {
+    if (offer == offer_)
+        return;
+    offer_ = offer;
+    const auto number = NumberText::parse(splitComponents(getValue(), fields_.size()).value(0));
+    const bool isForeign =
+        number && !number->units.isEmpty() && (offer.preferred.isEmpty() || !number->in(offer.preferred));
+    if (adopt && isForeign) {
+        showUnits(offer.preferred);
+        takeFields();
+    } else {
+        doSetValue(getValue());
+    }
+}
+
+void FloatParamWgtBase::setRange(const Range& range, int component) {
+    ranges_[component] = range;
+    if (!std::exchange(hasSlider_, true))
+        arrange();
+    placeSlider();
+}
+
+void FloatParamWgtBase::setLimits(double min, double max) {
+    limits_ = Range{min, max};
+}
+
+QString FloatParamWgtBase::shownUnits() const {
+    return units_->currentText();
+}
+
+void FloatParamWgtBase::showUnits(const QString& units) {
+    QStringList all = offer_.all.split(',', Qt::SkipEmptyParts);
+    if (!units.isEmpty() && !all.contains(units))
+        all.prepend(units);
+    units_->clear();
+    units_->addItems(all);
+    units_->setCurrentText(units);
+    arrange();
+}
+
+void FloatParamWgtBase::doSetValue(const QString& value) {
+    const QStringList components = splitComponents(value, fields_.size());
+    // The first number that names units decides. One without is in base units, which for a zero matters only on
+    // scales with an offset.
+    QString units;
+    bool needsBaseUnits = false;
+    for (const QString& component : components)
+        if (const auto number = NumberText::parse(component); number && units.isEmpty()) {
+            units = number->units;
+            needsBaseUnits |= NumberText{number->value, {}, offer_.base}.in(offer_.preferred) != number->value;
+        }
+    if (units.isEmpty())
+        units = needsBaseUnits ? offer_.base : offer_.preferred;
+    showUnits(units);
+
+    for (int index = 0; index < int(fields_.size()); ++index) {
+        QString text = components.value(index, index > 0 && !components.isEmpty() ? "0" : "");
+        if (const auto number = NumberText::parse(text)) {
+            const QString own = number->units.isEmpty() && number->value != 0 ? offer_.base : number->units;
+            text = own.isEmpty() || own == units ? number->digits : withUnits(number->digits, own);
+        }
+        fields_[index]->setText(text);
+        fields_[index]->setCursorPosition(0);
+    }
+    placeSlider();
+}
+
+void FloatParamWgtBase::takeFields() {
+    QStringList components;
+    for (int index = 0; index < count_; ++index) {
+        const QString text = withDecimalPoint(fields_[index]->text().trimmed());
+        const auto number = NumberText::parse(text);
+        components << (number && number->units.isEmpty() ? withUnits(text, shownUnits()) : text);
+    }
+    placeSlider();
+    takeEdit(components.join(", "));
+}
+
+void FloatParamWgtBase::placeSlider() {
+    const Range range = ranges_[current_].in(shownUnits());
+    slider_->setEnabled(!range.isEmpty() && fields_[current_]->isEnabledTo(this));
+    const auto number = NumberText::parse(fields_[current_]->text());
+    if (range.isEmpty() || !number || slider_->isSliderDown())
+        return;
+    const double share = (number->in(shownUnits()).value_or(range.min) - range.min) / (range.max - range.min);
+    const QSignalBlocker quiet(slider_);
+    slider_->setValue(int(std::lround(std::pow(std::clamp(share, 0.0, 1.0), 1 / power_) * sliderSteps)));
+}
+
+void FloatParamWgtBase::takeSlider(int position) {
+    const Range range = ranges_[current_].in(shownUnits());
+    if (range.isEmpty())
+        return;
+    const auto valueAt = [&](int step) {
+        return range.min + std::pow(double(step) / sliderSteps, power_) * (range.max - range.min);
+    };
+    const double value = valueAt(position);
+    const bool isAtEnd = position == 0 || position == sliderSteps;
+    fields_[current_]->setText(isAtEnd ? QString::number(value, 'g', 7)
+                                       : roundedTo(value, value - valueAt(position - 1)));
+    takeFields();
+}
+
+bool FloatParamWgtBase::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::FocusIn) {
+        current_ = int(std::ranges::find(fields_, watched) - fields_.begin());
+        placeSlider();
+    }
+    return false;
+}
+
+QString FloatParamWgtBase::getProblem() const {
+    for (int index = 0; index < count_; ++index) {
+        const QString text = withDecimalPoint(fields_[index]->text().trimmed());
+        if (text.isEmpty())
+            return QUserMsg("'%1' needs a value.").arg(getLabel());
+        const auto number = NumberText::parse(text);
+        if (limits_ && number && (number->value < limits_->min || number->value > limits_->max))
+            return QUserMsg("'%1' must lie between %2 and %3.").arg(getLabel()).arg(limits_->min).arg(limits_->max);
+    }
+    return {};
+}
+
+Float3ParamWgt::~Float3ParamWgt() {
+    stopPicking();
+}
+
+void Float3ParamWgt::enableX(bool isEnabled) {
+    field(0)->setEnabled(isEnabled);
+}
+
+void Float3ParamWgt::enableY(bool isEnabled) {
+    field(1)->setEnabled(isEnabled);
+}
+
+void Float3ParamWgt::setPickable(bool isPickable) {
+    if (isPickable && !pickButton_) {
+        pickButton_ = addButton("⌖", "Pick a point in the view");
+        pickButton_->setCheckable(true);
+        pickButton_->setIcon(yol::getIcon("pick"));
+        connect(pickButton_, &QToolButton::clicked, this, [this](bool isOn) {
+            PickHandlerIF* handler = PickHandlerIF::current();
+            if (handler && isOn)
+                handler->notifyPointPicking(this);
+            else if (handler)
+                handler->stopPickNotification();
+            setPicking(handler && isOn);
+        });
+    }
+    if (pickButton_)
+        pickButton_->setVisible(isPickable);
+}
+
+void Float3ParamWgt::setPicking(bool isPicking) {
+    if (pickButton_)
+        pickButton_->setChecked(isPicking);
+}
+
+void Float3ParamWgt::stopPicking() {
+    if (!pickButton_ || !pickButton_->isChecked())
+        return;
+    setPicking(false);
+    if (PickHandlerIF* handler = PickHandlerIF::current())
+        handler->stopPickNotification();
+}
+
+void Float3ParamWgt::hideEvent(QHideEvent* event) {
+    stopPicking();
+    FloatParamWgtBase::hideEvent(event);
+}
+
+void Float3ParamWgt::setPickedValueInBaseUnits(const std::vector<float>& point) {
+    const QString base = UnitsOffer::forQuantity("Length").base;
+    for (int axis = 0; axis < 3 && axis < int(point.size()); ++axis) {
+        const double value = NumberText{point[axis], {}, base}.in(shownUnits()).value_or(point[axis]);
+        field(axis)->setText(QString::number(value, 'g', 6));
+        field(axis)->setCursorPosition(0);
+    }
+    takeFields();
+}

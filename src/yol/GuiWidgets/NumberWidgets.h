@@ -1,0 +1,101 @@
+#pragma once
+
+// Widgets for numbers. A slider only helps to find a value: it never limits one.
+
+#include "yol/GuiWidgets/ParamWgt.h"
+#include "yol/GuiWidgets/Ranges.h"
+
+class QComboBox;
+class QLineEdit;
+class QSlider;
+class QSpinBox;
+
+class IntParamWgt : public FullParamWgt {
+    Q_OBJECT
+  public:
+    IntParamWgt(QWidget* parent, const QString& name);
+    void setRange(int min, int max); // of what the user can enter; a value that was set is shown as it is
+    void setSliderVisibility(bool isVisible);
+
+  protected:
+    void doSetValue(const QString& value) override;
+
+  private:
+    QSpinBox* field_;
+    QSlider* slider_;
+    int min_ = -1000000000, max_ = 1000000000;
+};
+
+// One to three numbers or expressions in the same units, each with a range for the slider.
+class FloatParamWgtBase : public FullParamWgt {
+    Q_OBJECT
+  public:
+    int getCount() const { return count_; }
+
+    void setQuantityType(const QString& quantityType); // "Length"; follows the user's choice of units
+    // For the values of a variable. With `adopt`, numbers in units of another kind get these instead.
+    void setUnitsOffer(const UnitsOffer& offer, bool adopt = false);
+    void setRange(const Range& range, int component = 0); // of the slider
+    void setSliderPower(double power) { power_ = power; } // above 1: finer at the lower end
+    void setLimits(double min, double max);               // numbers outside are not applied
+
+    QString getProblem() const override;
+
+  protected:
+    FloatParamWgtBase(QWidget* parent, const QString& name, int count);
+    void setCount(int count);
+    QLineEdit* field(int component) const { return fields_[component]; }
+    QString shownUnits() const;
+    void takeFields();
+    void doSetValue(const QString& value) override;
+    void doRefresh() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+  private:
+    void showUnits(const QString& units);
+    void arrange();
+    void placeSlider();
+    void takeSlider(int position);
+
+    std::vector<QLineEdit*> fields_;
+    int count_, current_ = 0; // the component that the slider moves
+    QComboBox* units_;
+    QSlider* slider_;
+    QWidget *firstLine_, *secondLine_;
+    QString quantityType_;
+    UnitsOffer offer_;
+    std::array<Range, 3> ranges_;
+    std::optional<Range> limits_;
+    double power_ = 1;
+    bool hasSlider_ = false;
+};
+
+// "2.5 [m]", "0.3" or an expression.
+class FloatParamWgt : public FloatParamWgtBase {
+    Q_OBJECT
+  public:
+    FloatParamWgt(QWidget* parent, const QString& name) : FloatParamWgtBase(parent, name, 1) {}
+};
+
+// "1 [m], 0 [m], 2 [m]", or two such numbers.
+class Float3ParamWgt : public FloatParamWgtBase {
+    Q_OBJECT
+  public:
+    Float3ParamWgt(QWidget* parent, const QString& name) : FloatParamWgtBase(parent, name, 3) {}
+    ~Float3ParamWgt() override;
+
+    void showZ(bool isShown) { setCount(isShown ? 3 : 2); }
+    void enableX(bool isEnabled);
+    void enableY(bool isEnabled);
+
+    void setPickable(bool isPickable); // with a button that takes the next point clicked in the view
+    void setPicking(bool isPicking) override;
+    void setPickedValueInBaseUnits(const std::vector<float>& point) override;
+
+  protected:
+    void hideEvent(QHideEvent* event) override;
+
+  private:
+    void stopPicking();
+    QToolButton* pickButton_ = nullptr;
+};

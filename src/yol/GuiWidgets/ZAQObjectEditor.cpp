@@ -1,0 +1,303 @@
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
+
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringUtils.h"
+
+#include <QKeyEvent>
+#include <QScrollArea>
+
+namespace {
+
+const QString* findValue(const ParamCollection& state, const QString& path, const QString& name) {
+    const auto object = state.find(path);
+    if (object == state.end())
+        return nullptr;
+    const auto value = object->second.find(name);
+    return value == object->second.end() ? nullptr : &value->second;
+}
+
+bool holds(const ParamCollection& state, const QString& path, const QString& name, const QString& value) {
+    const QString* found = findValue(state, path, name);
+    return found && *found == value;
+}
+
+void overlay(ParamMap& target, const ParamMap& values) {
+    for (const auto& [name, value] : values)
+        target[name] = value;
+}
+
+// Scrolls up and down only, and asks for the room of its page.
+class Page : public QScrollArea {
+  public:
+    explicit Page(QWidget* panel) {
+        setFrameShape(QFrame::NoFrame);
+        setWidgetResizable(true);
+        setFocusPolicy(Qt::NoFocus);
+        setWidget(panel);
+        viewport()->setAutoFillBackground(false);
+        panel->setAutoFillBackground(false);
+    }
+    QSize sizeHint() const override { return widget()->sizeHint(); }
+};
+
+} // namespace
+
+ZAQObjectEditor::ZAQObjectEditor(QWidget* parent, const QString& name, const EditorOptions& options)
+    : ZAQObjectWidget(parent), options_(options), name_(name), caption_(new QLabel(this)), tabs_(new QTabWidget(this)),
+      buttonRow_(new QWidget(this)) {
+    caption_->setTextFormat(Qt::RichText);
+    caption_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    caption_->hide();
+    auto* buttons = new QHBoxLayout(buttonRow_);
+    buttons->setContentsMargins(0, 0, 0, 0);
+    apply_ = addButton("Apply");
+    extra_ = addButton({});
+    buttons->addStretch(1);
+    reset_ = addButton("Reset");
+    default_ = addButton("Default");
+    extra_->hide();
+    buttonRow_->setHidden(!options.applyRow);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(4, 4, 4, 4);
+    layout->addWidget(caption_);
+    layout->addWidget(tabs_, 1);
+    layout->addWidget(buttonRow_);
+    pathChanged();
+
+    connect(apply_, &QPushButton::clicked, this, [this] { applyState(); });
+    connect(reset_, &QPushButton::clicked, this, &ZAQObjectEditor::resetState);
+    connect(default_, &QPushButton::clicked, this, &ZAQObjectEditor::defaultState);
+}
+
+// ---- The object
+
+QString ZAQObjectEditor::getPath() const {
+    const bool hasName = !name_.isEmpty() && name_ != options_.type;
+    return options_.parentPath + '/' + options_.type + (hasName ? ':' + name_ : QString());
+}
+
+void ZAQObjectEditor::setPath(const QString& path) {
+    const qsizetype last = path.lastIndexOf('/');
+    options_.parentPath = path.left(std::max<qsizetype>(last, 0));
+    options_.type = QStringUtils::getTypeFromPath(path);
+    name_ = QStringUtils::getNameFromPath(path);
+    startsAfresh_ = true;
+    pathChanged();
+}
+
+void ZAQObjectEditor::updateZAQFromPath(const QString& path) {
+    setPath(path);
+    updateZAQ();
+}
+
+void ZAQObjectEditor::setType(const QString& type) {
+    options_.type = type;
+    pathChanged();
+}
+
+void ZAQObjectEditor::setName(const QString& name) {
+    name_ = name;
+    pathChanged();
+}
+
+void ZAQObjectEditor::pathChanged() {
+    form_.setObjectPath(getPath());
+    QString plain = translated(QStringUtils::toTitleCase(options_.type));
+    if (!name_.isEmpty() && name_ != options_.type)
+        plain += " - <b>" + name_.toHtmlEscaped() + "</b>";
+    caption_->setText(captionText_.isEmpty() ? plain : captionText_);
+}
+
+bool ZAQObjectEditor::isStateApplied() const {
+    return engine().doesObjectExist(getPath());
+}
+
+// ---- Reading
+
+ParamCollection ZAQObjectEditor::readDefaults() const {
+    ParamCollection state = form_.getNullState();
+    state.try_emplace(QString());
+    for (auto& [path, values] : state) {
+        const QString type = path.isEmpty() ? getType() : QStringUtils::getTypeFromPath(path);
+        overlay(values, engine().getParamsForObjectType(type));
+    }
+    return state;
+}
+
+ParamCollection ZAQObjectEditor::readObject() const {
+    const QString path = getPath();
+    ParamCollection state = readDefaults();
+    for (const auto& [object, values] : engine().getParameters(path, 1, true))
+        overlay(state[object.mid(path.size())], values);
+    overlay(state[QString()], engine().getObjectInternalParamsByPath(path));
+    return state;
+}
+
+// Puts into the object's new state what the user has changed and the engine has not taken over.
+void ZAQObjectEditor::addEdits(ParamCollection& state) const {
+    ParamCollection shown;
+    QStringList deleted;
+    form_.getState(shown, deleted);
+    for (const QString& path : deleted)
+        if (held_.contains(path))
+            state.erase(path);
+    for (const auto& [path, values] : changesIn(shown))
+        for (const auto& [name, value] : values) {
+            const QString *before = findValue(held_, path, name), *now = findValue(state, path, name);
+            const bool isUnmoved = before && now ? *before == *now : !before && !now;
+            const bool isNewerThanSent = findValue(sent_, path, name) && !holds(sent_, path, name, value);
+            if (isUnmoved || isNewerThanSent)
+                state[path][name] = value;
+        }
+}
+
+void ZAQObjectEditor::doUpdateZAQ() {
+    const ParamCollection object = readObject();
+    const bool isFresh = std::exchange(startsAfresh_, false), isNew = isFresh && !isStateApplied();
+    ParamCollection state = object;
+    if (isNew)
+        getDefaultState(state[QString()]);
+    else if (!isFresh)
+        addEdits(state);
+    held_ = object;
+    sent_.clear();
+    setState(state);
+    if (isNew)
+        setDefaultGuiState();
+    Q_EMIT updatedZAQ();
+}
+
+void ZAQObjectEditor::getDefaultState(ParamMap& state) {
+    overlay(state, engine().getParamsForObjectType(getType()));
+    overlay(state, options_.initial);
+}
+
+void ZAQObjectEditor::resetState() {
+    startsAfresh_ = true;
+    updateZAQ();
+}
+
+void ZAQObjectEditor::defaultState() {
+    ParamCollection state = readDefaults();
+    getDefaultState(state[QString()]);
+    overlay(state[QString()], engine().getObjectInternalParamsByPath(getPath()));
+    setState(state);
+    setDefaultGuiState();
+}
+
+QString ZAQObjectEditor::getValue(const QString& parameter) const {
+    return Values(form_, {})[parameter];
+}
+
+void ZAQObjectEditor::setRegisteredValue(const QString& parameter, const QString& value) {
+    Values(form_, {}).set(parameter, value);
+}
+
+// ---- Writing
+
+ParamCollection ZAQObjectEditor::getState() const {
+    ParamCollection state;
+    QStringList deleted;
+    form_.getState(state, deleted);
+    return state;
+}
+
+ParamCollection ZAQObjectEditor::changesIn(const ParamCollection& state) const {
+    ParamCollection changes;
+    for (const auto& [path, values] : state)
+        for (const auto& [name, value] : values)
+            if (!holds(held_, path, name, value) || findValue(sent_, path, name))
+                changes[path][name] = value;
+    return changes;
+}
+
+bool ZAQObjectEditor::hasUnappliedEdits() const {
+    return !changesIn(getState()).empty();
+}
+
+bool ZAQObjectEditor::isReadyToApply() {
+    ParamWgt* widget = form_.findProblem();
+    // What the object holds already is the engine's to judge.
+    if (!widget || (holds(held_, widget->getParentPath(), widget->getName(), widget->getValue()) && isStateApplied()))
+        return true;
+    bringIntoSight(widget);
+    MessageHandler::displayMessage(widget->getProblem(), QMessageBox::Warning, translated("Warning"));
+    widget->setFocus();
+    return false;
+}
+
+void ZAQObjectEditor::applyState() {
+    if (!isReadyToApply())
+        return;
+    ParamCollection state;
+    QStringList deleted;
+    form_.getState(state, deleted);
+    updateAction();
+    applyState(state, deleted);
+}
+
+void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPaths) {
+    const QString path = getPath();
+    const bool isNew = !isStateApplied();
+    sent_ = changesIn(state);
+    ParamCollection objects;
+    objects.try_emplace(path);
+    for (const auto& [child, values] : sent_)
+        objects[path + child] = values;
+    QStringList deleted;
+    for (const QString& child : deletedPaths)
+        deleted << path + child;
+
+    engine().setParameters(objects, deleted, options_.action);
+    const QPointer<ZAQObjectEditor> self(this); // the wait for the answer runs the event loop
+    if (isNew && engine().doesObjectExist(path) && self)
+        Q_EMIT newObjectApplied(path);
+}
+
+void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {
+    if (options_.applyRow && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        applyState();
+    else
+        ZAQObjectWidget::keyPressEvent(event);
+}
+
+// ---- The look
+
+void ZAQObjectEditor::addPanel(ParamPanel* panel, const QString& title) {
+    form_.addPanel(panel);
+    tabs_->addTab(new Page(panel), title);
+    tabs_->setTabBarAutoHide(title.isEmpty());
+    tabs_->setDocumentMode(title.isEmpty());
+}
+
+void ZAQObjectEditor::bringIntoSight(ParamWgt* widget) {
+    for (QWidget* outer = widget; outer != this; outer = outer->parentWidget())
+        if (auto* group = qobject_cast<ParamWgtGroup*>(outer)) {
+            group->rollDown();
+        } else if (auto* page = qobject_cast<QScrollArea*>(outer)) {
+            tabs_->setCurrentWidget(page);
+            page->ensureWidgetVisible(widget);
+        }
+}
+
+void ZAQObjectEditor::setCaptionText(const QString& richText) {
+    captionText_ = richText;
+    pathChanged();
+}
+
+void ZAQObjectEditor::setCaptionEnabled(bool isEnabled) {
+    caption_->setVisible(isEnabled);
+}
+
+void ZAQObjectEditor::showResetButton(bool isShown) {
+    reset_->setVisible(isShown);
+}
+
+QPushButton* ZAQObjectEditor::addButton(const QString& text) {
+    auto* button = new QPushButton(translated(text), buttonRow_);
+    button->setAutoDefault(false);
+    buttonRow_->layout()->addWidget(button);
+    return button;
+}

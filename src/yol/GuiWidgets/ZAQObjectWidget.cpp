@@ -1,0 +1,21 @@
+#include "yol/GuiWidgets/ZAQObjectWidget.h"
+
+#include "yol/GuiProxy/EngineInterface.h"
+
+ZAQObjectWidget::ZAQObjectWidget(QWidget* parent, const QString& name) : QWidget(parent) {
+    setObjectName(name);
+}
+
+void ZAQObjectWidget::updateZAQ() {
+    doUpdateZAQ();
+}
+
+void ZAQObjectWidget::sendZAQ(const QString& text) {
+    engine().sendZAQ(text);
+}
+
+void ZAQObjectWidget::showEvent(QShowEvent* event) {
+    if (!std::exchange(wasShown_, true))
+        deferredInit();
+    QWidget::showEvent(event);
+}
