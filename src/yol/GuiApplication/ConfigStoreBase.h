@@ -9,10 +9,10 @@
 
 class ExpressionPopupsDataIF;
 
+class FileSelectionDialogBase;
 class QDialog;
 namespace yol {
 class ExpressionPopupsIF;
-class FileSelectionDialogBase;
 } // namespace yol
 
 // What all windows of a program share: icons, whether the user has to wait, the file dialog, the insertion menus.
@@ -52,7 +52,7 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
 
     // The one file dialog, made when it is first needed.
     void setFileDialogFactory(std::function<QDialog*()> make) { makeFileDialog_ = std::move(make); }
-    template <class Dialog = yol::FileSelectionDialogBase>
+    template <class Dialog = FileSelectionDialogBase>
     Dialog* getBaseFileDialog() {
         return static_cast<Dialog*>(getFileDialog());
     }

@@ -1,12 +1,12 @@
 #include "yol/GuiWidgets/TextWidgets.h"
 
 #include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <QColorDialog>
 #include <QContextMenuEvent>
-#include <QFileDialog>
 #include <QRegularExpressionValidator>
 
 namespace {
@@ -72,7 +72,7 @@ FileParamWgt::FileParamWgt(QWidget* parent, const QString& name, const QString& 
 }
 
 void FileParamWgt::browse() {
-    const QString file = QFileDialog::getOpenFileName(this, getLabel(), getValue());
+    const QString file = ConfigStoreBase::baseInstance()->getBaseFileDialog()->getFileName(fileType_, getValue());
     if (!file.isEmpty())
         edit(file);
 }

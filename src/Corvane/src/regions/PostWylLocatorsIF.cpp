@@ -23,7 +23,7 @@ std::string getFullCaseName(const std::string& written) {
 }
 
 bool isCase(const std::string& name) {
-    if (isComparisonModeActive() && (name == "Case:1" || name == "Case:2" || name == "Difference"))
+    if (isComparisonModeActive() && isComparisonCaseName(name))
         return true;
     const std::string shortName = name.starts_with("Case ") ? name.substr(5) : name;
     for (const ZAQObject* object : CaseObjects::getCases())

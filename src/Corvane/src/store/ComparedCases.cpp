@@ -1,10 +1,31 @@
 #include "Corvane/src/store/ComparedCases.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
+
+namespace {
+
+const std::string differenceMark = ".Difference";
+const std::string plotEnding = " Difference Plot Object";
+const std::string legendEnding = " Difference Legend";
+
+const ZAQObject* findVariable(std::string name) {
+    return ZAQCoreAPI::instance()->toValidatedPath(name) ? ObjectDB::instance()->getObjectByPath(name) : nullptr;
+}
+
+// Of a case, or of what stands directly in one.
+std::string getCaseName(const ZAQPath& path) {
+    return (path.size() == 2 || path.size() == 3) && path.getType(1) == "CASE" ? path.getName(1) : "";
+}
+
+} // namespace
 
 ZAQObject* findComparison() {
     return ObjectDB::instance()->getObjectByPath(comparisonPath);
@@ -15,14 +36,136 @@ bool isComparisonModeActive() {
     return comparison && comparison->getBoolValue("Mode Is Active");
 }
 
+// --- Cases
+
+std::pair<std::string, std::string> getComparedCaseNames() {
+    const ZAQObject* comparison = findComparison();
+    if (!comparison)
+        return {};
+    return {comparison->getValue("Case Name 1"), comparison->getValue("Case Name 2")};
+}
+
+bool isComparisonCaseName(const std::string& name) {
+    return name == "Case:1" || name == "Case:2" || isDifferenceCaseName(name);
+}
+
+bool isComparedCase(const std::string& nameOrPath) {
+    const std::string name = nameOrPath.starts_with('/') ? ZAQPath(nameOrPath).getLastName() : nameOrPath;
+    const auto [first, second] = getComparedCaseNames();
+    return isComparisonCaseName(name) || (!name.empty() && (name == first || name == second));
+}
+
+std::string comparisonAliasForCase(const std::string& caseName) {
+    if (!isComparisonModeActive())
+        return caseName;
+    const auto [first, second] = getComparedCaseNames();
+    return caseName == first ? "Case:1" : caseName == second ? "Case:2" : caseName;
+}
+
 std::string resolveComparisonCaseName(const std::string& caseName, bool asPath) {
     std::string resolved = caseName;
-    const bool isSecond = caseName == "Case:2";
-    if (isSecond || caseName == "Case:1" || caseName == "Difference") {
-        const ZAQObject* comparison = findComparison();
-        resolved = comparison ? comparison->getValue(isSecond ? "Case Name 2" : "Case Name 1") : "";
-    }
+    if (isComparisonCaseName(caseName))
+        resolved = caseName == "Case:2" ? getComparedCaseNames().second : getComparedCaseNames().first;
     return !asPath || resolved.empty() || resolved.starts_with('/') ? resolved : OpenCases::getCasePath(resolved);
+}
+
+std::string comparedCaseAliasOfPath(const std::string& path) {
+    const std::string name = getCaseName(ZAQPath(path));
+    const auto [first, second] = getComparedCaseNames();
+    return name.empty() ? "" : name == first ? "Case:1" : name == second ? "Case:2" : "";
+}
+
+std::string mapPathToOtherComparedCase(const std::string& path) {
+    const std::string alias = isComparisonModeActive() ? comparedCaseAliasOfPath(path) : "";
+    if (alias.empty())
+        return "";
+    ZAQPath twin(path);
+    twin.setName(1, resolveComparisonCaseName(alias == "Case:1" ? "Case:2" : "Case:1", false));
+    return ObjectDB::instance()->hasObject(twin.getFullPath()) ? twin.getFullPath() : "";
+}
+
+std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool withTime) {
+    std::string label = asAlias ? comparisonAliasForCase(caseName) : caseName;
+    if (isComparisonCaseName(label)) {
+        if (asAlias || isDifferenceCaseName(label))
+            return label;
+        const std::string real = resolveComparisonCaseName(label, false);
+        label[label.find(':')] = ' ';
+        return real.empty() ? label : label + " (" + caseLabelWithTime(real, false, withTime) + ")";
+    }
+    if (label.starts_with("Case "))
+        label.erase(0, label.find(' ') + 1);
+    const ZAQObject* object = withTime && isComparisonModeActive() ? CaseObjects::findCase(caseName) : nullptr;
+    if (object && object->getBoolValue("Case Is Transient") && !object->getValue("Current Timevalue").empty())
+        label += " at " + object->getValue("Current Timevalue") + object->getValue("File Time Units");
+    return label;
+}
+
+// --- Variables
+
+std::string differenceVariableName(const std::string& variable) {
+    if (variable.empty() || variable.find(differenceMark) != std::string::npos)
+        return variable;
+    const ZAQObject* object = findVariable(variable);
+    if (!object || object->getValue("Recipe") != "Vector Component")
+        return variable + differenceMark;
+    const char axis = static_cast<char>('X' + object->getIntValue("Component Index") - 1);
+    return object->getValue("Variable") + differenceMark + ' ' + axis;
+}
+
+bool isDifferenceVariable(const std::string& name) {
+    const ZAQObject* object = name.find(differenceMark) == std::string::npos ? nullptr : findVariable(name);
+    if (object && object->getValue("Recipe") == "Vector Component")
+        object = findVariable(object->getValue("Variable"));
+    return object && object->getValue("Recipe") == "Difference";
+}
+
+std::string findDifferenceVariable(const std::string& variable) {
+    const std::string name = differenceVariableName(variable);
+    return isDifferenceVariable(name) ? name : "";
+}
+
+// --- Objects
+
+bool needsDifferenceObject(const std::string& path) {
+    const auto* object = dynamic_cast<const GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
+    if (!object || isDifferenceObject(path))
+        return false;
+    if (const ZAQPath parts(path); parts.size() > 1 && parts.getType(1) == "CASE" && !isComparedCase(parts.getName(1)))
+        return false;
+    return object->hasParam("Colour Variable") || object->hasParam("Variable") || object->getType() == "LEGEND";
+}
+
+std::string createDifferenceObjectPath(const std::string& path) {
+    static const std::set<std::string> withoutCounterpart = {"PARTICLE TRACK", "PRIMITIVE3D", "RES PARTICLE TRACK",
+                                                             "SUBDOMAIN"};
+    // These are drawn in ways of their own, so their counterparts are whole copies. The others lend their surface.
+    static const std::set<std::string> copied = {"CONTOUR",  "LINE",       "POINT",           "POINT CLOUD",
+                                                 "POLYLINE", "STREAMLINE", "TURBO LINE",      "TURBO SURFACE",
+                                                 "VECTOR",   "VOLUME",     "VOLUME RENDERING"};
+    if (path.empty() || isDifferenceObject(path))
+        return path;
+    const ZAQPath original(path);
+    const std::string internal = "INTERNAL ", name = original.getLastName();
+    std::string type = original.getLastType();
+    if (type.starts_with(internal))
+        type.erase(0, internal.size());
+    if (withoutCounterpart.contains(type))
+        return "";
+    const std::string parent = comparisonPath + std::string("/");
+    if (type == "LEGEND")
+        return parent + "LEGEND:" + name + legendEnding;
+    return parent + (copied.contains(type) ? internal + type : "DIFFERENCE OBJECT") + ':' + name + plotEnding;
+}
+
+bool isDifferenceObject(const std::string& path) {
+    return (path.ends_with(plotEnding) || path.ends_with(legendEnding)) &&
+           ZAQPath(path).getParentPath() == comparisonPath;
+}
+
+std::string getOriginalName(const std::string& differenceObjectPath) {
+    const std::string name = ZAQPath(differenceObjectPath).getLastName();
+    return StringUtilities::removeFromEnd(name, name.ends_with(plotEnding) ? plotEnding : legendEnding);
 }
 
 } // namespace yol

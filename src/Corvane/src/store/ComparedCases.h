@@ -1,18 +1,48 @@
 #pragma once
 
 #include <string>
+#include <utility>
 
 namespace yol {
 
 class ZAQObject;
 
+// What all areas may ask about the comparison of two cases. The area `compare` does the work.
+
 inline constexpr const char* comparisonPath = "/DATA READER/CASE COMPARISON";
 ZAQObject* findComparison(); // null when there is none
-
-// While two cases are compared, "Case:1", "Case:2" and "Difference" can stand where a case name does.
 bool isComparisonModeActive();
+
+// --- Cases. While two are compared, "Case:1", "Case:2" and "Difference" can stand where a case name does
+
+std::pair<std::string, std::string> getComparedCaseNames();
+bool isComparisonCaseName(const std::string& name); // one of those three
+inline bool isDifferenceCaseName(const std::string& name) {
+    return name == "Difference";
+}
+bool isComparedCase(const std::string& nameOrPath);              // also while the mode is off
+std::string comparisonAliasForCase(const std::string& caseName); // "Case:1", "Case:2", or the name itself
 // The case behind such a name ("Difference": the first); "" when nothing is compared. Other names come back unchanged.
 // asPath: "/DATA READER/CASE:a" for "a".
 std::string resolveComparisonCaseName(const std::string& caseName, bool asPath);
+// "Case:1", "Case:2" or "" for a case, or for what stands directly in one.
+std::string comparedCaseAliasOfPath(const std::string& path);
+// The twin of such an object in the other compared case; "" when it has none, or the mode is off.
+std::string mapPathToOtherComparedCase(const std::string& path);
+// For charts: "Case 2 (pump at 0.5s)" for "Case:2", "pump" for "Case pump". asAlias: "Case:2" for both.
+std::string caseLabelWithTime(const std::string& caseName, bool asAlias, bool withTime);
+
+// --- Variables. While the mode is on, those with values in domains have a difference: case 1 minus case 2
+
+std::string differenceVariableName(const std::string& variable); // "Velocity.Difference X" for "Velocity u"
+bool isDifferenceVariable(const std::string& name);              // and it exists
+std::string findDifferenceVariable(const std::string& variable); // its name; "" when the variable has none
+
+// --- Objects. What shows a variable has a counterpart that shows its difference, in the views of "Difference"
+
+bool needsDifferenceObject(const std::string& path);
+std::string createDifferenceObjectPath(const std::string& path); // of its counterpart, whether that exists or not
+bool isDifferenceObject(const std::string& path);
+std::string getOriginalName(const std::string& differenceObjectPath);
 
 } // namespace yol

@@ -1,5 +1,6 @@
 // The data store's variables: how they come from the results file, their ranges, and how they go.
 
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
@@ -75,10 +76,6 @@ bool isSystemVariable(const std::string& name) {
         if (i < names.size() && names[i] == name)
             return true;
     return false;
-}
-
-bool isDifferenceVariable(const std::string& name) {
-    return name.find(".Difference") != std::string::npos;
 }
 
 bool isFourierCoefficientVariable(const std::string& name) {

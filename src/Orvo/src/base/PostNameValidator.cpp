@@ -1,0 +1,9 @@
+#include "Orvo/src/base/PostNameValidator.h"
+
+#include "Orvo/src/base/Queries.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+yol::PostNameValidator::PostNameValidator() {
+    for (const QStringVector& names : {engine().getAllObjectNames(), getSystemVariables()})
+        taken_.insert(names.begin(), names.end());
+}

@@ -1,0 +1,65 @@
+#include "Orvo/src/widgets/LocationNames.h"
+
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/Names.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+using namespace QStringUtils;
+
+QString getCaseNameFromPath(const QString& path) {
+    return path.startsWith(paths::casePrefix) ? path.mid(paths::casePrefix.size()).section('/', 0, 0) : QString();
+}
+
+QString getLocationDisplayName(const QString& path, bool qualify) {
+    if (!path.startsWith('/'))
+        return path;
+    const QString caseName = getCaseNameFromPath(path), name = getNameFromPath(path);
+    if (getTypeFromPath(path) == "CASE")
+        return getCaseDisplayName(name, false, false);
+    return qualify && !caseName.isEmpty() ? name + " (" + getCaseDisplayName(caseName, false, true) + ')' : name;
+}
+
+bool isLocationNameShared(const QString& path) {
+    const QString ownCase = getCaseNameFromPath(path);
+    return std::ranges::any_of(engine().getAllObjectPathsByName(getNameFromPath(path)),
+                               [&](const QString& other) { return getCaseNameFromPath(other) != ownCase; });
+}
+
+QStringList getLocationPaths(const QString& list) {
+    QStringList paths;
+    for (const QString& item : splitValue(list))
+        if (item.startsWith('/'))
+            paths << item;
+        else if (!item.isEmpty())
+            for (const QString& path : engine().getAllObjectPathsByName(item))
+                paths << path;
+    paths.removeDuplicates();
+    return paths;
+}
+
+QString getObjectPathFromName(const QString& name) {
+    const QStringList candidates = getLocationPaths(name);
+    const QString activeCase = engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
+    const auto active = std::ranges::find(candidates, activeCase, getCaseNameFromPath);
+    return active != candidates.end() ? *active : candidates.value(0);
+}
+
+QStringList findObjectPathsByName(const QString& name, const QString& type) {
+    QStringList paths = getLocationPaths(name);
+    if (!name.startsWith('/'))
+        paths.removeIf([&](const QString& path) { return getTypeFromPath(path) != type; });
+    return paths;
+}
+
+QString toLocationList(const QStringList& paths) {
+    const QSet<QString> chosen(paths.begin(), paths.end());
+    QStringList items;
+    for (const QString& path : paths) {
+        const QString name = getNameFromPath(path);
+        const bool nameWillDo = std::ranges::all_of(engine().getAllObjectPathsByName(name),
+                                                    [&](const QString& other) { return chosen.contains(other); });
+        items << (nameWillDo ? name : path);
+    }
+    items.removeDuplicates();
+    return items.join(',');
+}

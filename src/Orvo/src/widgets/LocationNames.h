@@ -1,0 +1,15 @@
+#pragma once
+
+// Locations are written as names or as paths. The user reads their names, with the case where two cases share one.
+
+#include <QStringList>
+
+QString getCaseNameFromPath(const QString& path); // of the case that the object lies in or is; else empty
+QString getLocationDisplayName(const QString& path, bool qualify = false); // "Inlet", "Inlet (duct)"
+bool isLocationNameShared(const QString& path);                            // by objects of several cases
+
+QStringList getLocationPaths(const QString& list);  // of all objects that a list of names and paths stands for
+QString getObjectPathFromName(const QString& name); // of several, that of the active case
+QStringList findObjectPathsByName(const QString& name, const QString& type);
+// The shortest list that stands for just these objects: names, and paths where a name would mean more.
+QString toLocationList(const QStringList& paths);

@@ -1,0 +1,141 @@
+#include "Orvo/src/widgets/VariableWidgets.h"
+
+#include "Orvo/src/base/Queries.h"
+#include "Orvo/src/widgets/DomainListExpander.h"
+#include "Orvo/src/widgets/LocationNames.h"
+#include "Orvo/src/widgets/VariableSelector.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/GuiUnitSystemHandler.h"
+#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+
+using namespace QStringUtils;
+
+namespace {
+
+QStringList relatedObjectsOf(const Values& values) {
+    QStringList paths = {values.objectPath()};
+    for (const char* locations : {"Location List", "Location", "Surface Name"})
+        paths += getLocationPaths(values[locations]);
+    if (const QString material = values["Track Material"]; !material.isEmpty())
+        paths += getLocationPaths("Res PT for " + material);
+    return paths + qStringToQStringList(expandLocationList({}, paths.join(',')));
+}
+
+QStringPair globalRange(const Values& values, const VariableSource& variable) {
+    const QString name = variable.name(values);
+    return name.isEmpty() ? QStringPair() : engine().getVariableRange(name, variable.boundaryValues(values));
+}
+
+QStringPair localRange(const Values& values, const VariableSource& variable) {
+    const QString path = values.objectPath(), plain = variable.name(values);
+    const QString averaged = getCAVariableName(plain, getNameFromPath(path), values["Circumferential Average Mode"]);
+    QString min, max, units;
+    for (const QString& boundaryValues : {variable.boundaryValues(values), QString()})
+        if (!plain.isEmpty() && engine().getLocalRangeForVariable(path, averaged, boundaryValues, {}, min, max, units))
+            return {withUnits(min, units), withUnits(max, units)};
+    return {};
+}
+
+// Variables of the user and of single objects may have values on locations only.
+bool lacksGlobalRange(const Values& values, const VariableSource& variable) {
+    const QString name = variable.name(values);
+    return globalRange(values, variable).first.isEmpty() && !name.isEmpty() &&
+           (engine().isObjectInCategory(name, "user-variable") ||
+            !engine().getObjectParamValue(name, "Related Object").isEmpty());
+}
+
+} // namespace
+
+QString PostVariableParamWgt::chooseVariable(const QString& current) {
+    return DecoratedVariableSelector::chooseVariable(this, getVariablePathsToAddToSelector(), current);
+}
+
+VariableListParamWgt::VariableListParamWgt(QWidget* parent, const QString& name, Kind kind)
+    : ListParamWgt(parent, name, true), kind_(kind) {
+    setColumns({QUserMsg(kind == spatial    ? "Spatial Fields"
+                         : kind == external ? "Select Recommended Variables"
+                                            : "Select Variable(s)")});
+    setVisibleRows(kind == spatial || kind == external ? 4 : 8);
+}
+
+void VariableListParamWgt::doRefresh() {
+    Choices choices;
+    if (kind_ == external) {
+        choices = {"Heat Flow", "HTC and Wall Adjacent Temperature", "Temperature"};
+        std::erase_if(choices, [](const Choice& choice) { return !isOptionAvailableForExternalExport(choice.value); });
+    } else if (kind_ == spatial) {
+        static const yol::BoolFromEnvironment withAngles("TROVPOST_ZERO_THETA");
+        choices = withAngles ? Choices{"X", "Y", "Z", "Radius", "Theta"} : Choices{"X", "Y", "Z"};
+        std::erase_if(choices, [](const Choice& choice) { return !engine().doesObjectExistByName(choice.value); });
+    } else {
+        static const char* const categories[] = {"variable", "scalar-variable", "vector-variable"};
+        QStringList names;
+        for (const auto& [type, name] : engine().getObjectsByCategory(categories[kind_]))
+            names << name;
+        names.sort(Qt::CaseInsensitive);
+        choices = namesAsChoices(names);
+    }
+    setChoices(choices);
+}
+
+Reader<QString> valueOf(const QString& name) {
+    return [name](const Values& values) { return values[name]; };
+}
+
+Row addVariable(const Rows& rows, const QString& name, const QString& label, const VariableOptions& options) {
+    const Row row = rows.add<PostVariableParamWgt>(name, label, options);
+    row.as<VariableParamWgt>().setRelatedObjects([values = rows.values()] { return relatedObjectsOf(values); });
+    return row;
+}
+
+Row addBoundaryValues(const Rows& rows, const QString& name, Reader<QString> variable) {
+    const Row row = rows.add<BoundaryValuesParamWgt>(name);
+    return row.whileInSight([variable, &buttons = row.as<BoundaryValuesParamWgt>()](const Values& values) {
+        buttons.variableChanged(variable(values));
+    });
+}
+
+void addPlotVariable(const Rows& rows, const VariableOptions& options) {
+    addVariable(rows, "Variable", "Variable", options);
+    addBoundaryValues(rows, "Variable Boundary Values", valueOf("Variable"));
+}
+
+Row addVariableValue(const Rows& rows, const QString& name, const QString& label, const VariableSource& variable) {
+    return rows.row(name, label).unitsOf(variable.name).slider([variable](const Values& values, int) {
+        const auto [min, max] = globalRange(values, variable);
+        return Range::fromTexts(min, max);
+    });
+}
+
+void addVariableRange(const Rows& rows, const RangeRows& range) {
+    const Row type = rows.row(range.type, "Range");
+    type.choices([range, all = type.as<ComboParamWgt>().getChoices()](const Values& values) {
+        Choices choices = all;
+        // The engine then takes the local range for "Global", which thus comes back with the next variable.
+        if (lacksGlobalRange(values, range.variable)) {
+            choices.front().text = translated("Local");
+            choices.erase(choices.begin() + (values[range.type] == "Global"));
+        }
+        return choices;
+    });
+    const Rows typed = rows.section().shownIf(is(range.type, "User Specified"));
+    const Rows found = rows.section().shownIf(isOneOf(range.type, {"Global", "Local"}));
+    for (const bool isMax : {false, true}) {
+        const QString label = isMax ? range.maxLabel : range.minLabel;
+        addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
+        found.display(label, [range, isMax](const Values& values) {
+            const bool isLocal = values[range.type] == "Local" || lacksGlobalRange(values, range.variable);
+            return describeRangeEnd(range.variable.name(values),
+                                    (isLocal ? localRange : globalRange)(values, range.variable), isMax);
+        });
+    }
+}
+
+QString describeRangeEnd(const QString& variable, const QStringPair& range, bool isMax) {
+    QString min, max;
+    if (!yol::ValueUnitsUtilFunctions::validateRangeAndGetQuantitiesInPreferredUnits(variable, range, min, max))
+        return QUserMsg("unknown");
+    const auto end = NumberText::parse(isMax ? max : min);
+    return end ? withUnits(end->value, end->units) : QString(QUserMsg("unknown"));
+}
