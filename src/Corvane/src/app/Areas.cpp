@@ -1,6 +1,7 @@
 #include "Corvane/src/app/Areas.h"
 
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
 #include "Corvane/src/commands/IQHCorvane.h"
@@ -22,6 +23,7 @@ namespace yol {
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeChartObserver());
 }
 
 // From the bottom up, as in floors.txt.
@@ -35,6 +37,7 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerCharts();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -15,12 +15,12 @@ namespace {
 
 // Returns the picture's name as the report knows it.
 std::string printChart(ChartZAQObject& chart, const DataConversionInfo& info, int number) {
-    const std::string name = "Chart" + StringUtilities::toString(number, "%03.0f") + "." + info.chartFileType();
+    const std::string name = "Chart" + StringUtilities::toString(number, "%03.0f") + "." + info.figureFileType();
     ChartMessage parameters(ChartMessage::printParameters);
     parameters.set("Filename", info.fullResourcePath() + "/" + name);
-    parameters.set("X Size", std::to_string(info.chartSize().width));
-    parameters.set("Y Size", std::to_string(info.chartSize().height));
-    parameters.set("Format", info.chartFileType());
+    parameters.set("X Size", std::to_string(info.figureSize().width));
+    parameters.set("Y Size", std::to_string(info.figureSize().height));
+    parameters.set("Format", info.figureFileType());
     ChartViewer::instance().print(chart, parameters);
     return info.relativeResourcePath().empty() ? name : info.relativeResourcePath() + "/" + name;
 }

@@ -199,7 +199,7 @@ class PieceChain {
     std::deque<LocationPiece> getInOrder() {
         std::deque<LocationPiece> chain;
         // The search is quadratic, and so many pieces are no line but a bundle of them.
-        const bool keepsOrder = parts_[left_.front().part].domain.empty() || left_.size() > 2000 ||
+        const bool keepsOrder = parts_[left_.front().part].object->getValue("Option") == "From File" || left_.size() > 2000 ||
                                 (type_ != "POLYLINE" && left_.front().part == left_.back().part);
         if (keepsOrder)
             return {left_.begin(), left_.end()};

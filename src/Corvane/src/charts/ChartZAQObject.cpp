@@ -180,11 +180,9 @@ void ChartZAQObject::findDependencies(const ParameterFacets& facets, const std::
     GenericZAQObject::findDependencies(facets, value, found, mentioned);
     if (facets.name != "Chart Type") // it stands for the chart as a whole
         return;
-    for (const char* type : {"UNIT SYSTEM", "CASE COMPARISON"}) {
-        mentioned.insert(type);
-        for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
-            found.push_back({findScheduler("render"), dynamic_cast<GenericZAQObject&>(*object).getSchedulers().back().get()});
-    }
+    mentioned.insert("UNIT SYSTEM");
+    if (const auto* units = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/UNIT SYSTEM")))
+        found.push_back({findScheduler("render"), units->findScheduler("top")});
 }
 
 float ChartZAQObject::getLimit(const std::string& parameter, const std::string& units) const {

@@ -4,6 +4,7 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/SystemMsg.h"
@@ -91,7 +92,7 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series) {
         data = readSeriesData(series, {variable, series.isOn("X Variable Absolute Value")}, {"Count"});
     for (ChartLineZAQObject* line : series.getValidLines()) {
         line->setValueWithoutPending("Category Values", "0");
-        const bool isComputed = series.isRegular() && !variable.empty() && !(line->isDifference() && variable.ends_with(".Difference"));
+        const bool isComputed = series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
         if (!line->isShown())
             data.erase(line->getName());
         else if (std::optional<XYData> values = isComputed ? collectValues(series, *line) : std::nullopt)

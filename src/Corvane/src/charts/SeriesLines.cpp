@@ -18,24 +18,6 @@ namespace {
 const std::set<std::string> turboCharts = {"Blade Loading Chart", "Circumferential Chart", "Hub to Shroud Chart",
                                            "Inlet to Outlet Chart"};
 
-std::string aliasOf(const std::string& caseName) {
-    for (const char* alias : {"Case:1", "Case:2"}) {
-        if (isComparisonModeActive() && resolveComparisonCaseName(alias, false) == caseName)
-            return alias;
-    }
-    return caseName;
-}
-
-// "duct" for "Case duct"; "Case 1 (pump at 0.5s)" for "Case:1".
-std::string getCaseLabel(const std::string& caseName, bool withTime) {
-    if (caseName == "Case:1" || caseName == "Case:2")
-        return "Case " + caseName.substr(5) + " (" + getCaseLabel(resolveComparisonCaseName(caseName, false), withTime) + ")";
-    std::string label = caseName.starts_with("Case ") ? caseName.substr(5) : caseName;
-    if (const ZAQObject* object = CaseObjects::findCase(caseName); withTime && object && object->getBoolValue("Case Is Transient"))
-        label += " at " + object->getValue("Current Timevalue") + object->getValue("File Time Units");
-    return label;
-}
-
 bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
     if (series.dataFromMonDatabase())
         return hasMonitorVariables(series, OpenCases::getFileForCase(caseName));
@@ -45,11 +27,11 @@ bool canShow(const ChartSeriesZAQObject& series, const std::string& caseName) {
 
 // The names for "Case Name", those of a comparison first.
 Names getCasesToShow(const ChartSeriesZAQObject& series) {
+    if (series.dataFromFile())
+        return {};
     Names names;
     for (const ZAQObject* object : CaseObjects::getCases())
         names.push_back(object->getName());
-    if (series.dataFromFile())
-        return {};
     if (names.size() > 1)
         std::erase_if(names, [&](const std::string& name) { return !canShow(series, name); });
     if (!isComparisonModeActive())
@@ -58,7 +40,7 @@ Names getCasesToShow(const ChartSeriesZAQObject& series) {
         std::erase(names, resolveComparisonCaseName("Case:2", false));
         return names;
     }
-    std::erase_if(names, [](const std::string& name) { return aliasOf(name) != name; });
+    std::erase_if(names, isComparedCase);
     names.insert(names.begin(), {"Case:1", "Case:2"});
     if (!(series.dataFromMonDatabase() && series.getChart().isHistogramChart()))
         names.insert(names.begin(), "Difference");
@@ -95,13 +77,13 @@ void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
         line.setValueWithoutPending("Is Valid", "True");
         line.setValueWithoutPending("Case Name", *caseName);
         if (names)
-            line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " + getCaseLabel(*caseName, withTime));
+            line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " + caseLabelWithTime(*caseName, false, withTime));
         cases.erase(caseName);
     };
     std::vector<ChartLineZAQObject*> free;
     for (ChartLineZAQObject* line : series.getLines()) {
         const std::string own = line->getValue("Case Name");
-        const auto found = std::ranges::find_if(cases, [&](const std::string& name) { return name == own || name == aliasOf(own); });
+        const auto found = std::ranges::find_if(cases, [&](const std::string& name) { return name == own || name == comparisonAliasForCase(own); });
         if (found != cases.end())
             give(*line, found, line->getBoolValue("Use Automatic Line Naming"));
         else

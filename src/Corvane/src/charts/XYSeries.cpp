@@ -5,6 +5,7 @@
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -26,7 +27,7 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
 }
 
 std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject& line) {
-    return line.isDifference() ? variable + ".Difference" : variable;
+    return line.isDifference() ? differenceVariableName(variable) : variable;
 }
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
@@ -108,7 +109,7 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
 bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
     return series.getChart().getValue("Default Difference Line Calculation") == "From Variable" &&
            Preferences::instance()->getBoolValue("Enable Beta Features") &&
-           !series.getSetting("Chart Y Variable").ends_with(".Difference");
+           !isDifferenceVariable(series.getSetting("Chart Y Variable"));
 }
 
 SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
