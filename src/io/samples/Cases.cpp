@@ -9,6 +9,7 @@ std::span<const SampleCase> sampleCases() {
         {"duct", "steady flow through a duct of two cubes; with more cells, elements of every shape", 2, writeDuct},
         {"duct-elements", "the duct with values in elements and on faces", 1000, writeElementDuct},
         {"half-duct", "the same in two domains, with an interface and a plane of symmetry", 1000, writeHalfDuct},
+        {"duct-variant", "a shorter duct in two domains with other values, to compare it with", 1000, writeDuctVariant},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
         {"tones", "256 timesteps of sound with two tones, for spectra", 8, writeTones},
@@ -21,6 +22,7 @@ std::span<const SampleCase> sampleCases() {
         {"annulus-transient", "the same over 10 timesteps, the rotor turning", 2000, writeTurningAnnulus},
         {"annulus-blade-row", "the same with Fourier coefficients in time", 2000, writeBladeRowAnnulus},
         {"annulus-vibrating", "the same with a rotor that vibrates", 2000, writeVibratingAnnulus},
+        {"swirl", "periodic passage of a turning flow, with particle tracks and track files", 20000, writeSwirl},
         {"immersed-body", "a solid cube that moves through a tank, 3 timesteps", 4000, writeImmersedBody},
     };
     return cases;

@@ -36,6 +36,9 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
 std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
 
+// One periodic passage of a turning flow, with particle tracks in the results and in two track files beside them.
+std::string writeSwirl(const std::string& fileName, int64_t cells);
+
 std::string writeImmersedBody(const std::string& fileName, int64_t cells);
 
 // Several domains, phases and kinds of region, in millimetres.

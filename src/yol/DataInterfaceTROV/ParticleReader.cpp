@@ -48,7 +48,7 @@ void ParticleReader::readMaterial(OpenCase& open, int number, const std::string&
     const OpenCase::Mesh& mesh = open.currentMesh();
     const ResultsFile& file = open.file(mesh.path);
     const std::string tag = "PT" + std::to_string(number);
-    const std::string& path = open.names().path(name, TROVDIImp::particleTrackName);
+    const std::string& path = open.names().path("Res PT for " + name, TROVDIImp::particleTrackName);
 
     trovdi::DIParticleTrackInfo& info = tracks_[path];
     info.material = name;

@@ -48,6 +48,7 @@ class ProgressTracker {
             look();
     }
     void operator++(int) { increment(); }
+    void throwWhenAborted(); // for waits, in which there is nothing to count
 
     // The operation is complete.
     void stop();
@@ -64,7 +65,6 @@ class ProgressTracker {
     using Clock = std::chrono::steady_clock;
 
     void look();
-    void throwWhenAborted();
     void report(bool always);
     double position(double countInStep) const;
     const std::string& shownText() const;

@@ -31,6 +31,11 @@ void ParamWgtContainer::addParamWgt(ParamWgt* widget, int stretch) {
     connect(widget, &ParamWgt::changed, this, &ParamWgt::changed);
 }
 
+void ParamWgtContainer::deleteParamWgt(ParamWgt* widget) {
+    std::erase(widgets_, widget);
+    delete widget;
+}
+
 void ParamWgtContainer::addWidgetToLayout(QWidget* widget, int stretch) {
     layout_->addWidget(widget, stretch);
 }

@@ -14,6 +14,7 @@ class ParamWgtContainer : public ParamWgt {
     void addParamWgt(ParamWgt* widget, int stretch = 0);
     void addWidgetToLayout(QWidget* widget, int stretch = 0); // any other widget
     void addSeparator();
+    void deleteParamWgt(ParamWgt* widget);
 
     using ParamWgt::getState;
     using ParamWgt::setState;

@@ -15,6 +15,8 @@
 #include "Corvane/src/regions/RegionsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
+#include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/tracks/TracksArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -22,6 +24,7 @@ namespace yol {
 
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
+    reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
     reader.addObserver(makeChartObserver());
 }
@@ -38,6 +41,9 @@ void registerAreas() {
     registerLoading();
     registerSession();
     registerCharts();
+    registerComparison();
+    registerTracks();
+    registerStreamlines();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -1,6 +1,6 @@
 #include "Corvane/src/exchange/ImportExecutor.h"
 
-#include "Corvane/src/tracks/DrelinTrackFile.h"
+#include "Corvane/src/tracks/DrelinTrackImport.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeomDataAccess/CSVParser.h"
@@ -40,19 +40,6 @@ std::string findFreeName(const std::string& type, std::string name) {
     return ZAQCoreAPI::instance()->hasObject(name) ? ZAQCoreAPI::instance()->getUniqueObjectName(type, name) : name;
 }
 
-// The file can be read, but there are no objects yet that show it.
-[[noreturn]] void refuseTracks(const std::string& file) {
-    const std::set<std::string> materials = DrelinTrackFile(file).getMaterials();
-    if (materials.empty())
-        refuse(UserMsg("File '%1' does not contain required DRELIN Particle Track data. 'Material' information is "
-                       "missing.")
-                   .arg(file));
-    refuse(
-        UserMsg("'%1' holds particle tracks (%2), but this program cannot show particle tracks of other solvers yet.")
-            .arg(file)
-            .arg(StringUtilities::setToString(materials, ',')));
-}
-
 } // namespace
 
 void ImportExecutor::invoke(const Names& tokens) {
@@ -65,7 +52,7 @@ void ImportExecutor::invoke(const Names& tokens) {
         refuse(UserMsg("File '%1' does not exist.").arg(file));
     const std::string kind = StringUtilities::toLowerCase(options.get("type", "Generic"));
     if (kind == "drelin pt")
-        refuseTracks(file);
+        return importDrelinTracks(file);
     if (kind != "generic" && kind != "stl")
         refuse(UserMsg("Files of type '%1' cannot be imported yet.").arg(options.get("type")));
 

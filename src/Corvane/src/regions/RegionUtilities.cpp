@@ -73,7 +73,7 @@ class RegionCreator {
         return region;
     }
 
-    // Null, and a word to the user, while the program has no such objects.
+    // Null without any domain.
     ZAQObject* createParticles(const std::string& path, const Names& domains);
     Names getLoaded(const std::set<std::string>& domains) const {
         Names loaded;
@@ -157,21 +157,13 @@ void RegionCreator::createSurfaces() {
 }
 
 ZAQObject* RegionCreator::createParticles(const std::string& path, const Names& domains) {
-    const std::string type = ZAQPath(path).getLastType();
     if (domains.empty())
         return nullptr;
-    if (!ObjectFactory::instance()->canCreate(type)) {
-        ErrorReporter::instance().reportError({"RegionUtilities", "createRegionZAQObjects",
-                                               UserMsg("The particles of '%1' are not shown: this program has no %2 "
-                                                       "objects.")
-                                                   .arg(ZAQPath(path).getLastName())
-                                                   .arg(type),
-                                               errorType::warning});
-        return nullptr;
-    }
     ZAQObject& particles = getOrCreate(path);
     particles.setValue("Case Name", getCaseName(path));
     particles.setValue("Domain List", StringUtilities::vectorToString(domains, ','));
+    if (auto* cloud = dynamic_cast<ResGeometricZAQObject*>(&particles))
+        cloud->setCurrentTimestep(results_.getCurrentTimestep());
     if (auto* computed = dynamic_cast<GenericZAQObject*>(&particles))
         computed->setPending();
     return &particles;
@@ -191,7 +183,6 @@ void RegionCreator::createParticleClouds() {
 }
 
 void RegionCreator::createParticleTracks() {
-    std::set<std::string> materials;
     for (const auto& [path, info] : results_.getParticleTrackInfoMap()) {
         ZAQObject* tracks = createParticles(path, {loadedDomains_.begin(), loadedDomains_.end()});
         if (!tracks)
@@ -200,10 +191,7 @@ void RegionCreator::createParticleTracks() {
         tracks->setValue("Material", info.material);
         if (results_.isTransientCase())
             tracks->setValue("Symbol Max Time Selection", "Current Time");
-        materials.insert(info.material);
     }
-    if (ZAQObject* reader = CaseObjects::findReader())
-        reader->setValue("Particle Track Material List", StringUtilities::setToString(materials, ','));
 }
 
 } // namespace

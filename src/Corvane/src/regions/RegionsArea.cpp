@@ -4,7 +4,6 @@
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
-#include "Corvane/src/regions/ResGeometry.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -16,7 +15,6 @@ void registerRegions() {
     RegionGeometricZAQObject::registerBaseType();
     BoundaryGeometricZAQObject::registerBaseType();
     ResultsSurfaceGeometry::registerType();
-    ResGeometry::registerType();
     ResultsSurfaceGeometricZAQObject::registerBaseType();
 
     static PostDomainNameListParser domainLists;

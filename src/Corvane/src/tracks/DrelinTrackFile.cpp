@@ -1,7 +1,10 @@
 #include "Corvane/src/tracks/DrelinTrackFile.h"
 
+#include "Corvane/src/tracks/ParticleTrackUtils.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/EncodingUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLSAXDocument.h"
@@ -11,6 +14,8 @@
 namespace yol {
 
 namespace {
+
+constexpr const char* wideIdentifiersSwitch = "TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS";
 
 data::error failure(const UserMsg& text) {
     return data::error("DrelinTrackFile", "read", text);
@@ -98,36 +103,15 @@ std::string DrelinTrackFile::getVariableUnits(const std::string& variable) const
     return findItem(variable).attributeVal("units");
 }
 
-std::map<std::string, std::map<std::string, std::string>>
-DrelinTrackFile::getVariableOptions(const std::string& variable) const {
-    const XMLElement& item = findItem(variable);
+std::vector<DrelinTrackFile::Injection> DrelinTrackFile::getInjections() const {
+    const XMLElement& item = findItem("Injection");
     if (item.attributeVal("type") != "OPTION")
-        throw failure(UserMsg("Variable '%1' is not an 'OPTION' type variable.").arg(variable));
-    std::map<std::string, std::map<std::string, std::string>> options;
+        throw failure(UserMsg("Variable '%1' is not an 'OPTION' type variable.").arg("Injection"));
+    std::vector<Injection> injections;
     for (auto option = item.childrenBegin(); option != item.childrenEnd(); ++option)
-        options.emplace(option->attributeVal("name"), option->attributes());
-    return options;
-}
-
-// "coal-fine" in the file is "Coal Fine" to the user.
-static std::string makeDisplayName(std::string name) {
-    bool isFirst = true;
-    for (char& c : name) {
-        if (std::string_view("-_$^#").find(c) != std::string_view::npos)
-            c = ' ';
-        const std::string_view letter(&c, 1);
-        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
-        isFirst = c == ' ';
-    }
-    return name;
-}
-
-std::set<std::string> DrelinTrackFile::getMaterials() const {
-    std::set<std::string> materials;
-    for (const auto& [option, attributes] : getVariableOptions("Injection"))
-        if (const auto material = attributes.find("data"); material != attributes.end())
-            materials.insert(makeDisplayName(material->second));
-    return materials;
+        injections.push_back({option->attributeVal("name"), std::atoi(option->attributeVal("id").c_str()),
+                              drelinVariableDisplayName(option->attributeVal("data"), true)});
+    return injections;
 }
 
 void DrelinTrackFile::fetch(const std::vector<std::string>& variables) {
@@ -179,21 +163,6 @@ std::vector<int64_t> DrelinTrackFile::readIntegers(const std::string& variable) 
     return read<int64_t>(variable);
 }
 
-TripletYOLVector DrelinTrackFile::readTriplets(const std::vector<std::string>& variables) {
-    if (variables.size() != 3)
-        throw failure(UserMsg("Invalid number of variable names specified for reading Triplet variable data.  Expected "
-                              "3, received %1.")
-                          .arg(variables.size()));
-    fetch(variables);
-    const std::vector<float> x = readFloats(variables[0]), y = readFloats(variables[1]), z = readFloats(variables[2]);
-    if (x.size() != y.size() || x.size() != z.size())
-        throw failure(UserMsg("Inconsistent dataset size among triplet vector components."));
-    TripletYOLVector points(x.size());
-    for (size_t i = 0; i < x.size(); ++i)
-        points[i].set(x[i], y[i], z[i]);
-    return points;
-}
-
 // Sections tell their ranges; only those with one value for all points must be read.
 std::pair<float, float> DrelinTrackFile::getVariableRange(const std::string& variable) {
     findItem(variable);
@@ -227,10 +196,23 @@ const DrelinTrackFile::Tracks& DrelinTrackFile::getTracks(const std::set<int>& i
     const std::vector<int64_t> particles = readIntegers("Particle ID"), injectionOf = readIntegers("Injection");
     if (particles.size() != injectionOf.size())
         throw failure(UserMsg("'%1' has another number of injections than of particles.").arg(path_));
+    const uint64_t bits = BoolFromEnvironment(wideIdentifiersSwitch) ? UINT64_MAX : UINT32_MAX;
     Tracks tracks;
+    bool isMixed = false;
     for (size_t i = 0; i < particles.size(); ++i)
-        if (injections.contains(static_cast<int>(injectionOf[i])))
-            tracks[static_cast<uint64_t>(particles[i])].push_back(static_cast<int>(i));
+        if (injections.contains(static_cast<int>(injectionOf[i]))) {
+            std::vector<int>& points = tracks[static_cast<uint64_t>(particles[i]) & bits];
+            points.push_back(static_cast<int>(i));
+            isMixed |= particles[i] != particles[static_cast<size_t>(points.front())];
+        }
+    if (isMixed)
+        ErrorReporter::instance().reportError(
+            {"DrelinTrackFile", "getTracks",
+             UserMsg("'%1' has particles whose identifiers differ only beyond 32 bits. They are shown as one, unless "
+                     "the environment variable %2 is set to 1.")
+                 .arg(path_)
+                 .arg(wideIdentifiersSwitch),
+             errorType::warning});
     return tracks_.emplace(injections, std::move(tracks)).first->second;
 }
 
@@ -259,15 +241,12 @@ void DrelinTrackFiles::removeUser(const std::string& user) {
     }
 }
 
-std::set<std::string> DrelinTrackFiles::getUsers(const std::string& path) const {
-    const auto found = files_.find(YOLFile::getFilePath(path));
-    return found == files_.end() ? std::set<std::string>() : found->second.users;
-}
-
 std::set<std::string> DrelinTrackFiles::getTrackMaterials() const {
     std::set<std::string> materials;
     for (const auto& [path, entry] : files_)
-        materials.merge(entry.file->getMaterials());
+        for (const DrelinTrackFile::Injection& injection : entry.file->getInjections())
+            materials.insert(injection.material);
+    materials.erase("");
     return materials;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/DataHandling/Triplet.h"
 #include "yol/Utilities/XMLElement.h"
 
 #include <cstdint>
@@ -23,22 +23,25 @@ class DrelinTrackFile {
     const std::vector<std::string>& getVariableNames() const { return names_; } // in the file's order
     std::string getVariableUnits(const std::string& variable) const;
     std::pair<float, float> getVariableRange(const std::string& variable); // UNDEFINED when the file tells none
-    // Of a variable that is a choice ("Injection"): the attributes of each option, by its name.
-    std::map<std::string, std::map<std::string, std::string>> getVariableOptions(const std::string& variable) const;
 
-    std::set<std::string> getMaterials() const; // of the particles, as the user reads them
+    struct Injection {
+        std::string name;
+        int number = 0;
+        std::string material; // as the user reads it; may be empty
+    };
+    std::vector<Injection> getInjections() const;
 
     std::vector<float> readFloats(const std::string& variable);
     std::vector<int64_t> readIntegers(const std::string& variable);
-    TripletYOLVector readTriplets(const std::vector<std::string>& threeVariables);
+    void fetch(const std::vector<std::string>& variables); // so that several need only one pass over the file
 
-    // The points of each particle, by its identifier, for some injections. Valid as long as the file.
+    // The points of each particle, by its identifier, for some injections. Valid as long as the file. Only the
+    // low 32 bits of identifiers count, unless TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS is on.
     using Tracks = std::map<uint64_t, std::vector<int>>;
     const Tracks& getTracks(const std::set<int>& injections);
 
   private:
     const XMLElement& findItem(const std::string& variable) const;
-    void fetch(const std::vector<std::string>& variables); // one pass over the file
     template <class T>
     std::vector<T> read(const std::string& variable);
 
@@ -56,8 +59,7 @@ class DrelinTrackFiles {
 
     // `user` is the path of the object that draws the tracks. reload: the file has changed.
     DrelinTrackFile& open(const std::string& path, const std::string& user, bool reload = false);
-    void removeUser(const std::string& user); // closes files that nobody uses any more
-    std::set<std::string> getUsers(const std::string& path) const;
+    void removeUser(const std::string& user);        // closes files that nobody uses any more
     std::set<std::string> getTrackMaterials() const; // of all files
 
   private:

@@ -89,9 +89,9 @@ class DescribedObject {
         if (!object_->getBoolValue("Boundary Only"))
             object_->setValue("Boundary Only", info.boundaryOnly ? "True" : "False");
         if (!options.relatedObject.empty()) {
-            const std::string before = keeps_ ? object_->getValue("Related Object") : "";
-            object_->setValue("Related Object",
-                              before.empty() ? options.relatedObject : before + ", " + options.relatedObject);
+            std::string owners = keeps_ ? object_->getValue("Related Object") : "";
+            StringUtilities::addToList(owners, options.relatedObject);
+            object_->setValue("Related Object", owners);
         }
         object_->setPending();
     }
@@ -184,6 +184,8 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         component->setValue("Component Index", std::to_string(index + 1));
         component->setValue("Variable Location", whole->getValue("Variable Location"));
         component->updateSolutionVariableRange(info, component.keepsSettings(), index);
+        if (options.isLocal)
+            component->setValue("Is Local Variable", "Yes");
     }
 }
 
@@ -248,6 +250,7 @@ Names VariableUtilities::getVariablesToUnload() {
     for (const ZAQObject* object : variables) {
         const bool isComponent = object->getValue("Recipe") == "Vector Component";
         if (object->isA("fundamental-variable") &&
+            object->getValue("Related Object").empty() && // else it goes with that
             object->getValue("Variable Group").find("Solution") != std::string::npos &&
             !remains(isComponent ? object->getValue("Variable") : object->getName()))
             take(object);

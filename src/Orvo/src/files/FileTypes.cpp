@@ -110,6 +110,7 @@ std::vector<KnownFileType> knownFileTypes() {
     add("Play Session", "Play Session File", open, {session, all},
         "Selected Session file does not exist.\nChoose new file.");
     add("Record Session", "Set Session File", save, {session}, "Session File Already Exists...\n", "cse");
+    add("Load Macro", "Open Macro File", open, {session, all});
     add("Load Animation", "Load Animation", open, {animation, all},
         "Selected Animation file does not exist.\nChoose new file.");
     add("Save Animation", "Save Animation", save, {animation}, "Animation File Already Exists...\n", "can");

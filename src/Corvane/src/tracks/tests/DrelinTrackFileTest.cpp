@@ -27,6 +27,7 @@ std::string write(const std::string& name, const std::string& identifiers) {
 } // namespace
 
 TEST(DrelinTrackFile, JoinsTheSectionsOfEachParticle) {
+    setenv("TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS", "1", 1);
     DrelinTrackFiles& files = *DrelinTrackFiles::instance();
     DrelinTrackFile& file = files.open(write("tracks.xml", "1000000000000 5 1000000000000"), "/TRACK:1");
     EXPECT_EQ(file.readFloats("Particle Time"), (std::vector<float>{0, 0.25f, 0.5f, 2, 2}));
@@ -34,6 +35,9 @@ TEST(DrelinTrackFile, JoinsTheSectionsOfEachParticle) {
     EXPECT_EQ(file.getVariableUnits("Particle Time"), "s");
     const DrelinTrackFile::Tracks expected = {{5, {1, 3}}, {1000000000000, {0, 2}}};
     EXPECT_EQ(file.getTracks({7}), expected);
+    unsetenv("TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS");
+    const DrelinTrackFile::Tracks cutTo32Bits = {{5, {0, 1, 3}}, {6, {2}}};
+    EXPECT_EQ(DrelinTrackFile(write("wide.xml", "4294967301 5 6")).getTracks({7}), cutTo32Bits);
     EXPECT_EQ(files.getTrackMaterials(), std::set<std::string>{"Coal Fine"});
     files.removeUser("/TRACK:1");
     EXPECT_TRUE(files.getTrackMaterials().empty());

@@ -1,0 +1,153 @@
+#include "Corvane/src/streamlines/FlowProbe.h"
+
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/Geometry/ShapeWeights.h"
+
+namespace yol {
+
+namespace {
+
+bool isBetween(const Triplet& point, const Triplet& min, const Triplet& max) {
+    return (point.x() >= min.x()) & (point.x() <= max.x()) & (point.y() >= min.y()) & (point.y() <= max.y()) &
+           (point.z() >= min.z()) & (point.z() <= max.z());
+}
+
+// A boundary face on which a line stands.
+struct Exit {
+    shapeIndex element;
+    int face = -1;
+    double steepness = 0; // of the line's way out
+};
+
+// A point lies on a face when the nodes of that face make it up alone. At an edge of the domain the steepest way out
+// counts, so that a line along a wall leaves through the outlet.
+void findExit(const FlowProbe& probe, const TripletD& direction, Exit& best) {
+    const StreamDomainInfo& domain = probe.getDomain();
+    const shapeIndex& element = probe.getElement();
+    for (const int face : domain.boundaryFaces->getBoundaryFacesInElement(element.first, element.second)) {
+        double share = 0;
+        for (const LocalNode node : element.shape.getFace(face))
+            share += probe.getWeights()[node];
+        TripletD normal(element.shape.getAreaVectorForFace(face, domain.mesh->getVertices()));
+        normal.normalize();
+        if (const double steepness = normal.dot(direction); share > 0.99 && steepness > best.steepness)
+            best = {element, face, steepness};
+    }
+}
+
+} // namespace
+
+double FlowProbe::weigh(const shapeIndex& element, const TripletD& place) {
+    element_ = element;
+    nodes_ = element.shape.getSet()->getVertices(element.shape.getIndex());
+    if (weights_.size() < nodes_.size())
+        weights_.resize(nodes_.size());
+    return findElementWeights(element.shape, place, domain_->mesh->getVertices().data(), weights_.data());
+}
+
+bool FlowProbe::moveTo(const TripletD& place) {
+    const Triplet point(place);
+    for (auto known = visited_.begin(); known != visited_.end(); ++known) {
+        if (!isBetween(point, known->min, known->max))
+            continue;
+        const double outside = weigh(known->element, place);
+        if (outside > borderTolerance)
+            continue;
+        if (outside > 0)
+            limitWeights(weights_.data(), static_cast<int>(nodes_.size()));
+        std::rotate(visited_.begin(), known, known + 1);
+        return true;
+    }
+    element_ = domain_->mesh->findElement(point, searchWeights_, GeometrySearchInfo());
+    if (!element_.isValid())
+        return false;
+    nodes_ = element_.shape.getSet()->getVertices(element_.shape.getIndex());
+    weights_.resize(std::max(weights_.size(), nodes_.size()));
+    std::ranges::copy(searchWeights_, weights_.begin());
+    remember();
+    return true;
+}
+
+bool FlowProbe::moveInto(const shapeIndex& element, const TripletD& place) {
+    if (!std::isfinite(weigh(element, place)))
+        return false;
+    limitWeights(weights_.data(), static_cast<int>(nodes_.size()));
+    return true;
+}
+
+void FlowProbe::remember() {
+    std::shift_right(visited_.begin(), visited_.end(), 1);
+    visited_[0].element = element_;
+    element_.shape.calcExtents(domain_->mesh->getVertices(), visited_[0].min, visited_[0].max);
+}
+
+// Relative to a node, where the rounding of the weights does no harm.
+TripletD FlowProbe::getPlace() const {
+    const Triplet* const vertices = domain_->mesh->getVertices().data();
+    const TripletD origin(vertices[nodes_[0]]);
+    TripletD place = origin;
+    for (size_t i = 1; i < nodes_.size(); ++i)
+        place += (TripletD(vertices[nodes_[i]]) - origin) * weights_[i];
+    return place;
+}
+
+std::optional<TripletD> FlowProbe::getVelocity() const {
+    TripletD sum;
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        const Triplet& velocity = domain_->velocity.data()[nodes_[i]];
+        if (!velocity.hasInvalidComponent())
+            sum += TripletD(velocity) * weights_[i];
+        else if (weights_[i] != 0)
+            return {};
+    }
+    return sum;
+}
+
+// Both by the theorem of Gauss, from the faces.
+FlowProbe::Measures FlowProbe::measureElement() const {
+    const Triplet* const vertices = domain_->mesh->getVertices().data();
+    const Triplet* const velocities = domain_->velocity.data();
+    const TripletD origin(vertices[nodes_[0]]);
+    double volume = 0;
+    TripletD circulation;
+    for (int f = 0, count = element_.shape.getNumFaces(); f < count; ++f) {
+        const std::span<const LocalNode> face = element_.shape.getFace(f);
+        const TripletD first(vertices[nodes_[face[0]]]);
+        TripletD area, middle, velocity, before;
+        for (const LocalNode corner : face) {
+            const TripletD side = TripletD(vertices[nodes_[corner]]) - first;
+            area += before.cross(side);
+            middle += before = side;
+            velocity += TripletD(velocities[nodes_[corner]]);
+        }
+        const double share = 1.0 / static_cast<double>(face.size());
+        volume += (first - origin + middle * share).dot(area) / 6;
+        circulation += area.cross(velocity) * (share / 2);
+    }
+    const bool isKnown =
+        volume != 0 && std::ranges::none_of(nodes_, [&](int node) { return velocities[node].hasInvalidComponent(); });
+    return {std::cbrt(std::fabs(volume)), isKnown ? circulation * (1 / volume) : TripletD()};
+}
+
+const StreamBoundary* FlowProbe::findBoundary(const TripletD& direction) const {
+    static const StreamBoundary open;
+    if (!domain_->boundaryFaces)
+        return &open;
+    Exit exit;
+    findExit(*this, direction, exit);
+    // On an edge or a corner of the element, the face may belong to a neighbour.
+    if (exit.face < 0 || std::ranges::count_if(getWeights(), [](double weight) { return weight > 1e-3; }) < 3) {
+        const TripletD place = getPlace();
+        FlowProbe neighbour(*domain_);
+        for (const shapeIndex& element : domain_->mesh->findAllElementsNear(Triplet(place)))
+            if (neighbour.weigh(element, place) < 0.01)
+                findExit(neighbour, direction, exit);
+    }
+    if (exit.face < 0)
+        return nullptr;
+    const auto found = domain_->boundaries.find(
+        domain_->boundaryFaces->getBoundaryName(exit.element.first, exit.element.second, exit.face));
+    return found == domain_->boundaries.end() ? &open : &found->second;
+}
+
+} // namespace yol

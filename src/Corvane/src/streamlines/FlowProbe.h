@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Corvane/src/streamlines/StreamDomainInfo.h"
+#include "yol/Geometry/GeometrySearch.h"
+
+#include <array>
+
+namespace yol {
+
+// Reads the flow of one domain along one line. The stages of a step keep returning to a few elements, which it
+// remembers, so that most points need no search.
+//
+//     if (probe.moveTo(place))
+//         velocity = probe.getVelocity();
+class FlowProbe {
+  public:
+    explicit FlowProbe(const StreamDomainInfo& domain) : domain_(&domain) {}
+    const StreamDomainInfo& getDomain() const { return *domain_; }
+
+    bool moveTo(const TripletD& place); // false outside of the mesh
+    // To the place of an element that is nearest, when it lies beside it. False for a broken element.
+    bool moveInto(const shapeIndex& element, const TripletD& place);
+
+    // --- After a move that succeeded
+    const shapeIndex& getElement() const { return element_; }
+    std::span<const int> getNodes() const { return nodes_; }
+    std::span<const double> getWeights() const { return {weights_.data(), nodes_.size()}; }
+    TripletD getPlace() const;
+    std::optional<TripletD> getVelocity() const; // none where it is undefined
+
+    struct Measures {
+        double size = 0; // the cube root of the volume
+        TripletD vorticity;
+    };
+    Measures measureElement() const;
+
+    // The boundary through which a line leaves here in a direction; null when there is none.
+    const StreamBoundary* findBoundary(const TripletD& direction) const;
+
+  private:
+    struct Visited {
+        shapeIndex element;
+        Triplet min{1}, max{-1};
+    };
+    double weigh(const shapeIndex& element, const TripletD& place); // how far outside it is
+    void remember();
+
+    const StreamDomainInfo* domain_;
+    shapeIndex element_;
+    std::span<const int> nodes_;
+    std::vector<double> weights_ = std::vector<double>(8);
+    std::vector<float> searchWeights_;
+    std::array<Visited, 4> visited_; // the latest first
+};
+
+} // namespace yol

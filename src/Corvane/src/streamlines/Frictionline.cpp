@@ -1,0 +1,124 @@
+#include "Corvane/src/streamlines/Frictionline.h"
+
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/ShapeWeights.h"
+#include "yol/Utilities/IntFromEnvironment.h"
+
+namespace yol {
+
+namespace {
+
+// How often in a row a line may cross the same side.
+const IntFromEnvironment oscillationLimit("LUMORA_FRICTIONLINE_OSCILLATION_LIMIT", 2);
+constexpr int mostStepsInPlace = 32;  // more than faces meet at a vertex
+constexpr double shortestStep = 0.02; // of the face's size
+constexpr double anyReach = DBL_MAX;
+
+} // namespace
+
+std::vector<StreamParts> Frictionline::traceAll(std::span<const StreamSurface> surfaces,
+                                                std::span<const StreamSeed> seeds, const StreamSettings& settings,
+                                                ProgressTracker& progress) {
+    const auto trace = [&](const StreamSeed& seed, std::span<StreamPoints> output, const std::atomic<bool>& isStopped) {
+        Frictionline(surfaces[seed.domain], seed, settings, output[seed.domain]).trace(isStopped);
+    };
+    return traceLines(seeds, surfaces.size(), trace, progress);
+}
+
+void Frictionline::trace(const std::atomic<bool>& isStopped) {
+    Triplet start;
+    std::vector<float> weights;
+    face_ = surface_.getGeometry().findNearestFace(seed_.position, start, weights).shape;
+    if (!face_ || !accept(TripletD(start), false))
+        return;
+    for (int segments = 0; segments < settings_.maximumSegments && !isStopped && doStep();)
+        segments += stepsInPlace_ == 0;
+    ++output_.endedLines;
+}
+
+bool Frictionline::doStep() {
+    const TripletYOLVector& vertices = surface_.getGeometry().getVertices();
+    const double sense = seed_.isForward ? 1 : -1;
+    Edge side;
+    Triplet exit;
+    double time = 0;
+    if (settings_.isOutOfTime(time_) ||
+        !face_.findExit(Triplet(position_), Triplet(velocity_ * sense), vertices, entry_, side, exit, time))
+        return false;
+    time *= sense;
+    const TripletD way = velocity_ * time;
+    if (way.length() <= 1e-4 * face_.lengthScale(vertices))
+        return ++stepsInPlace_ <= mostStepsInPlace && crossSide(side);
+    stepsInPlace_ = 0;
+
+    const double part = findSafePart(way, time);
+    time_ += time * part;
+    entry_ = Edge();
+    return accept(position_ + way * part, true) && (part < 1 || crossSide(side));
+}
+
+// Halves a straight way until the way back from its end misses the start by no more than the tolerance.
+double Frictionline::findSafePart(const TripletD& way, double time) {
+    const double size = face_.lengthScale(surface_.getGeometry().getVertices());
+    const auto velocityAt = [this](const TripletD& place) { return findVelocity(place, 1e-3); };
+    double part = 1;
+    for (; way.length() * part >= shortestStep * size; part /= 2) {
+        const TripletD end = position_ + way * part;
+        const std::optional<TripletD> velocity = findVelocity(end, anyReach);
+        if (velocity && (integrate(settings_.method, end, *velocity, -time * part, velocityAt) - position_).length() <=
+                            settings_.getTolerance(size))
+            break;
+    }
+    return part;
+}
+
+bool Frictionline::crossSide(const Edge& side) {
+    repeats_ = side == lastExit_ ? repeats_ + 1 : 0;
+    const StreamSurface::Side next = surface_.getOpposite({side, face_});
+    if (!next.face || repeats_ > oscillationLimit)
+        return false;
+    face_ = next.face;
+    entry_ = lastExit_ = next.edge;
+    const std::optional<TripletD> velocity = findVelocity(position_, anyReach);
+    velocity_ = velocity.value_or(TripletD());
+    return velocity.has_value();
+}
+
+bool Frictionline::accept(const TripletD& position, bool isJoined) {
+    const std::optional<TripletD> velocity = findVelocity(position, anyReach);
+    if (!velocity)
+        return false;
+    // On a warped face the way has left the surface, to which the weights bring it back.
+    const std::span<const int> corners = face_.getSet()->getVertices(face_.getIndex());
+    position_ = TripletD();
+    for (size_t i = 0; i < corners.size(); ++i)
+        position_ += TripletD(surface_.getGeometry().getVertices().data()[corners[i]]) * weights_[i];
+    velocity_ = *velocity;
+    output_.add({Triplet(position_), Triplet(velocity_), static_cast<float>(time_), 0, seed_.number, isJoined}, corners,
+                weights_);
+    return true;
+}
+
+std::optional<TripletD> Frictionline::findVelocity(const TripletD& place, double reach) {
+    const TripletYOLVector& vertices = surface_.getGeometry().getVertices();
+    const int count = face_.getNumVertices();
+    weights_.resize(static_cast<size_t>(count));
+    double height = 0;
+    if (!(findFaceWeights(face_, place, vertices.data(), weights_.data(), height) <= reach))
+        return {};
+    limitWeights(weights_.data(), count);
+    TripletD sum;
+    for (int i = 0; i < count; ++i) {
+        const Triplet& velocity = surface_.getVelocity().data()[face_.getVertex(i)];
+        if (velocity.hasInvalidComponent())
+            return {};
+        sum += TripletD(velocity) * weights_[static_cast<size_t>(i)];
+    }
+    // What rounding leaves of a flow straight through the face is no direction.
+    Triplet along(sum);
+    if (!face_.projectIntoPlane(along, vertices))
+        return {};
+    return along.length() > 1e-6 * sum.length() ? TripletD(along) : TripletD();
+}
+
+} // namespace yol

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Geometry/GeomTransformer.h"
+
+#include <atomic>
+#include <map>
+#include <optional>
+#include <string>
+
+namespace yol {
+
+class DomainGeometryBase;
+class Geometry;
+
+// What happens to a streamline that reaches a boundary.
+struct StreamBoundary {
+    enum class Kind { open, closed, domainInterface, periodic };
+    Kind kind = Kind::open;
+    std::optional<GeomTransformer> toOpposite; // of a periodic boundary; none: lines end there
+    mutable std::atomic<bool> wasReached = false;
+};
+
+// All that tracers read of one domain. They change nothing, so that many of them run side by side.
+struct StreamDomainInfo {
+    std::string path;     // of the domain, or of one of its copies
+    std::string casePath; // lines never leave their case
+    const Geometry* mesh = nullptr;
+    TripletYOLVector velocity;                             // at the vertices
+    const DomainGeometryBase* boundaryFaces = nullptr;     // null: the mesh is open all around
+    std::map<std::string, StreamBoundary> boundaries = {}; // by path; other regions are open
+};
+
+} // namespace yol

@@ -1,0 +1,177 @@
+#include "Corvane/src/streamlines/StreamDomains.h"
+
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometry.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/streamlines/StreamSeeds.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/SurfaceGroupGeometry.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableNameUtils.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* className = "StreamlineCalcFunc";
+
+// Empty where the geometry has none. The values are shared, and stay when the variable goes.
+TripletYOLVector findVelocity(const GeometricZAQObject& object, Geometry& geometry) {
+    const std::string name = object.getValue("Variable");
+    const VarType type = Variable::getVarType(object.getValue("Variable Boundary Values"));
+    const Variable* variable = geometry.getVariable(name);
+    if (variable && !variable->isVector())
+        throw data::error(className, "setupDomainMap", UserMsg("'%1' is not a Vector Variable.").arg(name));
+    TripletYOLVector same;
+    if (!variable || variable->isUndef(variable->resolve(type)))
+        return same;
+    const TripletYOLVector& values = static_cast<const VectorVariable*>(variable)->getTripletValues({type});
+    if (values.size() != geometry.getVertices().size())
+        throw data::error(className, "setupDomainMap",
+                          UserMsg("Variable '%1' does not match number of vertices in geometry '%2' on domain '%3'.")
+                              .arg(name)
+                              .arg(geometry.getName())
+                              .arg(geometry.getDomain()));
+    same.share(values, 0, values.size());
+    return same;
+}
+
+[[noreturn]] void refuseVariable(const GeometricZAQObject& object, const std::string& domain) {
+    const std::string name = object.getValue("Variable");
+    throw data::error(className, "setupDomainMap",
+                      VariableNameUtils::describeMissing(
+                          name, UserMsg("Variable '%1' is not valid in domain '%2'.").arg(name).arg(domain)));
+}
+
+// None when the boundary's parameters don't tell.
+std::optional<GeomTransformer> getBoundaryTransform(const GeometricZAQObject& boundary) {
+    GeomTransformer transform;
+    if (boundary.getValue("Periodicity Type") == "Translation") {
+        if (boundary.getValue("Translation Vector").empty())
+            return {};
+        transform.setTranslationVector(boundary.getTriplet("Translation Vector"));
+    } else {
+        if (boundary.getValue("Rotation Angle").empty())
+            return {};
+        const Triplet from = boundary.getTriplet("Rotation Axis From");
+        transform.setReferencePoint(from);
+        transform.setRotationMatrixAndInverse(boundary.getTriplet("Rotation Axis To") - from,
+                                              boundary.getFloatValue("Rotation Angle", "radian"));
+    }
+    return transform.hasRotation() || transform.hasTranslation() ? std::optional(transform) : std::nullopt;
+}
+
+// The passages of a blade row that changes in time differ, so lines go on in the copy beside them.
+void describe(const GeometricZAQObject& boundary, bool isBladeRow, StreamBoundary& meaning) {
+    const std::string type = boundary.getValue("Boundary Type");
+    if (type == "WALL" || type == "SYMMETRY") {
+        meaning.kind = StreamBoundary::Kind::closed;
+    } else if (type == "PERIODIC" || (type == "INTERFACE" && boundary.getValue("Interface Type") == "Periodic")) {
+        meaning.kind = isBladeRow ? StreamBoundary::Kind::domainInterface : StreamBoundary::Kind::periodic;
+        meaning.toOpposite = getBoundaryTransform(boundary);
+    } else if (type == "INTERFACE") {
+        meaning.kind = StreamBoundary::Kind::domainInterface;
+    }
+}
+
+// A boundary tells the mesh of its faces when it is built.
+void addBoundaries(StreamDomainInfo& domain) {
+    const std::string master =
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain.path);
+    const TROVDIImp* results = OpenCases::getDI(master, "");
+    domain.casePath = StringUtilities::splitPathName(master).first;
+    const std::vector<Geometry*> boundaries = DataStorage::instance()->getDomainBoundaryGeometries(master);
+    if (!boundaries.empty())
+        domain.boundaryFaces = DataStorage::instance()->getDomainGeometry(master);
+    for (const Geometry* faces : boundaries) {
+        const std::string path = faces->getName();
+        if (const GeometricZAQObject* boundary = GeometricZAQObject::find(path)) {
+            RegionUtilities::calculatePeriodicTransforms(path);
+            describe(*boundary, results && results->isTBRDomain(master), domain.boundaries[path]);
+        }
+    }
+}
+
+} // namespace
+
+std::vector<StreamDomainInfo> setUpDomains(const GeometricZAQObject& object) {
+    const Names paths =
+        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getDomainNameList(), false);
+    if (paths.empty())
+        throw data::invalid(className, "setupDomainMap", UserMsg("Empty domain list found in Domain List parameter."));
+    std::vector<StreamDomainInfo> domains;
+    domains.reserve(paths.size());
+    for (const std::string& path : paths) {
+        Geometry* mesh = DataStorage::instance()->getGeometry(path);
+        TripletYOLVector velocity = mesh ? findVelocity(object, *mesh) : TripletYOLVector();
+        if (velocity.empty())
+            continue;
+        StreamDomainInfo& domain = domains.emplace_back();
+        domain.path = path;
+        domain.mesh = mesh;
+        domain.velocity = std::move(velocity);
+        addBoundaries(domain);
+    }
+    if (domains.empty())
+        refuseVariable(object, paths.front());
+    return domains;
+}
+
+void reportBrokenPeriodics(const std::vector<StreamDomainInfo>& domains) {
+    for (const StreamDomainInfo& domain : domains)
+        for (const auto& [path, boundary] : domain.boundaries)
+            if (boundary.wasReached && !boundary.toOpposite)
+                ErrorReporter::instance().reportError(
+                    {className, "getBoundaryTransform",
+                     UserMsg("Streamlines cannot travel through periodic boundary '%1'.")
+                         .arg(StringUtilities::pathBaseName(path)),
+                     errorType::warning});
+}
+
+StreamSurfaces setUpSurfaces(const GeometricZAQObject& object) {
+    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
+    std::map<std::string, std::vector<std::pair<Geometry*, TripletYOLVector>>> partsInDomains;
+    std::optional<std::string> lacking;
+    bool hasGeometry = false;
+    for (GeometricZAQObject* locator : locators)
+        for (Geometry* part : locator->getGeometry()) {
+            hasGeometry = true;
+            if (part->getNumFaces() == 0)
+                continue;
+            if (TripletYOLVector velocity = findVelocity(object, *part); !velocity.empty())
+                partsInDomains[part->getDomain()].emplace_back(part, std::move(velocity));
+            else
+                lacking = part->getDomain();
+        }
+    if (partsInDomains.empty() && lacking)
+        refuseVariable(object, *lacking);
+    if (partsInDomains.empty() && hasGeometry)
+        throw data::error(className, "createEdgeFaceMap",
+                          UserMsg("Surface streamline location does not contain faces."));
+
+    StreamSurfaces result;
+    for (auto& [domain, parts] : partsInDomains) {
+        if (parts.size() == 1) {
+            result.surfaces.emplace_back(*parts[0].first, std::move(parts[0].second));
+            continue;
+        }
+        auto group = std::make_unique<SurfaceGroupGeometry>();
+        TripletYOLVector velocity;
+        for (const auto& [part, values] : parts) {
+            group->addPart(*part);
+            std::ranges::for_each(values, [&](const Triplet& value) { velocity.push_back(value); });
+        }
+        group->finish();
+        group->setDomain(domain);
+        result.surfaces.emplace_back(*group, std::move(velocity));
+        result.groups.push_back(std::move(group));
+    }
+    return result;
+}
+
+} // namespace yol

@@ -1,0 +1,169 @@
+#include "Corvane/src/streamlines/StreamSeeds.h"
+
+#include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/ReductionUtility.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+constexpr const char* className = "StreamlineCalcFunc";
+
+class SeedList {
+  public:
+    explicit SeedList(const std::string& direction)
+        : isForward_(direction != "Backward"), isBackward_(direction != "Forward") {}
+
+    void startSet() { number_ = 0; }
+    void add(const Triplet& position, size_t domain) {
+        if (isForward_)
+            seeds.push_back({position, domain, number_, true});
+        if (isBackward_)
+            seeds.push_back({position, domain, number_, false});
+        ++number_;
+    }
+
+    std::vector<StreamSeed> seeds;
+
+  private:
+    bool isForward_, isBackward_;
+    int number_ = 0;
+};
+
+// A sample between the corners of a warped face may lie outside of the mesh; made of the nodes, it lies on the face.
+void addSeeds(const Geometry& samples, std::span<const StreamDomainInfo> domains, SeedList& list) {
+    const Interpolant* interpolant = samples.getInterpolant();
+    HybridInterpolantData mixture;
+    std::string path;
+    list.startSet();
+    for (size_t i = 0; interpolant && i < interpolant->size(); ++i) {
+        interpolant->getInternalData(i, mixture, path);
+        const auto domain = std::ranges::find(domains, path, &StreamDomainInfo::path);
+        if (domain == domains.end() || mixture.nodes.empty())
+            continue;
+        const Triplet* const vertices = domain->mesh->getVertices().data();
+        const TripletD origin(vertices[mixture.nodes[0]]);
+        TripletD position = origin;
+        for (size_t n = 1; n < mixture.nodes.size(); ++n)
+            position += (TripletD(vertices[mixture.nodes[n]]) - origin) * mixture.weights[n];
+        list.add(Triplet(position), static_cast<size_t>(domain - domains.begin()));
+    }
+}
+
+std::string getSamplingMethod(const std::string& seedType) {
+    static const std::map<std::string, std::string> methods = {{"Equally Spaced Samples", "Equally Spaced"},
+                                                               {"Random Samples", "Random"},
+                                                               {"Rectangular Grid", "Rectangular Grid"},
+                                                               {"Face Centers", "Face Center"},
+                                                               {"Free Edges", "Free Edge"},
+                                                               {"Vertices", "Vertex"}};
+    const auto found = methods.find(seedType);
+    if (found == methods.end())
+        throw data::invalid(className, "initialiseFrictionlines", UserMsg("Invalid Seed Point Type."));
+    return found->second;
+}
+
+double getArea(const StreamSurface& surface) {
+    return surface.getGeometry().getFaceAreas().getSum();
+}
+
+// In the surface's domain, or else in the first one of its case, or across all domains.
+const Geometry* findSeedGeometry(GeometricZAQObject& locator, const std::string& domain) {
+    locator.getGeometry();
+    if (const Geometry* own = locator.getGeometryInStorage(domain))
+        return own;
+    const std::string casePath = StringUtilities::splitPathName(domain).first + "/";
+    for (const std::string& other : locator.getDomainList())
+        if (other.starts_with(casePath) || other.empty())
+            return locator.getGeometryInStorage(other);
+    return nullptr;
+}
+
+TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
+                                      const std::vector<GeometricZAQObject*>& locators, const std::string& domain) {
+    std::vector<Triplet> all;
+    for (GeometricZAQObject* locator : locators)
+        if (const Geometry* points = findSeedGeometry(*locator, domain))
+            all.insert(all.end(), points->getVertices().begin(), points->getVertices().end());
+    ReductionUtility reduction(object.getValue("Reduction or Max Number") == "Max Number",
+                               object.getFloatValue("Reduction Factor"), object.getIntValue("Maximum Number of Items"));
+    reduction.initialize(static_cast<int>(all.size()));
+    TripletYOLVector kept;
+    for (const Triplet& point : all)
+        if (reduction.useThisItem())
+            kept.push_back(point);
+    return kept;
+}
+
+} // namespace
+
+std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter) {
+    Names unknown;
+    const std::vector<ZAQObject*> named = object.getValueAsObjects(parameter, unknown);
+    if (named.empty())
+        throw data::invalid(className, "getLocatorObjects",
+                            UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
+    if (!unknown.empty())
+        ErrorReporter::instance().reportError({className, "getLocatorObjects",
+                                               UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+                                                   .arg(StringUtilities::vectorToString(unknown, ',')),
+                                               errorType::warning});
+    std::vector<GeometricZAQObject*> locators;
+    for (ZAQObject* entry : named)
+        if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
+            locators.push_back(locator);
+        else
+            ErrorReporter::instance().reportError(
+                data::notFound(className, "getLocatorObjects",
+                               UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
+    return locators;
+}
+
+std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
+                                  std::span<const StreamDomainInfo> domains) {
+    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
+    auto counts = object.getLocatorPointAllocationMap(locators, object.getIntValue("Number of Samples"));
+    SeedList list(object.getValue("Streamline Direction"));
+    for (GeometricZAQObject* locator : locators) {
+        locator->getGeometry(); // builds a hidden one
+        if (object.usePointsAllocation() && counts[locator->getPath()] == 0)
+            continue; // too small to get a point
+        for (const auto& [domain, count] : object.getDomainPointAllocationMap(*locator, counts[locator->getPath()]))
+            if (const GeometryAutoPtr samples =
+                    object.getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
+                addSeeds(*samples, domains, list);
+    }
+    return std::move(list.seeds);
+}
+
+std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object, std::span<const StreamSurface> surfaces) {
+    const std::string type = object.getValue("Seed Point Type");
+    const std::vector<GeometricZAQObject*> locators =
+        type == "Locations" ? getLocatorObjects(object, "Seed Location List") : std::vector<GeometricZAQObject*>();
+    double area = 0;
+    for (const StreamSurface& surface : surfaces)
+        area += getArea(surface);
+
+    SeedList list(object.getValue("Surface Streamline Direction"));
+    for (size_t s = 0; s < surfaces.size(); ++s) {
+        const Geometry& surface = surfaces[s].getGeometry();
+        const double share = area > 0 ? getArea(surfaces[s]) / area : 0;
+        const auto count = static_cast<int>(std::lround(share * object.getIntValue("Number of Samples")));
+        TripletYOLVector points;
+        if (type == "Locations")
+            points = getPointsOfLocations(object, locators, surface.getDomain());
+        else if (const GeometryAutoPtr samples =
+                     object.getLocatorSampleGeometry(surface, count, getSamplingMethod(type)))
+            points = samples->getVertices();
+        list.startSet();
+        for (const Triplet& point : points)
+            list.add(point, s);
+    }
+    return std::move(list.seeds);
+}
+
+} // namespace yol

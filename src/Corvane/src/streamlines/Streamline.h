@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Corvane/src/streamlines/FlowProbe.h"
+#include "Corvane/src/streamlines/StreamPoints.h"
+#include "Corvane/src/streamlines/StreamSettings.h"
+
+namespace yol {
+
+// Traces one line through the flow in domains, with steps as long as the tolerance allows.
+//
+// The line ends on an open boundary and just before a wall; where the velocity is zero or undefined; and at the limits
+// of the settings. It passes interfaces and periodic boundaries, behind which a new piece begins. A seed outside of the
+// mesh leaves no point.
+class Streamline {
+  public:
+    // All lines: the parts of each domain. See traceLines.
+    static std::vector<StreamParts> traceAll(std::span<const StreamDomainInfo> domains,
+                                             std::span<const StreamSeed> seeds, const StreamSettings& settings,
+                                             ProgressTracker& progress);
+
+  private:
+    struct Point {
+        TripletD position;
+        TripletD velocity;
+        double time = 0; // negative along a backward line
+    };
+    enum class Outcome { goesOn, ends, triesAgain };
+
+    Streamline(std::span<const StreamDomainInfo> domains, const StreamSeed& seed, const StreamSettings& settings,
+               std::span<StreamPoints> output);
+    void trace(const std::atomic<bool>& isStopped);
+    bool start();
+    bool doStep(); // false: the line has ended
+    Outcome stepInside(const TripletD& target, double tolerance);
+    Outcome stepToBoundary(const TripletD& target, double tolerance);
+    double findBorder(const TripletD& way);
+    bool pass(const StreamBoundary& boundary);
+    bool restart(const StreamDomainInfo* excluded);
+    TripletD advance(const Point& from, double time);
+    void accept(const Point& point, bool isJoined); // the probe stands there
+    StreamPoints& getOutput() { return output_[static_cast<size_t>(&probe_.getDomain() - domains_.data())]; }
+
+    std::span<const StreamDomainInfo> domains_;
+    const StreamSeed& seed_;
+    const StreamSettings& settings_;
+    std::span<StreamPoints> output_; // by domain
+    FlowProbe probe_;
+    Point current_;
+    double elementSize_ = 0; // at the current point
+    double step_ = 0;        // a time; negative for a backward line
+    int periods_ = 0;
+    int passesInPlace_ = 0; // boundaries passed since the last step
+};
+
+} // namespace yol

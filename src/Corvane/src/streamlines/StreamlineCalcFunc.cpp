@@ -1,0 +1,134 @@
+#include "Corvane/src/streamlines/StreamlineCalcFunc.h"
+
+#include "Corvane/src/streamlines/Frictionline.h"
+#include "Corvane/src/streamlines/StreamDomains.h"
+#include "Corvane/src/streamlines/StreamGeometry.h"
+#include "Corvane/src/streamlines/Streamline.h"
+#include "Corvane/src/streamlines/StreamlineZAQObject.h"
+#include "Corvane/src/streamlines/StreamSeeds.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+bool areResultsLoaded() {
+    return !ObjectDB::instance()->getAllObjectsByType("DOMAIN").empty();
+}
+
+[[noreturn]] void refuse(const UserMsg& text) {
+    throw data::invalid("StreamlineCalcFunc", "getParameterValues", text);
+}
+
+StreamSettings readSettings(const ZAQObject& object) {
+    const auto checkPositive = [](const char* parameter, double value) {
+        if (!(value > 0))
+            refuse(UserMsg("Parameter '%1' must have value greater than %2.").arg(parameter).arg(0));
+    };
+    StreamSettings settings;
+    const std::string solver = object.getValue("Streamline Solver Type");
+    settings.method = solver == "Euler"         ? StreamSettings::Method::euler
+                      : solver == "RungeKutta4" ? StreamSettings::Method::rungeKutta4
+                                                : StreamSettings::Method::rungeKutta2;
+    settings.isGridRelative = object.getValue("Tolerance Mode") == "Grid Relative";
+    const char* const tolerance = settings.isGridRelative ? "Grid Tolerance" : "Absolute Tolerance";
+    settings.tolerance = object.getFloatValue(tolerance);
+    checkPositive(tolerance, settings.tolerance);
+    settings.maximumSegments = object.getIntValue("Streamline Maximum Segments");
+    checkPositive("Streamline Maximum Segments", settings.maximumSegments);
+    settings.maximumTime = object.getFloatValue("Streamline Maximum Time");
+    if (settings.maximumTime < 0)
+        refuse(UserMsg("Parameter '%1' must have value greater than or equal to %2.")
+                   .arg("Streamline Maximum Time")
+                   .arg(0));
+    settings.maximumPeriods =
+        object.getBoolValue("Cross Periodics") ? object.getIntValue("Streamline Maximum Periods") : 0;
+    return settings;
+}
+
+using Totals = std::map<std::string, int>; // by domain
+
+void keep(GeometricZAQObject& object, std::unique_ptr<StreamGeometry> lines, const StreamParts& parts, Totals& totals) {
+    const std::string domain = lines->getDomain();
+    for (const StreamPoints& part : parts)
+        if (part.endedLines > 0)
+            totals[domain] += part.endedLines;
+    lines->setName(object.getPath());
+    if (lines->getNumVertices() > 0)
+        object.setGeometry(domain, std::move(lines));
+}
+
+Totals calcStreamlines(StreamlineZAQObject& object, const StreamSettings& settings) {
+    ProgressTracker progress(UserMsg("Streamline"), false);
+    progress.add("Initializing Streams", 0.05f, 0);
+    progress.add("Calculating Streams", 1, 0);
+    progress.start("Initializing Streams");
+    const std::vector<StreamDomainInfo> domains = setUpDomains(object);
+    const std::vector<StreamSeed> seeds = findSeeds(object, domains);
+
+    progress.start("Calculating Streams", static_cast<int>(seeds.size()));
+    const std::vector<StreamParts> parts = Streamline::traceAll(domains, seeds, settings, progress);
+    reportBrokenPeriodics(domains);
+    Totals totals;
+    for (size_t i = 0; i < domains.size(); ++i)
+        keep(object, std::make_unique<StreamGeometry>(parts[i], object.getName(), domains[i].path), parts[i], totals);
+    return totals;
+}
+
+Totals calcFrictionlines(StreamlineZAQObject& object, const StreamSettings& settings) {
+    ProgressTracker progress(UserMsg("Surface Stream"), false);
+    progress.add("Initializing Frictionlines", 0.05f, 0);
+    progress.add("Calculating Frictionlines", 1, 0);
+    progress.start("Initializing Frictionlines");
+    const auto [groups, surfaces] = setUpSurfaces(object);
+    const std::vector<StreamSeed> seeds = findSeeds(object, surfaces);
+
+    progress.start("Calculating Frictionlines", static_cast<int>(seeds.size()));
+    const std::vector<StreamParts> parts = Frictionline::traceAll(surfaces, seeds, settings, progress);
+    Totals totals;
+    for (size_t i = 0; i < surfaces.size(); ++i) {
+        auto lines = std::make_unique<StreamGeometry>(parts[i], object.getName(), surfaces[i].getGeometry());
+        if (object.getBoolValue("Simplify Geometry"))
+            lines->simplify();
+        keep(object, std::move(lines), parts[i], totals);
+    }
+    return totals;
+}
+
+void describeLines(StreamlineZAQObject& object, const Totals& totals) {
+    Names items;
+    for (const auto& [domain, count] : totals)
+        items.insert(items.end(), {domain, std::to_string(count)});
+    object.setValue("Streamline Totals", StringUtilities::vectorToString(items, ','));
+    object.describeVariables();
+}
+
+} // namespace
+
+// Hidden lines can wait, unless their variables must come or go.
+bool StreamlineCalcFunc::isNeeded(const GeometricZAQObject& object) const {
+    return GeometricCalcFunc::isNeeded(object) || !areResultsLoaded() ||
+           !ObjectDB::instance()->hasObject("/SCALAR VARIABLE:" + StreamGeometry::getTimeName(object.getName()));
+}
+
+void StreamlineCalcFunc::build(GeometricZAQObject& geometric) {
+    auto& object = dynamic_cast<StreamlineZAQObject&>(geometric);
+    object.deleteAllGeometry();
+    Totals totals;
+    try {
+        const StreamSettings settings = readSettings(object);
+        if (areResultsLoaded())
+            totals = object.getValue("Streamline Type") == "3D Streamline" ? calcStreamlines(object, settings)
+                                                                           : calcFrictionlines(object, settings);
+    } catch (...) {
+        object.deleteAllGeometry();
+        describeLines(object, {});
+        throw;
+    }
+    describeLines(object, totals);
+}
+
+} // namespace yol

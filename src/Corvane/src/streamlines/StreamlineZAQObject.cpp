@@ -1,0 +1,80 @@
+#include "Corvane/src/streamlines/StreamlineZAQObject.h"
+
+#include "Corvane/src/streamlines/StreamGeometry.h"
+#include "Corvane/src/tracks/LineDrawing.h"
+#include "Corvane/src/tracks/RelatedVariables.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+
+namespace yol {
+
+namespace {
+
+void drawParticles(StreamlineZAQObject& object, StreamGeometry& lines, const VectorVariable* orientations) {
+    static const std::set<std::string> compact = {"Ball", "Crosshair", "Cube", "Octahedron"};
+    const std::string symbol = object.getValue("Stream Symbol");
+    const float size = object.getFloatValue("Symbol Size") * SymbolGeometricZAQObject::getSymbolFactor();
+    const SymbolTimes times{object.getFloatValue("Symbol Start Time"), object.getFloatValue("Symbol Stop Time"),
+                            object.getFloatValue("Symbol Time Interval")};
+    const std::string time = StreamGeometry::getTimeName(object.getName());
+    drawSymbols(object, lines.getDomain(),
+                {.symbol = symbol,
+                 .size = compact.contains(symbol) ? size / 2 : size,
+                 .places = findSymbolPlaces(lines, getVertexValues(lines, time, VarType::Current), times),
+                 .directions = &lines.getVectorVariable(StreamGeometry::velocityName)->getTripletValues(),
+                 .orientations = orientations ? &orientations->getTripletValues() : nullptr});
+}
+
+} // namespace
+
+void StreamlineZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("StreamlineZAQObject", new StreamlineZAQObject);
+}
+
+StreamlineZAQObject::~StreamlineZAQObject() {
+    if (!getPath().empty()) // else a prototype
+        setRelatedVariables(*this, {});
+}
+
+ZAQObject* StreamlineZAQObject::clone() const {
+    auto* copy = new StreamlineZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+std::string StreamlineZAQObject::getColourVariableName() const {
+    if (getColourMode() == "Time")
+        return StreamGeometry::getTimeName(getName());
+    if (getColourMode() == "Unique")
+        return StreamGeometry::getNumberName(getName());
+    return PointCloudGeometricZAQObject::getColourVariableName();
+}
+
+void StreamlineZAQObject::render() {
+    const bool isRibbon = getValue("Stream Drawing Mode") == "Ribbon", hasSymbols = getBoolValue("Draw Symbols");
+    drawInEachDomain(*this, [&](const std::string& domain, Geometry& geometry) {
+        auto& lines = static_cast<StreamGeometry&>(geometry);
+        const bool needsDirections = isRibbon || (hasSymbols && getValue("Stream Symbol") != "Ball");
+        VectorVariable* directions =
+            needsDirections ? lines.findDirections(getTriplet("Stream Initial Direction")) : nullptr;
+        drawLines(*this, domain, {"Draw Streams", "Stream Drawing Mode", "Streamline Width", "Stream Size"},
+                  isRibbon ? directions : nullptr);
+        if (hasSymbols)
+            drawParticles(*this, lines, directions);
+    });
+}
+
+void StreamlineZAQObject::describeVariables() {
+    const auto describe = [&](const std::string& name, const char* units) {
+        const auto [min, max] = getVariableRangeForType("Local", name, VarType::Current, VarLocation::Vertex);
+        return describeVariable(name, "User Locations and Plots", units, min, max);
+    };
+    if (hasGeometry())
+        setRelatedVariables(*this, {describe(StreamGeometry::getTimeName(getName()), "s"),
+                                    describe(StreamGeometry::getNumberName(getName()), "")});
+    else
+        setRelatedVariables(*this, {});
+}
+
+} // namespace yol

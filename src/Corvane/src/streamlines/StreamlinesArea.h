@@ -1,0 +1,7 @@
+#pragma once
+
+namespace yol {
+
+void registerStreamlines();
+
+} // namespace yol

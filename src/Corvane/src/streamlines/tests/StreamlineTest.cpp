@@ -1,0 +1,194 @@
+#include "Corvane/src/streamlines/StreamGeometry.h"
+#include "Corvane/src/tracks/tests/LinesFixture.h"
+#include "yol/Error/ProgressAbortMode.h"
+#include "yol/Error/ProgressTracker.h"
+
+#include <tbb/global_control.h>
+
+using namespace yol;
+
+namespace {
+
+class Streamlines : public LinesFixture {
+  protected:
+    Streamlines() { path = "/STREAMLINE:Lines"; }
+
+    // One line from the middle of the passage.
+    void loadSwirl() {
+        load("swirl.res", resultswriter::writeSwirl, "", 30000);
+        run("POINT: Seed\n  Option = XYZ\n  Point = 1.448889 [m], 0.388229 [m], 0 [m]\nEND\n");
+        set("Location List = Seed; Streamline Solver Type = RungeKutta4");
+    }
+    int countLines() const {
+        const Names totals = StringUtilities::stringToVector(value(path, "Streamline Totals"), ',');
+        int count = 0;
+        for (size_t i = 1; i < totals.size(); i += 2)
+            count += std::stoi(totals[i]);
+        return count;
+    }
+};
+
+} // namespace
+
+TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
+    loadSwirl();
+    EXPECT_EQ(measure().pieces, 20);
+    EXPECT_NEAR(measure().length, 15.033, 0.03);
+    EXPECT_LT(measure().longestSegment, 0.1);
+    expectRange("Z", 0, 1, 1e-5);
+    expectRange("Time on Lines", 0, 0.1, 1e-5);
+
+    const double halfPassage = M_PI / 12 / 100; // the time for it
+    for (const auto& [limit, pieces] : {std::pair{"Streamline Maximum Periods = 3", 4},
+                                        {"Streamline Maximum Periods = 0", 1},
+                                        {"Streamline Maximum Periods = -1; Cross Periodics = Off", 1}}) {
+        set(limit);
+        EXPECT_EQ(measure().pieces, pieces) << limit;
+        expectRange("Time on Lines", 0, (2 * pieces - 1) * halfPassage, 2e-5);
+        EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.02);
+    }
+    set("Cross Periodics = On; Streamline Maximum Time = 0.05 [s]");
+    expectRange("Time on Lines", 0, 0.05, 1e-3);
+    set("Streamline Maximum Segments = 3");
+    EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);
+}
+
+// The fluid turns about z at 100 rad/s, of which the part along the line twists a ribbon.
+TEST_F(Streamlines, TwistRibbonsWithTheFluid) {
+    loadSwirl();
+    set("Cross Periodics = Off");
+    auto& line = dynamic_cast<StreamGeometry&>(*object().getGeometry()[0]);
+    const float degrees = line.getVariable("Vorticity Angle on Lines - internal")->getSum();
+    EXPECT_NEAR(degrees, 15 * 10 / std::hypot(150, 10), 0.01);
+    const TripletYOLVector& directions = line.findDirections({0, 0, 0})->getTripletValues();
+    for (const Triplet& direction : directions)
+        EXPECT_NEAR(direction.length(), 1, 1e-5);
+    EXPECT_GT(directions[directions.size() - 1].x(), directions[0].x() + 0.005); // from z towards the outside
+}
+
+TEST_F(Streamlines, PassUnmatchedInterfacesAndLeaveSolidsOut) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 2000);
+    set("Location List = Inlet; Variable = Water.Velocity; Number of Samples = 16");
+    EXPECT_EQ(value(path, "Streamline Totals"), "/DATA READER/CASE:Case exchanger/DOMAIN:Outlet Box,16");
+    EXPECT_NEAR(measure().length, 16 * 150, 0.01);
+    expectRange("Time on Lines", 0, 0.15, 1e-6);
+    expectRange("Temperature", 300, 315, 1e-3);
+
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 5 [mm]\nEND\n"); // through fluids and the wall
+    set("Streamline Type = Surface Streamline; Location List = Cut");
+    EXPECT_EQ(object().getDomainList().size(), 2u);
+    EXPECT_LE(range("Time on Lines").second, 0.1f);
+    EXPECT_LT(object().getVariableRangeForType("Global", "Time on Lines", {}, {}).second, 0.11);
+}
+
+TEST_F(Streamlines, RunThroughEveryShapeAlikeOnAnyNumberOfCores) {
+    load("duct.res", resultswriter::writeDuct, "", 2000);
+    for (const char* seeds : {"Vertex", "Face Center", "Random", "Equally Spaced"})
+        for (const char* solver : {"Euler", "RungeKutta2", "RungeKutta4"}) {
+            set(std::string("Location List = Inlet; Number of Samples = 600; Locator Sampling Method = ") + seeds +
+                "; Streamline Solver Type = " + solver);
+            EXPECT_GT(countLines(), 50);
+            EXPECT_NEAR(measure().length / countLines(), 2, 1e-5) << seeds << ' ' << solver;
+        }
+    const TripletYOLVector parallel = object().getGeometry()[0]->getVertices();
+    {
+        const tbb::global_control oneCore(tbb::global_control::max_allowed_parallelism, 1);
+        run("> forceupdate " + path + "\n");
+    }
+    const Geometry* lines = object().getGeometry()[0];
+    EXPECT_TRUE(std::ranges::equal(parallel, lines->getVertices()));
+
+    const uint64_t revision = lines->getRevision();
+    set("Colour Mode = Time; Symbol Start Time = 1 [s]; Stream Initial Direction = 0, 0, 1");
+    EXPECT_EQ(object().getGeometry()[0]->getRevision(), revision);
+
+    set("Location List = Outlet; Streamline Direction = Backward");
+    EXPECT_NEAR(measure().length / countLines(), 2, 1e-5);
+    EXPECT_LT(range("Time on Lines").first, 0);
+    EXPECT_EQ(range("Time on Lines").second, 0);
+}
+
+// The pump's fluid rises at step 0 and sinks at step 5.
+TEST_F(Streamlines, FollowTheTimestep) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 1000);
+    run("POINT: Seed\n  Option = XYZ\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    set("Location List = Seed");
+    expectRange("Z", 0.5, 1, 0.01);
+    reader.changeTimestepByCase(5, "Case pump", false);
+    expectRange("Z", 0, 0.5, 0.01);
+    for (const char* point : {"0.5 [m], 0.5 [m], 0 [m]", "5 [m], 0 [m], 0 [m]"}) { // at rest, and outside
+        run(std::string("POINT: Seed\n  Point = ") + point + "\nEND\n");
+        EXPECT_EQ(measure().length, 0);
+    }
+}
+
+TEST_F(Streamlines, StartOnSurfacesInEveryWayAndPassSeams) {
+    load("swirl.res", resultswriter::writeSwirl, "", 1000);
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.45 [m]\nEND\n"
+        "POINT: Seed\n  Option = XYZ\n  Point = 1.448889 [m], 0.388229 [m], 0.1 [m]\nEND\n");
+    set("Streamline Type = Surface Streamline; Location List = Cut; Seed Location List = Seed;"
+        "Surface Streamline Direction = Forward and Backward");
+    for (const char* seeds : {"Equally Spaced Samples", "Random Samples", "Rectangular Grid", "Vertices",
+                              "Face Centers", "Free Edges", "Locations"}) {
+        set(std::string("Seed Point Type = ") + seeds);
+        EXPECT_GT(measure().length / countLines(), 0.15) << seeds; // half an arc has 0.26 to 0.52 m
+        expectRange("Z", 0.45, 0.45, 1e-6);
+    }
+    EXPECT_NEAR(measure().length, 1.5 * M_PI / 6, 0.01);
+    expectRange("Pressure", 1500, 1500, 15);
+    expectRange("Time on Lines", -M_PI / 1200, M_PI / 1200, 3e-5);
+
+    load("duct.res", resultswriter::writeDuct, "", 1000);
+    run("PLANE: Cut\n  Z = 0.45 [m]\nEND\nPOINT: Seed\n  Point = 0.2 [m], 0.33 [m], 0.5 [m]\nEND\n");
+    for (const auto& [name, relation] : {std::pair{"Front", "Less"}, {"Back", "Greater"}})
+        run(std::string("ISO CLIP: ") + name +
+            "\n  Location List = Cut\n  ISO CLIP LIMITER: Limit\n    Variable = X\n" +
+            "    Limiter Operation = " + relation + " Or Equal To\n    Value = 0.87 [m]\n  END\nEND\n");
+    set("Location List = Front, Back; Simplify Geometry = On");
+    EXPECT_NEAR(measure().length, 2, 1e-5);
+    EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 4u);
+}
+
+TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
+    load("duct.res", resultswriter::writeDuct, "", 100);
+    const std::string good = "Location List = Inlet; Variable = Velocity; Tolerance Mode = Grid Relative;"
+                             "Streamline Maximum Segments = 100; Streamline Maximum Time = 0 [s]";
+    for (const auto& [bad, message] :
+         {std::pair{"Tolerance Mode = Absolute; Absolute Tolerance = 0 [m]",
+                    "Parameter 'Absolute Tolerance' must have value greater than 0."},
+          {"Streamline Maximum Time = -1 [s]", "greater than or equal to 0."},
+          {"Variable = Pressure", "'Pressure' is not a Vector Variable."},
+          {"Variable = Wind", "Variable 'Wind' is not valid in domain"},
+          {"Location List = Nowhere", "No locators provided in location parameter 'Location List'."}}) {
+        set(good);
+        EXPECT_EQ(relatedVariables(), (Names{"Time on Lines", "Streamline Number on Lines"}));
+        set(bad);
+        expectError(message);
+        EXPECT_FALSE(object().hasGeometry());
+    }
+    set(good);
+    run("> delete " + path + "\n");
+    EXPECT_EQ(relatedVariables(), Names());
+    set(good + "; Visibility = Off");
+    run("> unload case=Case duct\n");
+    EXPECT_EQ(relatedVariables(), Names());
+}
+
+TEST_F(Streamlines, CanBeStoppedWhileTheyGoRoundForEver) {
+    struct Impatient : ProgressAbortMode {
+        bool isAbortRequested() override { return std::chrono::steady_clock::now() > end; }
+        std::chrono::steady_clock::time_point end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    };
+    loadSwirl();
+    run("USER VECTOR VARIABLE: Circles\n  X Expression = Velocity u\n  Y Expression = Velocity v\n"
+        "  Z Expression = 0 [m s^-1]\nEND\nPOINT: Seed\n  Point = 1.448889 [m], 0.388229 [m], 0.5 [m]\nEND\n");
+    set("Variable = Circles; Streamline Maximum Periods = -1; Streamline Maximum Segments = 1000");
+    EXPECT_GT(measure().pieces, 30);
+
+    Impatient user;
+    ProgressTracker::setUser(nullptr, &user);
+    object().setValue("Streamline Maximum Segments", "10000000");
+    EXPECT_THROW(object().computeObjectGeometry(), Interrupt);
+    ProgressTracker::setUser(nullptr, nullptr);
+    EXPECT_FALSE(object().hasGeometry());
+}

@@ -1,0 +1,156 @@
+// How particle tracks are shown: lines, the numbers of the tracks, and symbols for the particles.
+
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/tracks/LineDrawing.h"
+#include "Corvane/src/tracks/ParticleGeometry.h"
+#include "Corvane/src/tracks/ParticleTrackGeometricZAQObject.h"
+#include "Corvane/src/tracks/ParticleTrackUtils.h"
+#include "Corvane/src/tracks/TrackSelection.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/Viewer/GraphicObject.h"
+#include "yol/Viewer/ViewerInterface.h"
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void refuse(const UserMsg& text) {
+    throw data::error("ParticleTrackGeometricZAQObject", "doSymbol", text);
+}
+
+// Each source of tracks has its own names for what symbols need.
+struct SymbolVariables {
+    Names velocity; // a vector, or its components
+    std::string diameter;
+};
+
+SymbolVariables getSymbolVariables(const ZAQObject& object) {
+    const std::string material = ParticleTrackUtils::getMaterial(object) + ".", on = " on " + object.getName();
+    if (object.getValue("Option") == "From Res")
+        return {{material + "Velocity"}, material + "Mean Particle Diameter"};
+    if (object.getValue("Track File Type") == "TROV4")
+        return {{"U Velocity" + on, "V Velocity" + on, "W Velocity" + on}, "Diameter" + on};
+    return {{material + "Particle X Velocity", material + "Particle Y Velocity", material + "Particle Z Velocity"},
+            material + "Particle Diameter"};
+}
+
+// Empty when the tracks don't tell.
+TripletYOLVector findVelocities(Geometry& tracks, const Names& names) {
+    if (names.size() == 1) {
+        const VectorVariable* vector = tracks.getVectorVariable(names[0]);
+        return vector ? vector->getTripletValues() : TripletYOLVector();
+    }
+    TripletYOLVector velocities(tracks.getVertices().size());
+    for (size_t c = 0; c < 3; ++c) {
+        const auto* component = dynamic_cast<const ScalarVariable*>(tracks.getVariable(names[c]));
+        if (!component)
+            return {};
+        const FloatYOLVector& values = component->getFloatValues();
+        for (size_t i = 0; i < velocities.size(); ++i)
+            velocities[i][c] = values[i];
+    }
+    return velocities;
+}
+
+// None when "Symbol Size" differs from point to point.
+std::optional<float> findUniformSize(const ZAQObject& object) {
+    try {
+        return object.getFloatValue("Symbol Size");
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+// The size at each vertex, by which that of all symbols is multiplied; empty when they are all alike.
+FloatYOLVectorConcrete findScales(GeometricZAQObject& object, Geometry& tracks, bool hasUniformSize) {
+    const bool isByDiameter = object.getValue("Symbol Size Option") == "Particle Diameter";
+    if (!isByDiameter && hasUniformSize)
+        return {};
+    const std::string name = isByDiameter ? getSymbolVariables(object).diameter : object.getValue("Symbol Size");
+    if (!tracks.getVariable(name))
+        refuse(isByDiameter ? UserMsg("Cannot scale tracks by diameter - required variable '%1' is missing.")
+                                  .arg("Particle Diameter")
+                            : UserMsg("Could not evaluate expression '%1' on track geometry.").arg(name));
+    if (isByDiameter && !hasUniformSize)
+        refuse(UserMsg("Cannot specify non-numeric Scale if 'Size Option' parameter is 'Particle Diameter'."));
+    FloatYOLVectorConcrete scales = getVertexValues(tracks, name, VarType::Current);
+    if (object.getValue("Symbol Scale Type") != "Relative")
+        return scales;
+
+    const auto [min, max] =
+        object.getVariableRangeForType(isByDiameter ? "Global" : "Local", name, VarType::Current, VarLocation::Vertex);
+    const float zero = min * object.getFloatValue("Size Range Factor");
+    if (min == max || zero == max)
+        return {};
+    for (float& scale : scales)
+        scale = isDefined(scale) ? (scale - zero) / (max - zero) : 0;
+    return scales;
+}
+
+std::optional<float> findLatestSymbolTime(const ZAQObject& object, const std::string& domain) {
+    if (object.getValue("Symbol Max Time Selection") == "User Specified")
+        return object.getFloatValue("Symbol Start Time");
+    const TROVDIImp* results = OpenCases::getDI(domain, "");
+    return results ? findCurrentTime(*results) : std::nullopt;
+}
+
+void drawParticles(GeometricZAQObject& object, const std::string& domain, Geometry& tracks) {
+    const std::optional<float> latest = findLatestSymbolTime(object, domain);
+    if (!latest)
+        return;
+    const std::string time = ParticleTrackUtils::getFileTimeVarName(object);
+    if (!tracks.getVariable(time))
+        refuse(UserMsg("Cannot find variable '%1'.").arg(time));
+    const SymbolTimes times{*latest, object.getFloatValue("Symbol Stop Time"),
+                            object.getFloatValue("Symbol Time Interval")};
+    const std::optional<float> size = findUniformSize(object);
+    const FloatYOLVectorConcrete scales = findScales(object, tracks, size.has_value());
+    const TripletYOLVector velocities = findVelocities(tracks, getSymbolVariables(object).velocity);
+    const bool isRelative = object.getValue("Symbol Scale Type") == "Relative";
+    drawSymbols(object, domain,
+                {.symbol = object.getValue("Track Symbol"),
+                 .size = size.value_or(1) * (isRelative ? SymbolGeometricZAQObject::getSymbolFactor() / 2 : 1),
+                 .places = findSymbolPlaces(tracks, getVertexValues(tracks, time, VarType::Current), times),
+                 .directions = velocities.empty() ? nullptr : &velocities,
+                 .scales = scales.empty() ? nullptr : &scales});
+}
+
+void drawLabels(GeometricZAQObject& object, const std::string& domain, const ParticleGeometry& tracks) {
+    auto overlay = std::make_unique<Overlay>(ColourMap());
+    Text text;
+    text.setType(Text::atPoint);
+    text.setHeight(object.getFloatValue("Text Height"));
+    text.setFont(object.getValue("Font"));
+    text.setColourIndex(overlay->getColourMap().addCustomColour(object.getValue("Text Colour Mode") == "User Specified"
+                                                                    ? object.getColour("Text Colour")
+                                                                    : ViewerInterface::instance()->getOutlineColour()));
+    for (const TrackLines::Start& start : tracks.getStartLocations()) {
+        text.setString(std::to_string(start.track));
+        text.setPosition(tracks.getVertices()[start.point]);
+        overlay->getTexts().push_back(text);
+    }
+    if (overlay->getTexts().empty())
+        return;
+    GraphicObject graphic;
+    graphic.setPath(object.getPath());
+    graphic.setDomain(domain);
+    graphic.setSubObj(labelsSubObject);
+    graphic.setColourMap(overlay->getColourMap());
+    graphic.setOverlay(overlay.release());
+    object.draw(&graphic);
+}
+
+} // namespace
+
+void ParticleTrackGeometricZAQObject::render() {
+    drawInEachDomain(*this, [&](const std::string& domain, Geometry& tracks) {
+        drawLines(*this, domain, {"Draw Tracks", "Track Drawing Mode", "Track Line Width", "Track Size"}, nullptr);
+        if (getBoolValue("Show Track Labels"))
+            drawLabels(*this, domain, static_cast<const ParticleGeometry&>(tracks));
+        if (getBoolValue("Draw Symbols"))
+            drawParticles(*this, domain, tracks);
+    });
+}
+
+} // namespace yol

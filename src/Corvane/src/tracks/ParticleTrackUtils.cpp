@@ -1,0 +1,44 @@
+#include "Corvane/src/tracks/ParticleTrackUtils.h"
+
+#include "yol/Error/SystemMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+std::string ParticleTrackUtils::getMaterial(const ZAQObject& tracks) {
+    return tracks.getValue(tracks.getType() == "RES PARTICLE TRACK" ? "Material" : "Track Material");
+}
+
+std::string ParticleTrackUtils::getFileTimeVarName(const ZAQObject& tracks) {
+    if (tracks.getValue("Option") == "From Res")
+        return getMaterial(tracks) + ".Particle Time";
+    const bool isText = tracks.getValue("Track File Type") == "TROV4";
+    for (const std::string quantity : {"Time", "Particle Time", "Particle Residence Time", "Particle Traveling Time"}) {
+        std::string name = isText ? quantity + " on " + tracks.getName() : getMaterial(tracks) + "." + quantity;
+        if (ObjectDB::instance()->hasObject("/SCALAR VARIABLE:" + name))
+            return name;
+    }
+    throw internal::error("ParticleTrackUtils", "getFileTimeVarName",
+                          SystemMsg("Cannot find appropriate time variable in track file."));
+}
+
+std::string capitalizeWords(std::string text) {
+    bool isFirst = true;
+    for (char& c : text) {
+        const std::string_view letter(&c, 1);
+        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
+        isFirst = StringUtilities::trimmed(letter).empty();
+    }
+    return text;
+}
+
+std::string drelinVariableDisplayName(std::string name, bool capitalise) {
+    std::ranges::replace_if(
+        name, [](char c) { return std::string_view("-_$^#").find(c) != std::string_view::npos; }, ' ');
+    return capitalise ? capitalizeWords(name) : name;
+}
+
+} // namespace yol

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Corvane/src/tracks/ParticleTrackSegmentEvaluator.h"
+
+#include <optional>
+#include <string>
+
+namespace yol {
+
+class TROVDIImp;
+class ZAQObject;
+
+// Which tracks a track object shows, and which part of them, as its parameters say.
+
+// What the filters ask about a track.
+struct TrackFacts {
+    uint64_t number = 0;
+    float diameter = UNDEFINED; // at its start, in base units
+    std::string startBoundary = {}, endBoundary = {};
+    bool isInjected = true; // by one of the injections that the object shows
+};
+
+// What a source knows about its tracks; filters that ask for anything else don't apply.
+struct TrackKnowledge {
+    bool hasDiameters = false;
+    bool hasBoundaries = false;
+    // Its tracks are named by identifiers of any size, where others count from 1 and take the nearest track for a
+    // number beyond them. The injections count as one more filter.
+    bool hasInjections = false;
+};
+
+// The positions in `tracks`, whose numbers ascend, of those that pass the filters and the reduction. Throws
+// data::invalid when "Track Selection" cannot be read.
+std::vector<size_t> selectTracks(const ZAQObject& object, const std::vector<TrackFacts>& tracks,
+                                 const TrackKnowledge& knowledge);
+
+struct TrackLimits {
+    std::string type; // "Time", "Distance" or "Diameter"
+    float lower = -UNDEFINED, upper = UNDEFINED;
+};
+// None when whole tracks are shown. Limits by timestep follow `results`.
+std::optional<TrackLimits> findTrackLimits(const ZAQObject& object, const TROVDIImp& results);
+
+// In base units; none when the case doesn't list its current timestep.
+std::optional<float> findCurrentTime(const TROVDIImp& results);
+
+} // namespace yol

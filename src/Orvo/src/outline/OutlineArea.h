@@ -1,0 +1,7 @@
+#pragma once
+
+class MainWindowIF;
+
+// Adds the pages "Outline", "Expressions" and "Calculators", and provides the commands that open objects, each on its
+// page: editObject, editNewObject, editOnNextUpdate (a path); showCalculator (its name); setCurrentView; resetPanels.
+void plugInOutline(MainWindowIF& window);

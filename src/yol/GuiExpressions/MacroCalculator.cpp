@@ -1,0 +1,159 @@
+#include "yol/GuiExpressions/MacroCalculator.h"
+
+#include "yol/GuiApplication/BrowserDialog.h"
+#include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/FileSelectionDialogBase.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiWidgets/ChoiceWidgets.h"
+#include "yol/GuiWidgets/Containers.h"
+#include "yol/GuiWidgets/WidgetFactory.h"
+
+#include <QScrollArea>
+
+MacroCalculator::MacroCalculator(const WidgetFactory& factory, QWidget* parent, const QString& name)
+    : ZAQObjectWidget(parent, name), factory_(factory), caption_(new QLabel), status_(new QLabel),
+      choice_(new ComboParamWgt(this, "Macro")), inputs_(new QScrollArea),
+      calculate_(new QPushButton(QUserMsg("Calculate"))), viewReport_(new QPushButton(QUserMsg("View Report"))) {
+    setHelpId("Macro Calculator");
+    caption_->hide();
+    status_->setWordWrap(true);
+    inputs_->setWidgetResizable(true);
+    inputs_->setFrameShape(QFrame::NoFrame);
+    auto* open = new QPushButton(QUserMsg("Open..."));
+    open->setToolTip(QUserMsg("Add the macros of a file"));
+
+    auto* buttons = new QHBoxLayout;
+    buttons->addWidget(calculate_);
+    buttons->addWidget(viewReport_);
+    buttons->addStretch();
+    buttons->addWidget(open);
+    auto* column = new QVBoxLayout(this);
+    column->addWidget(caption_);
+    column->addWidget(choice_);
+    column->addWidget(inputs_, 1);
+    column->addWidget(status_);
+    column->addLayout(buttons);
+
+    connect(choice_, &ParamWgt::valueChanged, this, &MacroCalculator::showCurrent);
+    connect(calculate_, &QPushButton::clicked, this, &MacroCalculator::calculate);
+    connect(viewReport_, &QPushButton::clicked, this, &MacroCalculator::viewReport);
+    connect(open, &QPushButton::clicked, this, &MacroCalculator::openMacro);
+    showCurrent();
+}
+
+void MacroCalculator::setCaptionText(const QString& text) {
+    caption_->setText("<b>" + text.toHtmlEscaped() + "</b>");
+    caption_->show();
+}
+
+// --- The macros
+
+bool MacroCalculator::loadMacro(const QString& file, const QString& reportFolder) try {
+    QFile source(file);
+    const std::vector<Macro> macros = Macro::parse(source.open(QFile::ReadOnly) ? source.readAll() : "");
+    for (const Macro& macro : macros)
+        add(macro, reportFolder);
+    if (!current() && !macros.empty())
+        setMacro(macros.front().name);
+    return !macros.empty();
+} catch (const yol::data::invalid& error) {
+    yol::reportToUser(QUserMsg("The macro file '%1' cannot be used.\n%2").arg(file).arg(error.getMessage()));
+    return false;
+}
+
+void MacroCalculator::add(const Macro& macro, const QString& reportFolder) {
+    const auto known = std::ranges::find_if(entries_, [&](const Entry& e) { return e.macro.name == macro.name; });
+    Entry& entry = known == entries_.end() ? entries_.emplace_back() : *known;
+    delete entry.inputs;
+    entry = {macro, macro.report.isEmpty() ? "" : QDir(reportFolder).absoluteFilePath(macro.report)};
+    addedLast_ = macro.name;
+    QStringList names;
+    for (const Entry& each : entries_)
+        names << each.macro.name;
+    choice_->setValueList(names);
+}
+
+void MacroCalculator::openMacro() {
+    const QString file = ConfigStoreBase::baseInstance()->getBaseFileDialog()->getFileName("Load Macro");
+    if (file.isEmpty())
+        return;
+    if (loadMacro(file))
+        setMacro(addedLast_);
+    else
+        status_->setText(QUserMsg("No macro was found in %1.").arg(QFileInfo(file).fileName()));
+}
+
+void MacroCalculator::setMacro(const QString& name) {
+    if (std::ranges::any_of(entries_, [&](const Entry& entry) { return entry.macro.name == name; }))
+        choice_->setValue(name);
+}
+
+MacroCalculator::Entry* MacroCalculator::current() {
+    const auto entry =
+        std::ranges::find_if(entries_, [&](const Entry& e) { return e.macro.name == choice_->getValue(); });
+    return entry == entries_.end() ? nullptr : &*entry;
+}
+
+// --- The page
+
+void MacroCalculator::showCurrent() {
+    Entry* entry = current();
+    calculate_->setEnabled(entry);
+    viewReport_->setEnabled(entry && QFileInfo::exists(entry->reportFile));
+    status_->setText(entry ? QString() : QUserMsg("There are no macros."));
+    if (!entry)
+        return;
+    if (QWidget* former = inputs_->takeWidget())
+        former->setParent(this); // hidden, with what was typed into it
+    if (!entry->inputs)
+        entry->inputs = makeInputs(entry->macro);
+    inputs_->setWidget(entry->inputs);
+    entry->inputs->refresh();
+}
+
+ParamPanel* MacroCalculator::makeInputs(const Macro& macro) {
+    auto* panel = new ParamPanel(this);
+    panel->layout()->setContentsMargins({});
+    for (const auto& [name, type, settings] : macro.inputs) {
+        ParamWgt* widget = factory_.doCreateWidget(panel, name, type, settings);
+        if (!widget) {
+            yol::reportToUser(QUserMsg("The input '%1' has the unknown type '%2'.").arg(name).arg(type),
+                              yol::errorType::warning);
+            widget = factory_.doCreateWidget(panel, name, "text", settings);
+        }
+        if (settings.contains("default"))
+            widget->setValue(settings.at("default"));
+        panel->addParamWgt(widget);
+    }
+    return panel;
+}
+
+void MacroCalculator::doUpdateZAQ() {
+    if (const Entry* entry = current())
+        entry->inputs->refresh();
+}
+
+void MacroCalculator::calculate() {
+    const Entry entry = *current();
+    ParamMap values = {{"Report", entry.reportFile}};
+    for (const Macro::Input& input : entry.macro.inputs) {
+        const ParamWgt* widget = entry.inputs->findParamWgt(input.name, {});
+        const bool isMissing = widget->getValue().isEmpty() && input.type != "text";
+        const QString problem =
+            isMissing ? QUserMsg("'%1' needs a value.").arg(input.name).str() : widget->getProblem();
+        if (!problem.isEmpty())
+            return MessageHandler::displayMessage(problem, QMessageBox::Warning);
+        values[input.name] = widget->getValue();
+    }
+    const bool isDone = engine().runZAQ(entry.macro.fill(values));
+    viewReport_->setEnabled(isDone && QFileInfo::exists(entry.reportFile));
+    status_->setText(QUserMsg(isDone ? "The macro has run." : "The macro has not run to its end."));
+}
+
+void MacroCalculator::viewReport() {
+    BrowserDialog viewer(this);
+    viewer.setWindowTitle(current()->macro.name);
+    viewer.showFile(current()->reportFile);
+    yol::gui::runModal(viewer);
+}
