@@ -2,40 +2,29 @@
 
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
-#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/System/DirectoryUtils.h"
 #include "yol/Utilities/HtmlFilter.h"
-#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 
 namespace yol {
 
 namespace {
 
-// Returns the picture's name as the report knows it.
-std::string printChart(ChartZAQObject& chart, const DataConversionInfo& info, int number) {
-    const std::string name = "Chart" + StringUtilities::toString(number, "%03.0f") + "." + info.figureFileType();
+void printChart(const DataConversionInfo& info, const std::string& name) {
     ChartMessage parameters(ChartMessage::printParameters);
     parameters.set("Filename", info.fullResourcePath() + "/" + name);
-    parameters.set("X Size", std::to_string(info.figureSize().width));
-    parameters.set("Y Size", std::to_string(info.figureSize().height));
-    parameters.set("Format", info.figureFileType());
-    ChartViewer::instance().print(chart, parameters);
-    return info.relativeResourcePath().empty() ? name : info.relativeResourcePath() + "/" + name;
-}
-
-// Fit for HTML and for attributes.
-std::string getCaption(const ChartZAQObject& chart) {
-    const std::vector<ZAQObject*> options = chart.getChildObjectsByType("OBJECT REPORT OPTIONS");
-    return options.empty() ? "" : StringUtilities::getStringFromSafeZAQ(options.front()->getValue("Report Caption"), htmlEscaped);
+    parameters.set("X Size", std::to_string(info.chartSize().width));
+    parameters.set("Y Size", std::to_string(info.chartSize().height));
+    parameters.set("Format", info.chartFileType());
+    ChartViewer::instance().print(dynamic_cast<ChartZAQObject&>(*info.referenceObject()), parameters);
 }
 
 std::string getHtml(const std::string& title, const std::string& anchor, const std::string& caption,
-                    const std::string& source, const std::string& file) {
-    return "<a id=" + anchor + "></a><TABLE class='FigureTable'>\n<TR><TD class='FigureTitle'><b>" + title + ".</b>" +
-           (caption.empty() ? "" : "&nbsp;&nbsp;" + caption) + "</TD></TR>\n<TR>\n<TD class='FigurePicture'><img src='" +
-           escapedHtml(source) + "' alt='" + title + ". " + escapedHtml(file) + "'></TD>\n</TR>\n</TABLE>\n";
+                    const std::string& address, const std::string& file) {
+    return "<a id=" + anchor + "></a><TABLE class='FigureTable'>\n<TR><TD class='FigureTitle'><b>" + escapedHtml(title) +
+           ".</b>" + (caption.empty() ? "" : "&nbsp;&nbsp;" + escapedHtml(caption)) +
+           "</TD></TR>\n<TR>\n<TD class='FigurePicture'><img src='" + address + "' alt='" +
+           escapedHtml(title + ". " + file) + "'></TD>\n</TR>\n</TABLE>\n";
 }
 
 } // namespace
@@ -45,22 +34,23 @@ void ChartConverter::convert(DataConversionInfo& info) {
     const int format = info.getFormat();
     if (format != htmlPreview && format != text && format != html && format != xml)
         return;
-    auto& chart = dynamic_cast<ChartZAQObject&>(*info.referenceObject());
     const int number = info.incrementItemCounter(DataConversionInfo::chart);
-    const std::string file = printChart(chart, info, number);
-    const std::string title = UserMsg("Chart %1").arg(number), caption = getCaption(chart);
+    const std::string name = "Chart" + formatItemCounter(number) + "." + info.chartFileType();
+    printChart(info, name);
+
+    const std::string file = info.relativeResourcePath().empty() ? name : info.relativeResourcePath() + "/" + name;
+    const std::string title = UserMsg("Chart %1").arg(number), caption = info.reportCaption();
     std::string anchor = "CHART" + std::to_string(number);
     if (format == text) {
-        info.setTOCItem(-1, title, "", "");
         info.setResults(UserMsg("Chart %1 - %2\n").arg(number).arg(file));
-        return;
+        return info.setTOCItem(-1, title, "", "");
     }
     if (format == xml) {
-        anchor += "_" + CaseObjects::getReader().getValue("Active Case Name");
-        info.setResults("<image name=\"" + caption + "\" src=\"" + escapedHtml(file) + "\" anchorId=\"" + escapedHtml(anchor) + "\"/>\n");
+        anchor += "_" + info.activeCaseName();
+        info.setResults("<image name=\"" + escapedHtml(caption) + "\" src=\"" + escapedHtml(file) + "\" anchorId=\"" +
+                        escapedHtml(anchor) + "\"/>\n");
     } else {
-        const std::string address = "file:///" + DirectoryUtils::cleanDirPath(info.reportDirectory() + "/" + file);
-        info.setResults(getHtml(title, anchor, caption, format == html ? file : address, file));
+        info.setResults(getHtml(title, anchor, caption, info.resourceAddress(name), file));
     }
     info.setTOCItem(-1, title, anchor, caption);
 }

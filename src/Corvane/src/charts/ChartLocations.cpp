@@ -2,12 +2,12 @@
 
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataHandling/VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/DerivedGeometry.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -81,35 +81,12 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
     return objects;
 }
 
-std::shared_ptr<Geometry> borrowed(Geometry* geometry) {
-    return {geometry, [](Geometry*) {}};
-}
-
-// Sampled points take their values from the first domain that holds them, of whichever case. These take them from the
-// given domains.
-std::shared_ptr<Geometry> sampleAgain(const Geometry& sampled, const Names& domains) {
-    std::unique_ptr<Interpolant> places = DomainGeometryBase::makeExternalInterpolant(sampled.getVertices(), domains, false, true);
-    if (!places)
-        return nullptr;
-    auto copy = std::make_shared<Geometry>(sampled);
-    copy->setDomain(places->getDomains().front()); // expressions are those of its case
-    copy->setInterpolant(std::move(places));
-    for (const Variable* own : getOwnVariables(sampled))
-        copy->addVariable(own->clone());
-    return copy;
-}
-
-std::shared_ptr<Geometry> findInCase(GeometricZAQObject& object, Geometry& geometry, const std::string& domain,
-                                     const std::string& caseName) {
-    const auto isInCase = [&](const std::string& path) { return path.starts_with(OpenCases::getCasePath(caseName) + "/"); };
-    if (caseName.empty() || isInCase(domain))
-        return borrowed(&geometry);
-    if (!domain.empty())
-        return nullptr;
-    Names domains = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
-    if (std::erase_if(domains, std::not_fn(isInCase)) == 0)
-        return borrowed(&geometry);
-    return domains.empty() ? nullptr : sampleAgain(geometry, domains);
+// What lies across domains is in the case of the object's domains; with several cases it is kept by one of these.
+bool isInCase(const GeometricZAQObject& object, const std::string& domain, const std::string& caseName) {
+    const auto isOfCase = [&](const std::string& path) { return path.starts_with(OpenCases::getCasePath(caseName) + "/"); };
+    if (caseName.empty() || isOfCase(domain))
+        return true;
+    return domain.empty() && std::ranges::any_of(object.getAvailableDomainNameList(), isOfCase);
 }
 
 } // namespace
@@ -123,11 +100,9 @@ std::vector<LocationPart> getLocationParts(const std::string& locations, const s
                                       ? SupplementaryGeometryUtilities::getAllDomainGeometryPaths(object->getPath(), false)
                                       : object->getDomainList();
             for (const std::string& domain : domains) {
-                Geometry* geometry = object->getGeometry(domain);
-                if (!geometry || geometry->getNumVertices() == 0)
-                    continue;
-                if (std::shared_ptr<Geometry> ofCase = findInCase(*object, *geometry, domain, caseName))
-                    parts.push_back({object, domain, std::move(ofCase)});
+                Geometry* geometry = isInCase(*object, domain, caseName) ? object->getGeometry(domain) : nullptr;
+                if (geometry && geometry->getNumVertices() > 0)
+                    parts.push_back({object, domain, geometry});
             }
         }
     }
@@ -185,74 +160,86 @@ class SegmentWalk {
     std::vector<bool> isUsed_;
 };
 
-// Puts the pieces of one object end to end, always the nearest one next.
+// Puts the pieces of one object end to end: first those that touch, then what is nearest to either end.
 class PieceChain {
   public:
+    using Pieces = std::deque<LocationPiece>;
+
     PieceChain(const std::vector<LocationPart>& parts, std::vector<LocationPiece> pieces)
-        : parts_(parts), left_(std::move(pieces)), type_(parts[left_.front().part].object->getType()) {
+        : parts_(parts), left_(std::move(pieces)), object_(*parts[left_.front().part].object) {
         for (const LocationPiece& piece : left_) {
+            float length = 0;
             for (size_t i = 1; i < piece.vertices.size(); ++i)
-                tolerance_ += 1e-5f * (at(piece, piece.vertices[i]) - at(piece, piece.vertices[i - 1])).length();
+                length += (at(piece, piece.vertices[i]) - at(piece, piece.vertices[i - 1])).length();
+            tolerance_ = std::max(tolerance_, 1e-4f * length);
         }
     }
 
-    std::deque<LocationPiece> getInOrder() {
-        std::deque<LocationPiece> chain;
-        // The search is quadratic, and so many pieces are no line but a bundle of them.
-        const bool keepsOrder = parts_[left_.front().part].object->getValue("Option") == "From File" || left_.size() > 2000 ||
-                                (type_ != "POLYLINE" && left_.front().part == left_.back().part);
-        if (keepsOrder)
+    Pieces getInOrder() {
+        const bool isBundle = left_.size() > 2000; // and too many for a search that takes their square
+        const bool isInOnePart = left_.front().part == left_.back().part;
+        if (isBundle || (isInOnePart && (!isPolyline() || object_.getValue("Option") == "From File")))
             return {left_.begin(), left_.end()};
-        chain.push_back(take(0));
-        while (!left_.empty())
-            attachNearest(chain);
+        Pieces chain = takeStrand({});
+        while (!left_.empty()) {
+            const Choice nearest = findNearest(chain);
+            const Pieces strand = takeStrand(nearest);
+            chain.insert(nearest.isBefore ? chain.begin() : chain.end(), strand.begin(), strand.end());
+        }
         for (size_t i = 1; i < chain.size(); ++i)
             chain[i].followsBreak = isBrokenBetween(chain[i - 1], chain[i]);
         return chain;
     }
 
   private:
+    struct Choice {
+        float distance = FLT_MAX;
+        bool isTurned = false, isBefore = false;
+        size_t index = 0;
+        auto operator<=>(const Choice&) const = default;
+    };
+
+    bool isPolyline() const { return object_.getType() == "POLYLINE"; } // its pieces have no direction of their own
     Triplet at(const LocationPiece& piece, int vertex) const { return parts_[piece.part].geometry->getVertices()[size_t(vertex)]; }
     Triplet startOf(const LocationPiece& piece) const { return at(piece, piece.vertices.front()); }
     Triplet endOf(const LocationPiece& piece) const { return at(piece, piece.vertices.back()); }
 
-    LocationPiece take(size_t index) {
-        LocationPiece piece = std::move(left_[index]);
-        left_.erase(left_.begin() + std::ptrdiff_t(index));
-        return piece;
-    }
-
-    // The pieces of a polyline have no direction of their own.
-    void attachNearest(std::deque<LocationPiece>& chain) {
-        struct Choice {
-            float distance;
-            bool isTurned, isBefore;
-            size_t index;
-            auto operator<=>(const Choice&) const = default;
-        } best{FLT_MAX, false, false, 0};
+    Choice findNearest(const Pieces& chain) const {
+        const Triplet head = startOf(chain.front()), tail = endOf(chain.back());
+        Choice best;
         for (size_t i = 0; i < left_.size(); ++i) {
             const Triplet start = startOf(left_[i]), end = endOf(left_[i]);
-            const Triplet head = startOf(chain.front()), tail = endOf(chain.back());
             best = std::min({best, {(start - tail).length(), false, false, i}, {(end - head).length(), false, true, i}});
-            if (type_ == "POLYLINE")
+            if (isPolyline())
                 best = std::min({best, {(end - tail).length(), true, false, i}, {(start - head).length(), true, true, i}});
         }
-        LocationPiece piece = take(best.index);
-        if (best.isTurned)
-            std::ranges::reverse(piece.vertices);
-        chain.insert(best.isBefore ? chain.begin() : chain.end(), std::move(piece));
+        return best;
+    }
+
+    // That piece, with all that goes on from it without a gap.
+    Pieces takeStrand(Choice choice) {
+        Pieces strand;
+        do {
+            LocationPiece& piece = left_[choice.index];
+            if (choice.isTurned)
+                std::ranges::reverse(piece.vertices);
+            strand.insert(choice.isBefore ? strand.begin() : strand.end(), std::move(piece));
+            left_.erase(left_.begin() + std::ptrdiff_t(choice.index));
+            choice = findNearest(strand);
+        } while (choice.distance <= tolerance_);
+        return strand;
     }
 
     // Lines that are sampled in each domain, as those of turbomachinery, go on across the step to the next one.
     bool isBrokenBetween(const LocationPiece& before, const LocationPiece& after) const {
-        if (type_ == "POLYLINE" || type_ == "STREAMLINE")
+        if (isPolyline() || object_.getType() == "STREAMLINE")
             return (endOf(before) - startOf(after)).length() > tolerance_;
-        return type_ == "LINE" || before.part == after.part;
+        return object_.getType() == "LINE" || before.part == after.part;
     }
 
     const std::vector<LocationPart>& parts_;
     std::vector<LocationPiece> left_;
-    std::string type_;
+    const GeometricZAQObject& object_;
     float tolerance_ = 0;
 };
 

@@ -2,7 +2,6 @@
 
 #include "Corvane/src/charts/XYData.h"
 
-#include <memory>
 #include <optional>
 
 namespace yol {
@@ -13,8 +12,8 @@ class Geometry;
 // What a location has in one domain, or across the domains of one case.
 struct LocationPart {
     GeometricZAQObject* object;
-    std::string domain;                 // "" across domains
-    std::shared_ptr<Geometry> geometry; // mostly the object's own: valid until its next event
+    std::string domain;
+    Geometry* geometry; // valid until the object's next event
 
     // At each vertex, in the user's units. None when the variable has no values here.
     std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues, bool isAbsolute) const;

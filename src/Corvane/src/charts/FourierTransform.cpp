@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/parallelFor.h"
 
+#include <bit>
 #include <numbers>
 #include <numeric>
 #include <unsupported/Eigen/FFT>
@@ -27,9 +28,9 @@ bool hasOnlyFactorsUpTo(size_t number, size_t largest) {
 // Bluestein's method: jk = (j^2 + k^2 - (k - j)^2) / 2 makes the transform a convolution, which may have any length.
 std::vector<Complex> transformByConvolution(std::span<const double> values) {
     const size_t count = values.size(), lines = count / 2 + 1;
-    size_t length = count + lines;
-    while (!hasOnlyFactorsUpTo(length, 5))
-        ++length;
+    const size_t eighth = std::max<size_t>(std::bit_ceil(count + lines) / 8, 1); // factors of 2 are the fastest
+    const size_t parts = (count + lines + eighth - 1) / eighth;
+    const size_t length = (parts == 7 ? 8 : parts) * eighth;
 
     std::vector<Complex> chirp(count), factors[2]{std::vector<Complex>(length), std::vector<Complex>(length)};
     parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {

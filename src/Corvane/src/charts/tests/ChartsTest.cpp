@@ -1,6 +1,7 @@
 #include "Corvane/src/charts/HistogramData.h"
 #include "Corvane/src/commands/IQHCorvane.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/ChartChannel/ChartMessage.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
@@ -64,6 +65,10 @@ class ChartsTest : public EngineFixture {
     bool wasWarned(const std::string& text) {
         return std::erase_if(warnings, [&](const std::string& each) { return each.find(text) != std::string::npos; }) > 0;
     }
+    void loadFineDuct() { // with monitors
+        load("duct.res", writeDuct, "", 1000);
+        wasWarned("renamed");
+    }
     void TearDown() override {
         EXPECT_EQ(errors, Names());
         EXPECT_EQ(warnings, Names());
@@ -83,7 +88,7 @@ TEST_F(ChartsTest, LinesAcrossDomainsRunInOrder) {
     const std::string backwards = "Point 1 = 2.5 [m], 0.3 [m], 0.4 [m]; Point 2 = -0.5 [m], 0.3 [m], 0.4 [m];";
     run(block("LINE: Sampled", backwards + "Line Type = Sample; Line Samples = 20") + block("LINE: Cut", backwards + "Line Type = Cut"));
     for (const std::string location : {"Sampled", "Cut"}) {
-        chart("Default Chart X Variable = X; Default Chart Y Variable = 100 [Pa] + X * 10 [Pa m^-1]", "Location = " + location);
+        chart("Default Chart X Variable = X; Default Chart Y Variable = 100 [Pa] + X * 10 [Pa m^-1] + 0 * Pressure", "Location = " + location);
         expectFormula([](double x) { return 100 + 10 * x; }, 1e-3);
         Numbers x = numbers("Line X Data");
         EXPECT_EQ(countBreaks(x), location == "Cut" ? 1u : 8u);
@@ -131,7 +136,7 @@ TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     EXPECT_EQ(shown().get("X Label"), "X [ cm ]");
     run("UNIT SYSTEM:\nPreferred Units System = SI\nEND\n");
 
-    load("pump.res", writePump, ", append=true");
+    load("pump.res", writePump, ", multifile=append");
     EXPECT_EQ(shown().get("S Chart Line 2 User Line Name"), "Cost in $ for pump");
     expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
     expectFormula([](double x) { return 110 + x; }, 1e-4, 2);
@@ -139,7 +144,8 @@ TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     expectFormula([](double x) { return 103 + x; }, 1e-4, 2);
     reader.unloadCase("Case duct", false);
     ZAQCoreAPI::instance()->updateNow();
-    EXPECT_EQ(shown().getList("Chart Line Names"), Names{"S Chart Line 2"});
+    EXPECT_EQ(shown().getList("Chart Line Names"), Names{"S Chart Line 1"});
+    expectFormula([](double x) { return 103 + x; }, 1e-4);
 }
 
 TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
@@ -151,6 +157,45 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     const XYData difference = subtractLines(a, b, false);
     EXPECT_EQ(difference.x.values, (std::vector<float>{1, 2, 4, UNDEFINED, 6, 7}));
     EXPECT_EQ(difference.y.values, (std::vector<float>{9, 18, 36, UNDEFINED, 54, 63}));
+}
+
+TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    load("pump.res", writePump, ", multifile=append");
+    const auto compare = [](const std::string& settings) { run(block("DATA READER:", "", block("CASE COMPARISON:", settings))); };
+    compare("Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = On; Absolute Value of Difference = Off");
+    EXPECT_EQ(ofLine("Line Name", 2), "Series 1 for Case 2 (pump)");
+    EXPECT_EQ(ofLine("Case Name", 3), "Difference");
+    expectFormula([](double x) { return 9 * x - 10; }, 1e-4, 3);
+    compare("Mode Is Active = Off");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 2u);
+    expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+}
+
+TEST_F(ChartsTest, StreamlinesAreCurvesOfTheirOwn) {
+    load("half.res", resultswriter::writeHalfDuct, "", 200);
+    run(block("LINE: Rake", "Point 1 = 0.1 [m], 0.1 [m], 0.2 [m]; Point 2 = 0.1 [m], 0.1 [m], 0.8 [m]; Line Type = Sample; Line Samples = 3") +
+        block("STREAMLINE: Paths", "Location List = Rake; Locator Sampling Method = Vertex"));
+    chart(pressureAlongX, "Location = Paths");
+    const Numbers x = numbers("Line X Data");
+    EXPECT_EQ(countBreaks(x), 2u);
+    EXPECT_EQ(std::ranges::adjacent_find(x, [](double a, double b) { return b < a - 1e-4; }), x.end());
+    EXPECT_GT(x.back(), 1.9);
+}
+
+TEST_F(ChartsTest, StatesAndDeletionsKeepTheLinesInOrder) {
+    load("duct.res", writeDuct);
+    run(centre + block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre") + block("CHART SERIES: T", "Location = Centre")));
+    run("CHART: C\nChart Lines Order = T,Chart Line 2,S,Chart Line 1\nEND\n> savestate filename=" + folder + "chart.cst\n");
+    const std::string before = ask("chart view data, /CHART:C");
+    EXPECT_EQ(shown().get("S Chart Line 1 User Line Name"), "Series 1 <1>");
+    run("> delete /CHART:C/CHART SERIES:T\n");
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), "S,Chart Line 1");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "chart.cst, load=true\n");
+    EXPECT_EQ(ask("chart view data, /CHART:C"), before);
 }
 
 // --- Over time
@@ -182,7 +227,7 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
 
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     load("tones.res", resultswriter::writeTones, ", timestep=9");
-    load("pump.res", writePump, ", append=true, timestep=2", 27);
+    load("pump.res", writePump, ", multifile=append, timestep=2", 27);
     const auto expectOldState = [] {
         EXPECT_EQ(value("/DATA READER/CASE:Case tones", "Current Timestep"), "9");
         EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2");
@@ -192,8 +237,7 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
 
     struct Impatient : ProgressAbortMode {
-        bool isAborted() const override { return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9"; }
-        void setAbortMode(bool) override {}
+        bool isAbortRequested() override { return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9"; }
     } user;
     ProgressTracker::setUser(nullptr, &user);
     EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
@@ -232,7 +276,7 @@ TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
 // --- Histograms
 
 TEST_F(ChartsTest, HistogramsSumToTheWhole) {
-    load("duct.res", writeDuct, "", 1000);
+    loadFineDuct();
     const double nodes = std::stod(ObjectDB::instance()->getAllObjectsByType("DOMAIN").at(0)->getValue("Number of Nodes"));
     const struct {
         std::string location, weighting, measure;
@@ -268,7 +312,7 @@ TEST_F(ChartsTest, BinsHoldTheirLowerEdgeAndSkipWhatIsUndefined) {
 // --- Files
 
 TEST_F(ChartsTest, AnExportedChartReadsBackAsTheSame) {
-    load("duct.res", writeDuct, "", 100);
+    loadFineDuct();
     run(centre + block("LINE: Centre", "Point 1 = -0.5 [m], 0.4 [m], 0.4 [m]"));
     const std::string fromFile = "Chart Series Type = From File; Chart Line Filename = " + folder + "chart.csv";
     chart("Default Chart X Variable = X; Default Chart Y Variable = 101325 [Pa] + Pressure / 100", "Location = Centre");
@@ -304,9 +348,9 @@ TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
 }
 
 TEST_F(ChartsTest, MonitorsComeFromCasesAndFromFilesThatGrow) {
-    load("duct.res", writeDuct);
+    loadFineDuct();
     const std::string monitors = "Chart Series Type = From Monitor Data; Monitor Data X Variable = ACCUMULATED TIMESTEP; "
-                                 "Monitor Data Y Variable = FLOW#BOUNDARY#P-Mass#Outlet#Fluid##Momentum and Mass;";
+                                 "Monitor Data Y Variable = FLOW,BOUNDARY,P-Mass,Outlet,Fluid,,Momentum and Mass;";
     chart("", monitors + "Monitor Data Source = Case; Monitor Data Y Variable Absolute Value = On");
     expectFormula([](double step) { return 2 - std::pow(10, -step / 20); }, 1e-6);
     EXPECT_EQ(shown().get("Y Label"), "P-Mass Outlet");

@@ -42,7 +42,7 @@ XYData sine(double hertz, size_t count, double interval, double start = 0) {
 TEST_F(SpectrumTest, TransformsOfAnyLengthAgreeWithTheDirectSum) {
     for (const size_t count : {2, 3, 6, 8, 16, 37, 45, 48, 126, 211, 286, 422, 1680}) {
         const std::vector<double> values = noise(count);
-        std::vector results{transformReal(values)};
+        std::vector<std::vector<std::complex<double>>> results{transformReal(values)};
         if (PrimeFactorFFT::getEvenLength(int(count)) == int(count))
             results.push_back(PrimeFactorFFT::transformReal(-1, values));
         for (const auto& lines : results) {
