@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/parallelFor.h"
 
+#include <algorithm>
 #include <bit>
 #include <numbers>
 #include <numeric>
