@@ -29,7 +29,8 @@ void histogram(benchmark::State& state) {
     int bins = 20;
     for (auto _ : state)
         run("CHART: Bins\nHistogram Divisions Count = " + std::to_string(++bins) + "\nEND\n");
-    state.counters["values"] = ObjectDB::instance()->getAllObjectsByType("DOMAIN").front()->getIntValue("Number of Nodes");
+    state.counters["values"] =
+        ObjectDB::instance()->getAllObjectsByType("DOMAIN").front()->getIntValue("Number of Nodes");
 }
 
 void spectrum(benchmark::State& state) {
@@ -63,14 +64,18 @@ void history(benchmark::State& state) {
 // Of a noisy line; with the argument 1 Graphel has to start first.
 void picture(benchmark::State& state) {
     engine();
-    const Sample points("points.csv", [](const std::string& name, int64_t count) {
-        std::ofstream file(name);
-        for (int64_t i = 0; i < count; ++i)
-            file << i << ", " << std::sin(1e-4 * double(i)) + std::sin(double(i * i)) << "\n";
-        return std::string();
-    }, 100'000);
+    const Sample points(
+        "points.csv",
+        [](const std::string& name, int64_t count) {
+            std::ofstream file(name);
+            for (int64_t i = 0; i < count; ++i)
+                file << i << ", " << std::sin(1e-4 * double(i)) + std::sin(double(i * i)) << "\n";
+            return std::string();
+        },
+        100'000);
     const std::string print = "> chart print, filename=" + points.file() + ".png\n";
-    run("CHART: Noise\nCHART SERIES: S\nChart Series Type = From File\nChart Line Filename = " + points.file() + "\nEND\nEND\n" + print);
+    run("CHART: Noise\nCHART SERIES: S\nChart Series Type = From File\nChart Line Filename = " + points.file() +
+        "\nEND\nEND\n" + print);
     for (auto _ : state) {
         if (state.range(0) != 0)
             QtServicesInterface::instance().shutdown();
@@ -78,9 +83,17 @@ void picture(benchmark::State& state) {
     }
 }
 
-BENCHMARK(histogram)->Arg(1'000'000)->Arg(10'000'000)->Iterations(3)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(spectrum)->Arg(1 << 20)->Arg(1'000'003)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(history)->Arg(0)->Arg(1)->Iterations(3)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(histogram)
+    ->Arg(1'000'000)
+    ->Arg(10'000'000)
+    ->Iterations(3)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(spectrum)->Arg(1 << 20)->Arg(1'000'003)->UseRealTime()->MeasureProcessCPUTime()->Unit(
+    benchmark::kMillisecond);
+BENCHMARK(history)->Arg(0)->Arg(1)->Iterations(3)->UseRealTime()->MeasureProcessCPUTime()->Unit(
+    benchmark::kMillisecond);
 BENCHMARK(picture)->Arg(0)->Arg(1)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -21,8 +21,8 @@ void printChart(const DataConversionInfo& info, const std::string& name) {
 
 std::string getHtml(const std::string& title, const std::string& anchor, const std::string& caption,
                     const std::string& address, const std::string& file) {
-    return "<a id=" + anchor + "></a><TABLE class='FigureTable'>\n<TR><TD class='FigureTitle'><b>" + escapedHtml(title) +
-           ".</b>" + (caption.empty() ? "" : "&nbsp;&nbsp;" + escapedHtml(caption)) +
+    return "<a id=" + anchor + "></a><TABLE class='FigureTable'>\n<TR><TD class='FigureTitle'><b>" +
+           escapedHtml(title) + ".</b>" + (caption.empty() ? "" : "&nbsp;&nbsp;" + escapedHtml(caption)) +
            "</TD></TR>\n<TR>\n<TD class='FigurePicture'><img src='" + address + "' alt='" +
            escapedHtml(title + ". " + file) + "'></TD>\n</TR>\n</TABLE>\n";
 }

@@ -85,7 +85,8 @@ class ChartDataGenerator {
     void addPair(const char* first, const char* second, const char* parameter) {
         Names items = StringUtilities::stringToVector(chart_.getValue(parameter), ',');
         if (items.size() < 2)
-            items = StringUtilities::stringToVector(TypeDefinitions::instance().findParameter(parameter)->defaultValue, ',');
+            items = StringUtilities::stringToVector(TypeDefinitions::instance().findParameter(parameter)->defaultValue,
+                                                    ',');
         message_.set(first, items.at(0));
         message_.set(second, items.at(1));
     }
@@ -95,11 +96,14 @@ class ChartDataGenerator {
         message_.set(key + " User Line Name", getUniqueName(series, line));
         for (const auto& [suffix, parameter] : lineParameterMap)
             message_.set(key + suffix, line.getValue(parameter));
-        message_.setList(key + " Line Colour", StringUtilities::stringToVector(line.getValue("Chart Line Colour"), ','));
-        message_.setList(key + " Symbol Colour", StringUtilities::stringToVector(line.getValue("Chart Symbol Colour"), ','));
+        message_.setList(key + " Line Colour",
+                         StringUtilities::stringToVector(line.getValue("Chart Line Colour"), ','));
+        message_.setList(key + " Symbol Colour",
+                         StringUtilities::stringToVector(line.getValue("Chart Symbol Colour"), ','));
         const std::string spectrumType = chart_.isFFTChart() ? line.getValue("Chart FFT Line Type") : "";
         message_.set(key + " Line Type", spectrumType.empty() ? line.getValue("Chart Line Type") : spectrumType);
-        const bool mayFill = line.getValue("Fill Area Options") != "Automatic" || (chart_.isHistogramChart() && lineKeys_.empty());
+        const bool mayFill =
+            line.getValue("Fill Area Options") != "Automatic" || (chart_.isHistogramChart() && lineKeys_.empty());
         message_.set(key + " Fill Area", StringUtilities::boolToString(line.getBoolValue("Fill Area") && mayFill));
 
         // Nobody draws the millions of values behind the bins.
@@ -116,8 +120,8 @@ class ChartDataGenerator {
 
     std::string getUniqueName(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
         const bool takesSeries = line.getValue("Line Name").empty() && line.getBoolValue("Use Automatic Line Naming");
-        const std::string wanted =
-            StringUtilities::getStringFromSafeZAQ(takesSeries ? series.getValue("Series Name") : line.getValue("Line Name"));
+        const std::string wanted = StringUtilities::getStringFromSafeZAQ(takesSeries ? series.getValue("Series Name")
+                                                                                     : line.getValue("Line Name"));
         std::string name = wanted;
         for (int number = 1; !lineNames_.insert(name).second; ++number)
             name = wanted + " <" + std::to_string(number) + ">";
@@ -127,15 +131,18 @@ class ChartDataGenerator {
     void addAxis(Axis& axis) {
         if (axis.labels.size() > 1)
             axis.labels.erase("Loaded " + axis.letter + " Values");
-        const std::string label = chart_.getBoolValue("Use Data For " + axis.letter + " Axis Labels")
-                                      ? StringUtilities::setToString(axis.labels, ';')
-                                      : StringUtilities::getStringFromSafeZAQ(chart_.getValue("Chart " + axis.letter + " Axis Label"));
-        const std::string units = axis.units.empty() ? "" : "[" + StringUtilities::vectorToString(axis.units, "];[") + "]";
+        const std::string label =
+            chart_.getBoolValue("Use Data For " + axis.letter + " Axis Labels")
+                ? StringUtilities::setToString(axis.labels, ';')
+                : StringUtilities::getStringFromSafeZAQ(chart_.getValue("Chart " + axis.letter + " Axis Label"));
+        const std::string units =
+            axis.units.empty() ? "" : "[" + StringUtilities::vectorToString(axis.units, "];[") + "]";
         message_.set(axis.letter + " Label", StringUtilities::replaceSubstring(label, "<units>", units));
         const bool isAutomatic = chart_.getBoolValue(axis.letter + " Axis Automatic Range");
         for (const std::string& limit : {"Min " + axis.letter, "Max " + axis.letter}) {
             const std::string limitUnits = axis.units.empty() ? "" : axis.units.front();
-            message_.set(limit, isAutomatic ? chart_.getValue(limit) : StringUtilities::toString(chart_.getLimit(limit, limitUnits)));
+            message_.set(limit, isAutomatic ? chart_.getValue(limit)
+                                            : StringUtilities::toString(chart_.getLimit(limit, limitUnits)));
         }
     }
 

@@ -50,7 +50,8 @@ void ChartExecutor::invoke(const Names& tokens) {
         else if (printOptions.contains(word))
             parameters.set(printOptions.at(word), value);
         else
-            throw zaq::invalid("ChartExecutor", "invoke", UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token));
+            throw zaq::invalid("ChartExecutor", "invoke",
+                               UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token));
     }
     if (prints)
         viewer.print(name.empty() ? viewer.getChart() : ChartZAQObject::find(name), parameters);

@@ -81,7 +81,8 @@ std::string getTitle(const ChartSeriesZAQObject& series, const ChartLineZAQObjec
     const bool sharesHistory = series.getChart().isTimeChart() && areComparedCasesOfOneFile();
     const bool tellsCase = !series.dataFromFile() && CaseObjects::getCases().size() > (sharesHistory ? 2u : 1u);
     const std::string caseName = tellsCase ? line.getValue("Case Name") : "", source = series.getSource();
-    return series.getValue("Series Name") + (caseName.empty() ? "" : " for " + caseName) + (source.empty() ? "" : " at " + source);
+    return series.getValue("Series Name") + (caseName.empty() ? "" : " for " + caseName) +
+           (source.empty() ? "" : " at " + source);
 }
 
 void addLine(std::vector<Block>& blocks, Block line, const std::string& title) {
@@ -126,7 +127,8 @@ void exportChartData(std::ostream& file, ChartZAQObject& chart, bool splitCutLin
         if (!line->isShown())
             continue;
         if (const XYData* data = updater.findData(*series, *line))
-            addLine(blocks, chart.isHistogramChart() ? getBins(*data, updater.getBinEdges()) : getPoints(*data, splitCutLines),
+            addLine(blocks,
+                    chart.isHistogramChart() ? getBins(*data, updater.getBinEdges()) : getPoints(*data, splitCutLines),
                     StringUtilities::getStringFromSafeZAQ(getTitle(*series, *line), singleLine));
         else
             reportChartWarning("getChartDataForExport",

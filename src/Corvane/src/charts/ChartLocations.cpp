@@ -20,7 +20,8 @@ namespace yol {
 // --- Values
 
 static std::string getBaseUnits(const std::string& text) {
-    if (std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(text); !units.empty() || text.empty())
+    if (std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(text);
+        !units.empty() || text.empty())
         return units;
     try {
         return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(text, text));
@@ -83,7 +84,9 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
 
 // What lies across domains is in the case of the object's domains; with several cases it is kept by one of these.
 bool isInCase(const GeometricZAQObject& object, const std::string& domain, const std::string& caseName) {
-    const auto isOfCase = [&](const std::string& path) { return path.starts_with(OpenCases::getCasePath(caseName) + "/"); };
+    const auto isOfCase = [&](const std::string& path) {
+        return path.starts_with(OpenCases::getCasePath(caseName) + "/");
+    };
     if (caseName.empty() || isOfCase(domain))
         return true;
     return domain.empty() && std::ranges::any_of(object.getAvailableDomainNameList(), isOfCase);
@@ -96,9 +99,10 @@ std::vector<LocationPart> getLocationParts(const std::string& locations, const s
     for (const std::string& name : StringUtilities::stringToVector(locations, ',')) {
         for (GeometricZAQObject* object : findObjects(name)) {
             object->getGeometry(); // builds what is hidden
-            const Names domains = object->getType() == "DOMAIN"
-                                      ? SupplementaryGeometryUtilities::getAllDomainGeometryPaths(object->getPath(), false)
-                                      : object->getDomainList();
+            const Names domains =
+                object->getType() == "DOMAIN"
+                    ? SupplementaryGeometryUtilities::getAllDomainGeometryPaths(object->getPath(), false)
+                    : object->getDomainList();
             for (const std::string& domain : domains) {
                 Geometry* geometry = isInCase(*object, domain, caseName) ? object->getGeometry(domain) : nullptr;
                 if (geometry && geometry->getNumVertices() > 0)
@@ -200,7 +204,9 @@ class PieceChain {
     };
 
     bool isPolyline() const { return object_.getType() == "POLYLINE"; } // its pieces have no direction of their own
-    Triplet at(const LocationPiece& piece, int vertex) const { return parts_[piece.part].geometry->getVertices()[size_t(vertex)]; }
+    Triplet at(const LocationPiece& piece, int vertex) const {
+        return parts_[piece.part].geometry->getVertices()[size_t(vertex)];
+    }
     Triplet startOf(const LocationPiece& piece) const { return at(piece, piece.vertices.front()); }
     Triplet endOf(const LocationPiece& piece) const { return at(piece, piece.vertices.back()); }
 
@@ -209,9 +215,11 @@ class PieceChain {
         Choice best;
         for (size_t i = 0; i < left_.size(); ++i) {
             const Triplet start = startOf(left_[i]), end = endOf(left_[i]);
-            best = std::min({best, {(start - tail).length(), false, false, i}, {(end - head).length(), false, true, i}});
+            best =
+                std::min({best, {(start - tail).length(), false, false, i}, {(end - head).length(), false, true, i}});
             if (isPolyline())
-                best = std::min({best, {(end - tail).length(), true, false, i}, {(start - head).length(), true, true, i}});
+                best =
+                    std::min({best, {(end - tail).length(), true, false, i}, {(start - head).length(), true, true, i}});
         }
         return best;
     }
@@ -260,7 +268,8 @@ std::vector<LocationPiece> getPiecesInOrder(const std::vector<LocationPart>& par
     std::vector<LocationPiece> all;
     for (size_t part = 0; part < parts.size();) {
         std::vector<LocationPiece> pieces;
-        for (const GeometricZAQObject* object = parts[part].object; part < parts.size() && parts[part].object == object; ++part)
+        for (const GeometricZAQObject* object = parts[part].object; part < parts.size() && parts[part].object == object;
+             ++part)
             addPieces(parts, part, pieces);
         if (!pieces.empty())
             std::ranges::move(PieceChain(parts, std::move(pieces)).getInOrder(), std::back_inserter(all));

@@ -16,7 +16,8 @@ struct LocationPart {
     Geometry* geometry; // valid until the object's next event
 
     // At each vertex, in the user's units. None when the variable has no values here.
-    std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues, bool isAbsolute) const;
+    std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues,
+                                         bool isAbsolute) const;
 };
 
 // locations: names or paths of graphic objects and domain groups, with commas between. No case name: of all cases.

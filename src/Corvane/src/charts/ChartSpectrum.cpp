@@ -55,16 +55,22 @@ void checkUnits(const XYData& signal, const ChartSpectrum::Options& options, con
     const bool needsTime = analysis.xFunction != XFunction::frequency && analysis.xFunction != XFunction::fourierMode;
     if (needsTime && !signal.x.units.empty() && !areLike(signal.x.units, "s"))
         refuse(SystemMsg("For the '%1' X Function, the X Axis Expression must have units of time, and not '%2'. ")
-                   .arg(curve.x.name).arg(signal.x.units));
+                   .arg(curve.x.name)
+                   .arg(signal.x.units));
     if (analysis.isInDecibels() && !signal.y.units.empty() && !areLike(signal.y.units, "Pa"))
         refuse(SystemMsg("For the '%1' X Function, the Y Axis Expression must have units of pressure, and not '%2'. ")
-                   .arg(curve.y.name).arg(signal.y.units));
+                   .arg(curve.y.name)
+                   .arg(signal.y.units));
     if (needsTime && signal.x.units.empty() && options.expectsUnits)
-        reportChartWarning("processSignal", SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
-                                                      "time. Dimensionless values will be interpreted as seconds.").arg(curve.x.name));
+        reportChartWarning("processSignal",
+                           SystemMsg("For the '%1' X Function, the X Axis Expression should have units of "
+                                     "time. Dimensionless values will be interpreted as seconds.")
+                               .arg(curve.x.name));
     if (analysis.isInDecibels() && signal.y.units.empty() && options.expectsUnits)
-        reportChartWarning("processSignal", SystemMsg("For the '%1' Y Function, the Y Axis Variable should have units of "
-                                                      "pressure. Dimensionless values will be interpreted as [Pa].").arg(curve.y.name));
+        reportChartWarning("processSignal",
+                           SystemMsg("For the '%1' Y Function, the Y Axis Variable should have units of "
+                                     "pressure. Dimensionless values will be interpreted as [Pa].")
+                               .arg(curve.y.name));
 }
 
 std::string getDensityUnits(const std::string& units, const std::string& frequencyUnits) {
@@ -138,7 +144,9 @@ std::vector<double> getEvenValues(const XYData& samples) {
                        UserMsg("FFT analysis needs a constant sampling interval.\nThe interval at step %1 is different "
                                "from the first interval by more than 1%.\nLumora will fit a curve with %2 equidistant "
                                "points in order to continue with the FFT analysis.\nThis will reduce the accuracy of "
-                               "the results.\n").arg(step).arg(2 * samples.size()));
+                               "the results.\n")
+                           .arg(step)
+                           .arg(2 * samples.size()));
     TripletYOLVector points, even;
     for (size_t i = 0; i < samples.size(); ++i)
         points.push_back({samples.x.values[i], samples.y.values[i], 0});
@@ -169,8 +177,9 @@ void trim(SignalAnalysis::Curve& curve, double lowest, double highest) {
         }
     }
     if (kept.x.empty())
-        reportChartWarning("applyFilters",
-                           UserMsg("FFT result data is outside acceptable frequency range of %1 to %2.").arg(from).arg(to));
+        reportChartWarning(
+            "applyFilters",
+            UserMsg("FFT result data is outside acceptable frequency range of %1 to %2.").arg(from).arg(to));
     else
         curve = std::move(kept);
 }
@@ -231,7 +240,8 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
     signalMin = samples.x.values.front();
     signalMax = samples.x.values.back();
     std::vector<double> values = getEvenValues(samples);
-    const double mean = options.subtractsMean ? std::accumulate(values.begin(), values.end(), 0.) / double(values.size()) : 0;
+    const double mean =
+        options.subtractsMean ? std::accumulate(values.begin(), values.end(), 0.) / double(values.size()) : 0;
     const double toPascals = analysis.isInDecibels() ? scaleBetween(signal.y.units, "Pa") : 1;
     for (double& value : values)
         value = (value - mean) * toPascals;

@@ -13,8 +13,8 @@ struct ChartSpectrum {
         SignalAnalysis analysis{};
         std::optional<std::pair<float, float>> range{}; // of the signal, in its units
         bool subtractsMean = false;
-        bool trims = false;         // frequencies to those that the sampling resolves
-        bool expectsUnits = true;   // false: plain numbers count as seconds and pascals without a word
+        bool trims = false;       // frequencies to those that the sampling resolves
+        bool expectsUnits = true; // false: plain numbers count as seconds and pascals without a word
     };
     struct Peak {
         float x, y;

@@ -37,7 +37,8 @@ std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*>
 
 std::string describeInputs(const ChartZAQObject& chart) {
     const EngineUnitSystemHandler& units = *EngineUnitSystemHandler::instance();
-    std::string inputs = units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
+    std::string inputs =
+        units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
     if (isComparisonModeActive())
         inputs += valuesOf(findComparison(), {"Case Name 1", "Case Name 2", "Absolute Value of Difference"});
     const bool dependsOnRange = chart.isHistogramChart() || (chart.isTimeChart() && !chart.isFFTChart());
@@ -101,7 +102,8 @@ void storeStatistics(ChartLineZAQObject& line, const XYData& data, bool isHistog
     const auto store = [&](const char* parameter, double ValueStatistics::*figure) {
         const auto text = [&](const ValueStatistics& statistics, const std::string& units) {
             const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
-            return StringUtilities::floatAndUnitsToString(float(statistics.*figure), isSquared ? "(" + units + ")^2" : units);
+            return StringUtilities::floatAndUnitsToString(float(statistics.*figure),
+                                                          isSquared ? "(" + units + ")^2" : units);
         };
         line.setValueWithoutPending(parameter, x.count > 0 ? text(x, data.x.units) + "," + text(y, data.y.units) : "");
     };
@@ -248,8 +250,9 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
             peaks.push_back(StringUtilities::floatAndUnitsToString(x, spectrum.curve.x.units));
         }
         line.setValueWithoutPending("FFT Peaks", StringUtilities::vectorToString(peaks, ','));
-        chart_.setValueWithoutPending("FFT X Original Min Max", StringUtilities::toString(spectrum.signalMin, "%12g") +
-                                                                    "," + StringUtilities::toString(spectrum.signalMax, "%12g"));
+        chart_.setValueWithoutPending("FFT X Original Min Max",
+                                      StringUtilities::toString(spectrum.signalMin, "%12g") + "," +
+                                          StringUtilities::toString(spectrum.signalMax, "%12g"));
         spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
     } catch (const data::invalid& error) { // the other lines may do better
         reportChartWarning("createFFTData", {error.getEnglishMessage(), error.getMessage()});

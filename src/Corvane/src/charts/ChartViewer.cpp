@@ -45,8 +45,12 @@ void ChartViewer::hide() {
 
 // Everything is sent each time: Graphel may have been started anew.
 void ChartViewer::print(ChartZAQObject& chart, ChartMessage parameters) {
-    for (const auto& [name, value] : {std::pair("Filename", "Chart"), {"X Size", "800"}, {"Y Size", "800"},
-                                      {"Format", "png"}, {"BandW", "false"}, {"Factor", "1"}}) {
+    for (const auto& [name, value] : {std::pair("Filename", "Chart"),
+                                      {"X Size", "800"},
+                                      {"Y Size", "800"},
+                                      {"Format", "png"},
+                                      {"BandW", "false"},
+                                      {"Factor", "1"}}) {
         if (parameters.get(name).empty())
             parameters.set(name, value);
     }

@@ -6,7 +6,8 @@ namespace yol {
 
 class ChartZAQObject;
 
-// Which chart Graphel shows and prints. Graphel is not started, and no numbers travel, before somebody wants to see one.
+// Which chart Graphel shows and prints. Graphel is not started, and no numbers travel, before somebody wants to see
+// one.
 class ChartViewer {
   public:
     static ChartViewer& instance();

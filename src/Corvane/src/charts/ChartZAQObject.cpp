@@ -12,8 +12,8 @@ namespace {
 
 // Expressions of time charts would mean the object by these.
 void refuseReservedName(const std::string& name, const char* type) {
-    static const std::set<std::string> reserved = {"Time",          "Accumulated Time Step", "atstep", "Current Time Step",
-                                                   "Sequence Step", "t",                     "sstep"};
+    static const std::set<std::string> reserved = {
+        "Time", "Accumulated Time Step", "atstep", "Current Time Step", "Sequence Step", "t", "sstep"};
     if (reserved.contains(name))
         throw data::error("ChartZAQObject", "initialize",
                           UserMsg("Cannot use '%1' for %2 name as it is reserved.").arg(name).arg(type));
@@ -140,7 +140,8 @@ ChartZAQObject::ChartZAQObject() {
 
 ChartZAQObject& ChartZAQObject::find(const std::string& name) {
     const ObjectDB& objects = *ObjectDB::instance();
-    if (auto* chart = dynamic_cast<ChartZAQObject*>(objects.getObjectByPath(name.starts_with('/') ? name : "/CHART:" + name)))
+    if (auto* chart =
+            dynamic_cast<ChartZAQObject*>(objects.getObjectByPath(name.starts_with('/') ? name : "/CHART:" + name)))
         return *chart;
     const char* text =
         objects.getObjectByName(name) ? "Invalid chart name specified: '%1'." : "Invalid object name specified: '%1'.";

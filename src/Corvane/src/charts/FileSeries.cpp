@@ -62,7 +62,8 @@ void alignUnits(ChartValues& column, const WantedColumn& wanted, const char* nam
         column.units = units;
     }
     const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
-    if (!column.units.empty() && !column.convertTo(units) && !column.convertTo(system.getPreferredUnitsForVariable(column.name)))
+    if (!column.units.empty() && !column.convertTo(units) &&
+        !column.convertTo(system.getPreferredUnitsForVariable(column.name)))
         column.convertTo(system.getPreferredUnitsFromUnits(column.units));
 }
 
@@ -111,7 +112,8 @@ ChartValues readMonitor(const ChartSeriesZAQObject& series, const std::string& f
     MonitorUtils& monitors = MonitorUtils::instance();
     const std::string name = series.getValue("Monitor Data " + axis + " Variable");
     const std::string source =
-        name == "TIME" ? monitors.getTimeVariable(file, series.getValue("Monitor Data " + otherAxis + " Variable")) : name;
+        name == "TIME" ? monitors.getTimeVariable(file, series.getValue("Monitor Data " + otherAxis + " Variable"))
+                       : name;
     ChartValues column{monitors.getVariableLabel(file, name), "", monitors.getVariableData(file, source)};
     if (column.values.empty())
         refuse(YOLFile::exists(file) ? UserMsg("It has no variable '%1'.").arg(name)
@@ -140,14 +142,17 @@ SeriesData readSeriesData(const ChartSeriesZAQObject& series, const WantedColumn
         (series.getValue("Monitor Data X Variable").empty() || series.getValue("Monitor Data Y Variable").empty()))
         return data;
     for (const ChartLineZAQObject* line : series.getValidLines()) {
-        const std::string file = series.dataFromFile() ? series.getSource() : OpenCases::getFileForCase(line->getCase());
+        const std::string file =
+            series.dataFromFile() ? series.getSource() : OpenCases::getFileForCase(line->getCase());
         if (file.empty() || (line->isDifference() && !series.dataFromFile()))
             continue;
         try {
-            data[line->getName()] = series.dataFromMonDatabase() ? readMonitors(series, file) : readTextFile(series, x, y);
+            data[line->getName()] =
+                series.dataFromMonDatabase() ? readMonitors(series, file) : readTextFile(series, x, y);
         } catch (const data::error& error) {
-            reportChartWarning("processSeriesDataFromFile",
-                               UserMsg("No data could be read from the file '%1':\n'%2'").arg(file).arg(error.getMessage()));
+            reportChartWarning(
+                "processSeriesDataFromFile",
+                UserMsg("No data could be read from the file '%1':\n'%2'").arg(file).arg(error.getMessage()));
         }
     }
     return data;

@@ -64,7 +64,8 @@ std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const Ch
     XYData data{{}, {"Count", ""}};
     for (const LocationPart& part : parts) {
         throwWhenChartIsStopped();
-        auto values = part.getValues(variable, series.getSetting("X Variable Boundary Values"), series.isOn("X Variable Absolute Value"));
+        auto values = part.getValues(variable, series.getSetting("X Variable Boundary Values"),
+                                     series.isOn("X Variable Absolute Value"));
         if (!values) // some domains may lack it
             continue;
         append(data.x, std::move(*values));
@@ -72,9 +73,13 @@ std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const Ch
             continue;
         std::optional<ChartValues> weights = weighting == "Mass Flow" ? getMassFlows(part) : getSizes(part);
         if (!weights) {
-            reportChartWarning("calcHistogramChart",
-                               SystemMsg("No data exists for %1 variable specified in series '%2' and line '%3' regarding '%4'.")
-                                   .arg(weighting).arg(series.getValue("Series Name")).arg(line.getValue("Line Name")).arg(part.object->getName()));
+            reportChartWarning(
+                "calcHistogramChart",
+                SystemMsg("No data exists for %1 variable specified in series '%2' and line '%3' regarding '%4'.")
+                    .arg(weighting)
+                    .arg(series.getValue("Series Name"))
+                    .arg(line.getValue("Line Name"))
+                    .arg(part.object->getName()));
             return {};
         }
         append(data.y, std::move(*weights));
@@ -92,7 +97,8 @@ SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series) {
         data = readSeriesData(series, {variable, series.isOn("X Variable Absolute Value")}, {"Count"});
     for (ChartLineZAQObject* line : series.getValidLines()) {
         line->setValueWithoutPending("Category Values", "0");
-        const bool isComputed = series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
+        const bool isComputed =
+            series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
         if (!line->isShown())
             data.erase(line->getName());
         else if (std::optional<XYData> values = isComputed ? collectValues(series, *line) : std::nullopt)
@@ -127,7 +133,9 @@ HistogramData makeGivenBins(const ChartZAQObject& chart, const std::string& unit
     for (const std::string& item : StringUtilities::stringToVector(chart.getValue("Histogram Divisions"), ',')) {
         Quantity edge = ExpressionEvaluator::evalSingleValue(item, "Histogram Divisions");
         if (edges.empty() && !edge.getUnits().empty())
-            firstUnits = units.empty() ? EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(edge.getUnits()) : units;
+            firstUnits = units.empty()
+                             ? EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(edge.getUnits())
+                             : units;
         edges.push_back((firstUnits.empty() ? edge : edge.convertTo(firstUnits)).getVal());
     }
     return HistogramData(std::move(edges));

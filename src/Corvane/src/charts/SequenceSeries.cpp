@@ -31,7 +31,8 @@ bool isStepping = false;
 // While it lives, cases may be taken to other timesteps, and nothing but what a chart asks for follows them.
 class TimeTravel {
   public:
-    explicit TimeTravel(const ChartZAQObject& chart) : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
+    explicit TimeTravel(const ChartZAQObject& chart)
+        : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
         CaseUpdates::updateObjects(); // changes from before must not pass for ours
         suspended_.emplace(updatesEverything ? Names() : Names{chart.getPath()});
         suspended_->setUpdateOnResume(false);
@@ -134,16 +135,21 @@ class History {
 
     void reportGaps() const {
         if (hasGaps_)
-            reportChartWarning("calcSequenceChart",
-                               series_.plotsExpression()
-                                   ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)
-                                   : SystemMsg("No value for the variable '%1' could be obtained on locator '%2' for at "
-                                               "least one timestep.").arg(data_.y.name).arg(series_.getSource()));
+            reportChartWarning(
+                "calcSequenceChart",
+                series_.plotsExpression()
+                    ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)
+                    : SystemMsg("No value for the variable '%1' could be obtained on locator '%2' for at "
+                                "least one timestep.")
+                          .arg(data_.y.name)
+                          .arg(series_.getSource()));
     }
 
   private:
     // A time in single precision may lie just beside the limit that names it.
-    bool isInRange(float x) const { return x >= range_.first - 1e-6f * std::abs(x) && x <= range_.second + 1e-6f * std::abs(x); }
+    bool isInRange(float x) const {
+        return x >= range_.first - 1e-6f * std::abs(x) && x <= range_.second + 1e-6f * std::abs(x);
+    }
 
     // What is known without loading the timestep.
     std::optional<float> findKnownX(const trovdi::DITransientInfo& step) const {

@@ -55,8 +55,8 @@ void addLine(ChartSeriesZAQObject& series) {
                 highest = std::max(highest, number);
         }
     }
-    ZAQObject* line =
-        ObjectFactory::instance()->createObject(series.getPath(), "CHART LINE", "Chart Line " + std::to_string(highest + 1));
+    ZAQObject* line = ObjectFactory::instance()->createObject(series.getPath(), "CHART LINE",
+                                                              "Chart Line " + std::to_string(highest + 1));
     ObjectDB::instance()->addObject(line);
     line->update(); // now, while the chart takes no notice
 }
@@ -77,13 +77,15 @@ void shareOutCases(ChartSeriesZAQObject& series, Names cases) {
         line.setValueWithoutPending("Is Valid", "True");
         line.setValueWithoutPending("Case Name", *caseName);
         if (names)
-            line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " + caseLabelWithTime(*caseName, false, withTime));
+            line.setValueWithoutPending("Line Name", series.getValue("Series Name") + " for " +
+                                                         caseLabelWithTime(*caseName, false, withTime));
         cases.erase(caseName);
     };
     std::vector<ChartLineZAQObject*> free;
     for (ChartLineZAQObject* line : series.getLines()) {
         const std::string own = line->getValue("Case Name");
-        const auto found = std::ranges::find_if(cases, [&](const std::string& name) { return name == own || name == comparisonAliasForCase(own); });
+        const auto found = std::ranges::find_if(
+            cases, [&](const std::string& name) { return name == own || name == comparisonAliasForCase(own); });
         if (found != cases.end())
             give(*line, found, line->getBoolValue("Use Automatic Line Naming"));
         else
@@ -107,7 +109,9 @@ Names describeLines(const ChartSeriesZAQObject& series) {
 } // namespace
 
 bool areComparedCasesOfOneFile() {
-    const auto fileOf = [](const char* alias) { return OpenCases::getFileForCase(resolveComparisonCaseName(alias, false)); };
+    const auto fileOf = [](const char* alias) {
+        return OpenCases::getFileForCase(resolveComparisonCaseName(alias, false));
+    };
     return isComparisonModeActive() && fileOf("Case:1") == fileOf("Case:2");
 }
 

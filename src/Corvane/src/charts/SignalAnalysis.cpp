@@ -11,14 +11,13 @@ namespace yol {
 
 const std::vector<SignalAnalysis::Word> SignalAnalysis::windows = {
     {"None", "none"}, {"Barlett", "barlett"}, {"Blackman", "blackman"}, {"Hamming", "hamming"}, {"Hanning", "hanning"}};
-const std::vector<SignalAnalysis::Word> SignalAnalysis::xFunctions = {
-    {"Frequency", "frequency"},
-    {"Fourier Mode", "frequency-index"},
-    {"Octave Band Full", "octave-band-full"},
-    {"Octave Band Pref", "octave-band-pref"},
-    {"One Third Full", "one-third-full"},
-    {"One Third Pref", "one-third-pref"},
-    {"Strouhal Number", "strouhal-number"}};
+const std::vector<SignalAnalysis::Word> SignalAnalysis::xFunctions = {{"Frequency", "frequency"},
+                                                                      {"Fourier Mode", "frequency-index"},
+                                                                      {"Octave Band Full", "octave-band-full"},
+                                                                      {"Octave Band Pref", "octave-band-pref"},
+                                                                      {"One Third Full", "one-third-full"},
+                                                                      {"One Third Pref", "one-third-pref"},
+                                                                      {"Strouhal Number", "strouhal-number"}};
 const std::vector<SignalAnalysis::Word> SignalAnalysis::yFunctions = {
     {"A Weighted", "a-weighted"},
     {"B Weighted", "b-weighted"},

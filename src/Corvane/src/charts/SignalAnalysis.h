@@ -53,7 +53,8 @@ struct SignalAnalysis {
     };
     static const std::vector<Word> windows, xFunctions, yFunctions;
     template <class Choice>
-    static std::optional<Choice> find(const std::vector<Word>& words, const char* Word::*kind, const std::string& word) {
+    static std::optional<Choice> find(const std::vector<Word>& words, const char* Word::*kind,
+                                      const std::string& word) {
         for (size_t i = 0; i < words.size(); ++i) {
             if (word == words[i].*kind)
                 return Choice(i);

@@ -129,7 +129,8 @@ void tellFirstJump(std::span<const double> times) {
     for (size_t i = 2; i < times.size() && system_msg_callback; ++i) {
         if (std::abs((times[i] - times[i - 1]) / (times[1] - times[0]) - 1) > 0.01) {
             tell("\nWarning: Read_Signal: FFT can handle a constant sampling interval only!");
-            system_msg_callback("\nJump in sampling interval at sample number %d is more than %g percent!\n", int(i + 1), 1.);
+            system_msg_callback("\nJump in sampling interval at sample number %d is more than %g percent!\n",
+                                int(i + 1), 1.);
             return;
         }
     }

@@ -12,7 +12,8 @@ bool ChartValues::convertTo(const std::string& wantedUnits) {
     if (units == wantedUnits)
         return true;
     float ignored = 0;
-    if (units.empty() || wantedUnits.empty() || !UnitsConverter::instance().convertUnits(units, wantedUnits, 1, ignored))
+    if (units.empty() || wantedUnits.empty() ||
+        !UnitsConverter::instance().convertUnits(units, wantedUnits, 1, ignored))
         return false;
     UnitsConverter::instance().convertUnits(units, wantedUnits, values);
     units = wantedUnits;
@@ -61,7 +62,8 @@ ValueStatistics getStatistics(const std::vector<float>& values) {
         for (size_t i = begin; i < end; ++i) {
             const float value = values[i];
             if (FloatUtilities::isValidFloat(value))
-                sums.add({1, value - origin, (value - origin) * (value - origin), value, value, value > 0 ? value : FLT_MAX});
+                sums.add({1, value - origin, (value - origin) * (value - origin), value, value,
+                          value > 0 ? value : FLT_MAX});
         }
         blocks[begin / grain] = sums;
     });

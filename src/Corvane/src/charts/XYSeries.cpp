@@ -20,8 +20,9 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
         return {};
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
-            reportChartWarning("getLocationGeometries",
-                               UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
+            reportChartWarning(
+                "getLocationGeometries",
+                UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
     }
     return getLocationParts(series.getSource(), line.getCase());
 }
@@ -30,9 +31,13 @@ std::string getVariableForLine(const std::string& variable, const ChartLineZAQOb
     return line.isDifference() ? differenceVariableName(variable) : variable;
 }
 
-void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
-    reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
-                                          .arg(variable).arg(series.getName()).arg(line.getName()));
+void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
+                           const ChartLineZAQObject& line) {
+    reportChartWarning("calcXYChart",
+                       SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+                           .arg(variable)
+                           .arg(series.getName())
+                           .arg(line.getName()));
 }
 
 void throwWhenChartIsStopped() {
@@ -46,7 +51,8 @@ constexpr const char *chartCount = "Chart Count", *streamwiseFraction = "Streamw
 
 // For "Chart Count" the numbers are left to the caller.
 std::optional<ChartValues> getXValues(const ChartSeriesZAQObject& series, const LocationPart& part) {
-    const std::string name = series.getSetting("Chart X Variable"), kind = series.getSetting("X Variable Boundary Values");
+    const std::string name = series.getSetting("Chart X Variable"),
+                      kind = series.getSetting("X Variable Boundary Values");
     if (name == chartCount)
         return ChartValues{name, ""};
     if (name != streamwiseFraction)
@@ -66,7 +72,8 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
     std::vector<XYData> values;
     bool lacksX = false, lacksY = false;
     for (const LocationPart& part : std::exchange(parts, {})) {
-        auto y = part.getValues(yName, series.getSetting("Y Variable Boundary Values"), series.isOn("Y Variable Absolute Value"));
+        auto y = part.getValues(yName, series.getSetting("Y Variable Boundary Values"),
+                                series.isOn("Y Variable Absolute Value"));
         auto x = getXValues(series, part);
         lacksX |= !x;
         lacksY |= !y;
@@ -79,7 +86,8 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
         reportMissingVariable(yName, series, line);
     if (lacksX)
         reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in object '%2'.")
-                                              .arg(series.getSetting("Chart X Variable")).arg(line.getName()));
+                                              .arg(series.getSetting("Chart X Variable"))
+                                              .arg(line.getName()));
     return values;
 }
 

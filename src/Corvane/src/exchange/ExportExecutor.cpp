@@ -12,8 +12,9 @@ namespace yol {
 namespace {
 
 const std::map<std::string, std::string> parametersOfOptions = {
-    {"filename", "Export File"}, {"chart name", "Export Chart Name"}, {"header", "Include Header"}, {"null", "Null Token"},
-    {"precision", "Precision"},  {"vector", "Vector Brackets"},       {"format", "VORYN File Format"}};
+    {"filename", "Export File"},    {"chart name", "Export Chart Name"}, {"header", "Include Header"},
+    {"null", "Null Token"},         {"precision", "Precision"},          {"vector", "Vector Brackets"},
+    {"format", "VORYN File Format"}};
 
 } // namespace
 
@@ -40,7 +41,8 @@ void ExportExecutor::invoke(const Names& tokens) {
     if (!overwrites && YOLFile::exists(file))
         throw file::error("ExportExecutor", "openExportFileStream", UserMsg("Overwrite not allowed: %1").arg(file));
     std::ostringstream text; // a chart that fails leaves the old file
-    exportChartData(text, ChartZAQObject::find(settings.getValue("Export Chart Name")), settings.getBoolValue("Split Cut Lines"));
+    exportChartData(text, ChartZAQObject::find(settings.getValue("Export Chart Name")),
+                    settings.getBoolValue("Split Cut Lines"));
     YOLFile::replaceContents(file, text.view());
 }
 

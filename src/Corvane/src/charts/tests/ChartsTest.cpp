@@ -32,7 +32,9 @@ class ChartsTest : public EngineFixture {
         run(block("CHART: " + name, parameters, block("CHART SERIES: S", series)));
     }
     static std::string ask(const std::string& query) { return IQHCorvane().answerQuery(query); }
-    static ChartMessage shown(const std::string& name = "C") { return ChartMessage(ask("chart view data, /CHART:" + name)); }
+    static ChartMessage shown(const std::string& name = "C") {
+        return ChartMessage(ask("chart view data, /CHART:" + name));
+    }
     static Numbers numbers(const std::string& entry, int line = 1, const std::string& name = "C") {
         return shown(name).getNumbers("S Chart Line " + std::to_string(line) + " " + entry);
     }
@@ -63,7 +65,8 @@ class ChartsTest : public EngineFixture {
         return YOLStream(folder + "chart.csv").getFileAsString();
     }
     bool wasWarned(const std::string& text) {
-        return std::erase_if(warnings, [&](const std::string& each) { return each.find(text) != std::string::npos; }) > 0;
+        return std::erase_if(warnings, [&](const std::string& each) { return each.find(text) != std::string::npos; }) >
+               0;
     }
     void loadFineDuct() { // with monitors
         load("duct.res", writeDuct, "", 1000);
@@ -77,8 +80,9 @@ class ChartsTest : public EngineFixture {
     const std::string pressureAlongX = "Default Chart X Variable = X; Default Chart Y Variable = Pressure";
     const std::string history = "Chart Type = Time; Default Time Chart Variable = Pressure";
     const std::string probe = block("POINT: Probe", "Point = 0.25 [m], 0.5 [m], 0.5 [m]");
-    const std::string centre = block("LINE: Centre", "Point 1 = 0 [m], 0.4 [m], 0.4 [m]; Point 2 = 2 [m], 0.4 [m], 0.4 [m]; "
-                                                     "Line Type = Sample; Line Samples = 9");
+    const std::string centre =
+        block("LINE: Centre", "Point 1 = 0 [m], 0.4 [m], 0.4 [m]; Point 2 = 2 [m], 0.4 [m], 0.4 [m]; "
+                              "Line Type = Sample; Line Samples = 9");
 };
 
 // --- Along locations
@@ -86,9 +90,11 @@ class ChartsTest : public EngineFixture {
 TEST_F(ChartsTest, LinesAcrossDomainsRunInOrder) {
     load("half.res", resultswriter::writeHalfDuct, "", 200);
     const std::string backwards = "Point 1 = 2.5 [m], 0.3 [m], 0.4 [m]; Point 2 = -0.5 [m], 0.3 [m], 0.4 [m];";
-    run(block("LINE: Sampled", backwards + "Line Type = Sample; Line Samples = 20") + block("LINE: Cut", backwards + "Line Type = Cut"));
+    run(block("LINE: Sampled", backwards + "Line Type = Sample; Line Samples = 20") +
+        block("LINE: Cut", backwards + "Line Type = Cut"));
     for (const std::string location : {"Sampled", "Cut"}) {
-        chart("Default Chart X Variable = X; Default Chart Y Variable = 100 [Pa] + X * 10 [Pa m^-1] + 0 * Pressure", "Location = " + location);
+        chart("Default Chart X Variable = X; Default Chart Y Variable = 100 [Pa] + X * 10 [Pa m^-1] + 0 * Pressure",
+              "Location = " + location);
         expectFormula([](double x) { return 100 + 10 * x; }, 1e-3);
         Numbers x = numbers("Line X Data");
         EXPECT_EQ(countBreaks(x), location == "Cut" ? 1u : 8u);
@@ -119,7 +125,8 @@ TEST_F(ChartsTest, PolylinesAreWalkedFromEndToEnd) {
         length += std::hypot(x[i] - x[i - 1], y[i] - y[i - 1]);
     EXPECT_NEAR(length, 2 * (2 + std::ranges::max(y)), 1e-4);
 
-    const std::string file = write("two.csv", "[Data]\nX,Y,Z\n0,.2,.2\n1,.2,.2\n1.5,.2,.2\n2,.2,.2\n[Lines]\n0,1\n2,3\n");
+    const std::string file =
+        write("two.csv", "[Data]\nX,Y,Z\n0,.2,.2\n1,.2,.2\n1.5,.2,.2\n2,.2,.2\n[Lines]\n0,1\n2,3\n");
     run(block("POLYLINE: Two", "Option = From File; Input File = " + file));
     chart("Default Chart X Variable = Chart Count; Default Chart Y Variable = X", "Location = Two");
     EXPECT_EQ(shown().get("S Chart Line 1 Line X Data"), "0; 1; 3.4028235e+38; 2; 3");
@@ -164,8 +171,11 @@ TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
     run(centre);
     chart(pressureAlongX, "Location = Centre");
     load("pump.res", writePump, ", multifile=append");
-    const auto compare = [](const std::string& settings) { run(block("DATA READER:", "", block("CASE COMPARISON:", settings))); };
-    compare("Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = On; Absolute Value of Difference = Off");
+    const auto compare = [](const std::string& settings) {
+        run(block("DATA READER:", "", block("CASE COMPARISON:", settings)));
+    };
+    compare(
+        "Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = On; Absolute Value of Difference = Off");
     EXPECT_EQ(ofLine("Line Name", 2), "Series 1 for Case 2 (pump)");
     EXPECT_EQ(ofLine("Case Name", 3), "Difference");
     expectFormula([](double x) { return 9 * x - 10; }, 1e-4, 3);
@@ -176,7 +186,8 @@ TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
 
 TEST_F(ChartsTest, StreamlinesAreCurvesOfTheirOwn) {
     load("half.res", resultswriter::writeHalfDuct, "", 200);
-    run(block("LINE: Rake", "Point 1 = 0.1 [m], 0.1 [m], 0.2 [m]; Point 2 = 0.1 [m], 0.1 [m], 0.8 [m]; Line Type = Sample; Line Samples = 3") +
+    run(block("LINE: Rake", "Point 1 = 0.1 [m], 0.1 [m], 0.2 [m]; Point 2 = 0.1 [m], 0.1 [m], 0.8 [m]; Line Type = "
+                            "Sample; Line Samples = 3") +
         block("STREAMLINE: Paths", "Location List = Rake; Locator Sampling Method = Vertex"));
     chart(pressureAlongX, "Location = Paths");
     const Numbers x = numbers("Line X Data");
@@ -187,8 +198,10 @@ TEST_F(ChartsTest, StreamlinesAreCurvesOfTheirOwn) {
 
 TEST_F(ChartsTest, StatesAndDeletionsKeepTheLinesInOrder) {
     load("duct.res", writeDuct);
-    run(centre + block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre") + block("CHART SERIES: T", "Location = Centre")));
-    run("CHART: C\nChart Lines Order = T,Chart Line 2,S,Chart Line 1\nEND\n> savestate filename=" + folder + "chart.cst\n");
+    run(centre + block("CHART: C", pressureAlongX,
+                       block("CHART SERIES: S", "Location = Centre") + block("CHART SERIES: T", "Location = Centre")));
+    run("CHART: C\nChart Lines Order = T,Chart Line 2,S,Chart Line 1\nEND\n> savestate filename=" + folder +
+        "chart.cst\n");
     const std::string before = ask("chart view data, /CHART:C");
     EXPECT_EQ(shown().get("S Chart Line 1 User Line Name"), "Series 1 <1>");
     run("> delete /CHART:C/CHART SERIES:T\n");
@@ -216,13 +229,15 @@ TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
 
     reader.changeTimestepByCase(7, "Case pump", false);
-    run(block("CHART: C", "Chart Title = Other", block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
+    run(block("CHART: C", "Chart Title = Other",
+              block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
     run("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
     EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
     chart("X Axis Automatic Range = Off; Min X = 0.1; Max X = 300 [ms]", "");
-    EXPECT_EQ(exported(), "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
-                          "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
+    EXPECT_EQ(exported(),
+              "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
+              "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
 }
 
 TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
@@ -237,7 +252,9 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
     chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
 
     struct Impatient : ProgressAbortMode {
-        bool isAbortRequested() override { return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9"; }
+        bool isAbortRequested() override {
+            return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9";
+        }
     } user;
     ProgressTracker::setUser(nullptr, &user);
     EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
@@ -254,7 +271,8 @@ TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
 TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
     load("tones.res", resultswriter::writeTones);
     run(probe);
-    chart(history + "; Is FFT Chart = On; FFT Window Type = None; FFT Y Function = Magnitude", "Time Chart Location = Probe");
+    chart(history + "; Is FFT Chart = On; FFT Window Type = None; FFT Y Function = Magnitude",
+          "Time Chart Location = Probe");
     run("> chart refresh=all\n");
     EXPECT_NEAR(numbers("Line X Data").at(9), 90, 1e-4);
     EXPECT_NEAR(numbers("Line Y Data").at(9), std::sqrt(2), 1e-5);
@@ -277,7 +295,8 @@ TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
 
 TEST_F(ChartsTest, HistogramsSumToTheWhole) {
     loadFineDuct();
-    const double nodes = std::stod(ObjectDB::instance()->getAllObjectsByType("DOMAIN").at(0)->getValue("Number of Nodes"));
+    const double nodes =
+        std::stod(ObjectDB::instance()->getAllObjectsByType("DOMAIN").at(0)->getValue("Number of Nodes"));
     const struct {
         std::string location, weighting, measure;
         double sum;
@@ -289,7 +308,8 @@ TEST_F(ChartsTest, HistogramsSumToTheWhole) {
                  {"Walls", "None", "Percentage", 100, "Percentage of Count"}};
     for (const auto& each : cases) {
         chart("Chart Type = Histogram; Default Chart X Variable = Pressure; Default Histogram Y Axis Weighting = " +
-                  each.weighting + "; Histogram Y Axis Value = " + each.measure, "Location = " + each.location);
+                  each.weighting + "; Histogram Y Axis Value = " + each.measure,
+              "Location = " + each.location);
         EXPECT_NEAR(sum(numbers("Category Values")), each.sum, 1e-4) << each.label;
         EXPECT_EQ(shown().get("Y Label"), each.label);
     }
@@ -297,7 +317,8 @@ TEST_F(ChartsTest, HistogramsSumToTheWhole) {
     EXPECT_EQ(value("/CHART:C", "Histogram Divisions"), "99.99995,105,110.00005");
     EXPECT_LT(sum(numbers("Category Values")), 70);
     EXPECT_THROW(chart("Histogram Divisions Count = 0", ""), data::invalid);
-    EXPECT_THROW(chart("Histogram Automatic Divisions = User Defined; Histogram Divisions = 1, 3, 2", ""), data::invalid);
+    EXPECT_THROW(chart("Histogram Automatic Divisions = User Defined; Histogram Divisions = 1, 3, 2", ""),
+                 data::invalid);
 }
 
 TEST_F(ChartsTest, BinsHoldTheirLowerEdgeAndSkipWhatIsUndefined) {
@@ -336,11 +357,13 @@ TEST_F(ChartsTest, AnExportedChartReadsBackAsTheSame) {
 TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
     load("duct.res", writeDuct);
     run(centre);
-    const std::string own = "Location = Centre; Chart Line Custom Data Selection = On; Chart Y Variable = Pressure; Chart X Variable = X";
+    const std::string own =
+        "Location = Centre; Chart Line Custom Data Selection = On; Chart Y Variable = Pressure; Chart X Variable = X";
     run(block("CHART: C", pressureAlongX,
               block("CHART SERIES: A", "Location = Centre") + block("CHART SERIES: B", own + "; Chart Y Variable = Y") +
                   block("CHART SERIES: D", own + "; Chart X Variable = Z; Chart Y Variable = Y - 1 [m]") +
-                  block("CHART SERIES: E", own + "; Chart X Variable = Z; Chart Y Variable = Y - 1 [m]; Y Variable Absolute Value = On")));
+                  block("CHART SERIES: E",
+                        own + "; Chart X Variable = Z; Chart Y Variable = Y - 1 [m]; Y Variable Absolute Value = On")));
     const std::string text = exported();
     EXPECT_NE(text.find("\nX [ m ],Z [ m ],Pressure [ Pa ],Y - 1 [m] [ m ],Y [ m ]\n"), std::string::npos) << text;
     EXPECT_NE(text.find("Series 1 at Centre <1>\n\n[Data]\nZ [ m ],Y - 1 [m] [ m ]\n"), std::string::npos);
@@ -349,12 +372,14 @@ TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
 
 TEST_F(ChartsTest, MonitorsComeFromCasesAndFromFilesThatGrow) {
     loadFineDuct();
-    const std::string monitors = "Chart Series Type = From Monitor Data; Monitor Data X Variable = ACCUMULATED TIMESTEP; "
-                                 "Monitor Data Y Variable = FLOW,BOUNDARY,P-Mass,Outlet,Fluid,,Momentum and Mass;";
+    const std::string monitors =
+        "Chart Series Type = From Monitor Data; Monitor Data X Variable = ACCUMULATED TIMESTEP; "
+        "Monitor Data Y Variable = FLOW,BOUNDARY,P-Mass,Outlet,Fluid,,Momentum and Mass;";
     chart("", monitors + "Monitor Data Source = Case; Monitor Data Y Variable Absolute Value = On");
     expectFormula([](double step) { return 2 - std::pow(10, -step / 20); }, 1e-6);
     EXPECT_EQ(shown().get("Y Label"), "P-Mass Outlet");
-    EXPECT_TRUE(ask("available monitor variables," + folder + "duct.res").starts_with("ACCUMULATED TIMESTEP,Accumulated Time Step,"));
+    EXPECT_TRUE(ask("available monitor variables," + folder + "duct.res")
+                    .starts_with("ACCUMULATED TIMESTEP,Accumulated Time Step,"));
 
     chart("", "Monitor Data Source = File; Monitor Data Filename = " + folder + "duct.mon");
     const size_t before = numbers("Line Y Data").size();
@@ -366,10 +391,12 @@ TEST_F(ChartsTest, MonitorsComeFromCasesAndFromFilesThatGrow) {
 TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
     load("duct.res", writeDuct);
     run(centre);
-    const std::string table = write("table.xy", "Time [ ms ] Force\n1 2\n3 4\n"), file = "Chart Series Type = From File; Chart Line Filename = ";
+    const std::string table = write("table.xy", "Time [ ms ] Force\n1 2\n3 4\n"),
+                      file = "Chart Series Type = From File; Chart Line Filename = ";
     const std::pair<std::string, std::string> cases[] = {
         {"Location = Nowhere", "'Nowhere'"},
-        {"Location = Centre; Chart Line Custom Data Selection = On; Chart X Variable = X; Chart Y Variable = Nothing", "'Nothing'"},
+        {"Location = Centre; Chart Line Custom Data Selection = On; Chart X Variable = X; Chart Y Variable = Nothing",
+         "'Nothing'"},
         {"Chart X Variable = Streamwise (0-1); Chart Y Variable = X", "Streamwise"},
         {file + folder + "missing.csv", "missing.csv"},
         {file + write("bad.csv", "1, 2\n3, 4, 5\n"), "line 2"},

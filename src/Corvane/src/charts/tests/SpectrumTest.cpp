@@ -35,7 +35,8 @@ std::complex<double> directSum(const std::vector<double>& values, size_t line) {
 XYData sine(double hertz, size_t count, double interval, double start = 0) {
     XYData signal{{"Time", "s"}, {"Pressure", "Pa"}};
     for (size_t i = 0; i < count; ++i)
-        signal.add(float(start + double(i) * interval), float(std::sqrt(2) * std::sin(2 * pi * hertz * double(i) * interval)));
+        signal.add(float(start + double(i) * interval),
+                   float(std::sqrt(2) * std::sin(2 * pi * hertz * double(i) * interval)));
     return signal;
 }
 
@@ -59,16 +60,20 @@ TEST_F(SpectrumTest, WindowsAndLengthsAgreeWithTheDirectSum) {
         double (*weight)(double rise); // from 0 at either end to 1 an eighth inside
         Transform transform;
         size_t length;
-    } cases[] = {{Window::hanning, [](double r) { return std::pow(std::sin(pi * r / 2), 2); }, Transform::fullLength, 1000},
-                 {Window::hamming, [](double r) { return 0.54 - 0.46 * std::cos(pi * r); }, Transform::shortened, 990},
-                 {Window::barlett, [](double r) { return r; }, Transform::fullLength, 1000},
-                 {Window::blackman, [](double r) { return 0.42 - 0.5 * std::cos(pi * r) + 0.08 * std::cos(2 * pi * r); },
-                  Transform::primeFactor, 990}};
+    } cases[] = {
+        {Window::hanning, [](double r) { return std::pow(std::sin(pi * r / 2), 2); }, Transform::fullLength, 1000},
+        {Window::hamming, [](double r) { return 0.54 - 0.46 * std::cos(pi * r); }, Transform::shortened, 990},
+        {Window::barlett, [](double r) { return r; }, Transform::fullLength, 1000},
+        {Window::blackman, [](double r) { return 0.42 - 0.5 * std::cos(pi * r) + 0.08 * std::cos(2 * pi * r); },
+         Transform::primeFactor, 990}};
     for (const auto& [window, weight, transform, length] : cases) {
         std::vector<double> windowed = noise(length);
         for (size_t i = 0; i < length; ++i)
-            windowed[i] *= i >= length / 8 && i <= 7 * length / 8 ? 1 : weight(8. * double(std::min(i, length - i)) / double(length));
-        const SignalAnalysis analysis{.window = window, .yFunction = YFunction::powerSpectralDensity, .transform = transform};
+            windowed[i] *= i >= length / 8 && i <= 7 * length / 8
+                               ? 1
+                               : weight(8. * double(std::min(i, length - i)) / double(length));
+        const SignalAnalysis analysis{
+            .window = window, .yFunction = YFunction::powerSpectralDensity, .transform = transform};
         const auto [hertz, density] = analysis.getSpectrum(noise(1000), 0.001);
         ASSERT_EQ(hertz.size(), length / 2 + 1);
         for (const size_t k : {1, 77, 400}) {
@@ -81,19 +86,23 @@ TEST_F(SpectrumTest, WindowsAndLengthsAgreeWithTheDirectSum) {
 TEST_F(SpectrumTest, WeightingsFollowTheStandardCurves) {
     const auto gains = [](double f) {
         const double f2 = f * f, c = f2 / ((f2 + 20.6 * 20.6) * (f2 + 12194. * 12194));
-        return std::array{c * f2 / std::sqrt((f2 + 107.7 * 107.7) * (f2 + 737.9 * 737.9)), c * f / std::sqrt(f2 + 158.5 * 158.5), c};
+        return std::array{c * f2 / std::sqrt((f2 + 107.7 * 107.7) * (f2 + 737.9 * 737.9)),
+                          c * f / std::sqrt(f2 + 158.5 * 158.5), c};
     };
-    for (const auto& bands : {std::span<const FrequencyBand>(octaveBands), std::span<const FrequencyBand>(thirdOctaveBands)}) {
+    for (const auto& bands :
+         {std::span<const FrequencyBand>(octaveBands), std::span<const FrequencyBand>(thirdOctaveBands)}) {
         for (const FrequencyBand& band : bands) {
             const double exact = std::pow(10, std::round(10 * std::log10(band.centre)) / 10);
             for (int curve = 0; curve < 3; ++curve)
-                EXPECT_NEAR(band.weighting[curve], 20 * std::log10(gains(exact)[curve] / gains(1000)[curve]), 0.35) << band.centre;
+                EXPECT_NEAR(band.weighting[curve], 20 * std::log10(gains(exact)[curve] / gains(1000)[curve]), 0.35)
+                    << band.centre;
         }
     }
 }
 
 TEST_F(SpectrumTest, AToneOnAnEdgeCountsInTheBandAbove) {
-    const ChartSpectrum spectrum(sine(90, 1000, 0.001), {{.xFunction = XFunction::octavePref, .yFunction = YFunction::aWeighted}});
+    const ChartSpectrum spectrum(sine(90, 1000, 0.001),
+                                 {{.xFunction = XFunction::octavePref, .yFunction = YFunction::aWeighted}});
     ASSERT_EQ(spectrum.curve.x.values, (std::vector<float>{11, 22, 22, 45, 45, 90, 90, 180, 180, 355, 355, 710}));
     EXPECT_LT(spectrum.curve.y.values[5], 0);
     EXPECT_NEAR(spectrum.curve.y.values[6], 93.98 - 16.1, 0.01);
