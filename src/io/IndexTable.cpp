@@ -180,13 +180,16 @@ std::vector<size_t> IndexTable::find(std::string_view what, std::string_view whe
             return entry.what == what && (anyWhere || entry.where == where);
         };
         const auto end = entries_.begin() + static_cast<std::ptrdiff_t>(sorted_);
-        for (auto entry = std::partition_point(entries_.begin(), end, isBefore); entry != end && isInRange(*entry); ++entry)
+        for (auto entry = std::partition_point(entries_.begin(), end, isBefore); entry != end && isInRange(*entry);
+             ++entry)
             if (matches(*entry))
                 slots.push_back(entry - entries_.begin());
-        for (auto [recent, last] = recent_.equal_range({std::string(what), std::string(where)}); recent != last; ++recent)
+        for (auto [recent, last] = recent_.equal_range({std::string(what), std::string(where)}); recent != last;
+             ++recent)
             if (matches(entries_[recent->second]))
                 slots.push_back(recent->second);
-        std::sort(slots.begin(), slots.end(), [&](size_t a, size_t b) { return byName(entries_[a]) < byName(entries_[b]); });
+        std::sort(slots.begin(), slots.end(),
+                  [&](size_t a, size_t b) { return byName(entries_[a]) < byName(entries_[b]); });
     } else if (!anyWhere) {
         sortByWhere();
         auto slot = std::partition_point(byWhere_.begin(), byWhere_.end(),

@@ -136,7 +136,9 @@ bool CommandLine::takeValue(const std::string& option, const std::string& value)
 void CommandLine::printSummary() const {
     if (verbosity == 0)
         return;
-    const auto describe = [](const FileArgument& file) { return format("%s [%s file]", file.name, file.type->description); };
+    const auto describe = [](const FileArgument& file) {
+        return format("%s [%s file]", file.name, file.type->description);
+    };
     std::string text = "\n";
     if (source && target)
         text += format("Trying to convert %s \ninto %s", describe(*source), describe(*target));

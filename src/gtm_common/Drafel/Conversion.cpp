@@ -1,7 +1,7 @@
 #include "gtm_common/Drafel/Conversion.h"
 
-#include "gtm_common/Drafel/Session.h"
 #include "gtm_common/database/DefFile.h"
+#include "gtm_common/Drafel/Session.h"
 #include "gtm_common/export/Export.h"
 #include "gtm_common/import/Import.h"
 #include "gtm_common/support/Program.h"
@@ -79,10 +79,11 @@ class Conversion {
             refuseIf(!fs::is_directory(*line_.workingDirectory, error),
                      "The supplied working directory\n\n%s\n\ndoes not exist.", *line_.workingDirectory);
         refuseIf(!fileExists(source_.name), "The source file %s does not exist.", source_.name);
-        refuseIf(fileExists(target_.name) && !line_.skipped.empty(),
-                 "The target file %s already exists. It is left as it is,\n       because a file of unknown type has been "
-                 "skipped.",
-                 target_.name);
+        refuseIf(
+            fileExists(target_.name) && !line_.skipped.empty(),
+            "The target file %s already exists. It is left as it is,\n       because a file of unknown type has been "
+            "skipped.",
+            target_.name);
         refuseIf(fileExists(target_.name) && !line_.overwrites && !appends_,
                  "The target file %s already exists. If you wish to\n       append to this file use the -append or -a "
                  "option. If you\n       wish to overwrite it use the -overwrite or -o option.",
@@ -154,10 +155,12 @@ class Conversion {
             return splitLines(*text);
         }
         return refuseOnFailure(
-            file.is("cmd") ? "Unable to locate or copy the commands data set." : "Unable to locate or copy the auxiliary file.",
+            file.is("cmd") ? "Unable to locate or copy the commands data set."
+                           : "Unable to locate or copy the auxiliary file.",
             [&] {
                 const DefFile data(file.name);
-                const DataSetName name = data.has({"G/COMMANDS"}) ? DataSetName{"G/COMMANDS"} : data.latest({"G/COMMANDS"});
+                const DataSetName name =
+                    data.has({"G/COMMANDS"}) ? DataSetName{"G/COMMANDS"} : data.latest({"G/COMMANDS"});
                 if (!data.has(name))
                     fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT",
                          "The definition file does not contain any physics ZAQ. This\nshould appear in the data set "
@@ -199,7 +202,8 @@ class Conversion {
             if (simplifies)
                 model.simplifyTopology(assemblies, options);
         } catch (const Failure&) {
-            publish(GTM_W_INVALID_RESULT_IGNORED, "gtmModel_importMesh", "The topology has been left as it was imported.\n");
+            publish(GTM_W_INVALID_RESULT_IGNORED, "gtmModel_importMesh",
+                    "The topology has been left as it was imported.\n");
         }
     }
 

@@ -14,8 +14,8 @@ Session::Session()
     std::sscanf(Program::readEnvironmentVariable("GTM_SESSION_FILE_LEVEL").value_or("").c_str(), "%9d", &level_);
     file_.write(format("# Session file started: %s %s\n# Application:          %s\n# GTM build:            %s\n"
                        "# Release number:       %s\n# Running on:           %s\n# Running in:           %s\n",
-                       Program::date(), Program::time(), Program::name, Program::buildNumber(), Program::releaseNumber(),
-                       Program::hostName(), Program::currentDirectory()));
+                       Program::date(), Program::time(), Program::name, Program::buildNumber(),
+                       Program::releaseNumber(), Program::hostName(), Program::currentDirectory()));
 }
 
 Session::~Session() {

@@ -1,5 +1,5 @@
-#include "gtm_common/Drafel/Conversion.h"
 #include "gtm_common/database/Files.h"
+#include "gtm_common/Drafel/Conversion.h"
 #include "gtm_common/support/Array.h"
 #include "gtm_common/support/Errors.h"
 #include "gtm_common/support/Program.h"
@@ -42,7 +42,8 @@ int main(int count, char** arguments) {
     try {
         return run(CommandLine({arguments + 1, arguments + count})) ? 0 : 1;
     } catch (const OutOfMemory& lack) {
-        std::fprintf(stderr, "  Unable to allocate enough memory in function\n\n%s\n\n  Requested number of bytes was %zu.\n\n",
+        std::fprintf(stderr,
+                     "  Unable to allocate enough memory in function\n\n%s\n\n  Requested number of bytes was %zu.\n\n",
                      lack.routine, lack.bytes);
     } catch (const std::bad_alloc&) {
         std::fprintf(stderr, "  Unable to allocate enough memory.\n\n");

@@ -34,8 +34,8 @@ bool isOldVersion(const std::string& version) {
 std::string readVersion(const DefFile& file) {
     const DataSetName name{"Version", Database::global};
     if (!file.has(name))
-        fail(GTM_U_INVALID_INPUT, "Database_new", "The requested file\n\n%s\n\nexists but is not a valid GTM database.\n",
-             file.path());
+        fail(GTM_U_INVALID_INPUT, "Database_new",
+             "The requested file\n\n%s\n\nexists but is not a valid GTM database.\n", file.path());
     return file.findString(name);
 }
 
@@ -105,7 +105,9 @@ bool Value::operator==(const Value& other) const {
            std::ranges::equal(array<double>(), other.array<double>());
 }
 
-Database::Database(const std::string& fileName, Access access) : fileName_(fileName), access_(access), isNew_(access != Access::read && !(access == Access::update && fileExists(fileName))) {
+Database::Database(const std::string& fileName, Access access)
+    : fileName_(fileName), access_(access),
+      isNew_(access != Access::read && !(access == Access::update && fileExists(fileName))) {
     if (!isNew_) {
         load();
         return;

@@ -142,10 +142,11 @@ std::optional<std::array<int, 3>> DefFile::getVersion() const {
     if (const std::optional<std::string> given = Program::readEnvironmentVariable("GTM_DEFFILE_VERSION")) {
         if (scan(*given) >= 2)
             return version;
-        publish(GTM_W_INVALID_INPUT_IGNORED, "DefFile_getVersion",
-                "The value of the environment variable GTM_DEFFILE_VERSION is invalid\nand has been ignored.\n\nIt "
-                "should consist of the major, minor and point release numbers\nseparated by full stops, e.g. "
-                "\"major.minor.point\". The point\nrelease number is optional and defaults to zero if it is omitted.\n");
+        publish(
+            GTM_W_INVALID_INPUT_IGNORED, "DefFile_getVersion",
+            "The value of the environment variable GTM_DEFFILE_VERSION is invalid\nand has been ignored.\n\nIt "
+            "should consist of the major, minor and point release numbers\nseparated by full stops, e.g. "
+            "\"major.minor.point\". The point\nrelease number is optional and defaults to zero if it is omitted.\n");
     }
     if (has({"G/CRELNO"}))
         return scan(findString({"G/CRELNO"})) >= 1 ? std::optional(version) : std::nullopt;

@@ -85,10 +85,11 @@ void failToOpen(const std::string& path, bool isLocked, const std::string& reaso
              "The supplied file name, %s, can not\nbe opened as a lock file, %s.lck,\nexists.\n\nIf this is the result "
              "of a previous failed run then try deleting the\nlock file and repeating the operation.\n",
              path, path);
-    fail(GTM_U_INVALID_INPUT, "DefFile_openAsPrimaryFile",
-         "The supplied file name, %s, can not\nbe opened as a Trov data file.\n\nThis could be because it has the wrong "
-         "format or because you\ndon't have write permissions in the requested directory.\n\n%s\n",
-         path, reason);
+    fail(
+        GTM_U_INVALID_INPUT, "DefFile_openAsPrimaryFile",
+        "The supplied file name, %s, can not\nbe opened as a Trov data file.\n\nThis could be because it has the wrong "
+        "format or because you\ndon't have write permissions in the requested directory.\n\n%s\n",
+        path, reason);
 }
 
 } // namespace gtm

@@ -107,7 +107,8 @@ void StateManager::checkAndRecordTypes() {
         const ObjectType* const type = findType(storedIds->array<int>()[i]);
         if (!type || i >= storedNames->strings().size() || storedNames->strings()[i] != type->name)
             fail(GTM_I_INTERNAL_ERROR, "gtmStateManager_openDatabase",
-                 "Unable to recognise some of the types of object in the GTM database:\n\n%s\n\n", database_.fileName());
+                 "Unable to recognise some of the types of object in the GTM database:\n\n%s\n\n",
+                 database_.fileName());
     }
     Names names;
     Array<int> ids;

@@ -30,9 +30,9 @@ Enum choose(const std::string& value, const Names& choices, const char* refusal)
 
 NodeOrdering readOrdering(const ZaqObject& object) {
     NodeOrdering ordering;
-    ordering.method = choose<NodeOrdering::Method>(
-        readOption(object), {"None", "Reverse Cuthill McKee", "Cuthill McKee"},
-        "An invalid \"Option\" of\n\n%s\n\nhas been specified in \"NODE NUMBERING:\".\n");
+    ordering.method =
+        choose<NodeOrdering::Method>(readOption(object), {"None", "Reverse Cuthill McKee", "Cuthill McKee"},
+                                     "An invalid \"Option\" of\n\n%s\n\nhas been specified in \"NODE NUMBERING:\".\n");
     if (ordering.method != NodeOrdering::Method::none)
         ordering.sorting = choose<NodeOrdering::Sorting>(
             object.value("Sorting Within Levels").value_or("None"), {"None", "Ascending", "Descending"},

@@ -84,7 +84,8 @@ void DefWriter::writeRegions() {
     file_.write({"G/KPRSF"}, listOf(surfaces_, &Region::priority));
     file_.write({"G/KPRVL"}, listOf(volumes_, &Region::priority));
     file_.write({"G/NFS"}, countOf(surfaces_));
-    file_.write({"G/KSFSF"}, listOf(surfaces_, [&](const Region* surface) { return idOf(surface->connectedNeighbour()); }));
+    file_.write({"G/KSFSF"},
+                listOf(surfaces_, [&](const Region* surface) { return idOf(surface->connectedNeighbour()); }));
 }
 
 void DefWriter::writeGluings() {
@@ -165,8 +166,10 @@ void DefWriter::writeMeshes(NodeOrdering ordering, bool keepsProjection) {
     if (units.empty())
         fail(GTM_U_INVALID_ZAQ, "DefWriter_writeData",
              "Unable to read the \"Length Units\" from the \"SOLVER UNITS\" object.\n");
-    const Projection* const projection = map_.domains.size() == 1 ? model_.manager().getSingleton<Projection>() : nullptr;
-    const std::optional<double> scale = projection ? Units::findConversionFactor(projection->units(), units) : std::nullopt;
+    const Projection* const projection =
+        map_.domains.size() == 1 ? model_.manager().getSingleton<Projection>() : nullptr;
+    const std::optional<double> scale =
+        projection ? Units::findConversionFactor(projection->units(), units) : std::nullopt;
     file_.writeIoStrings({"G/CGUNIT"}, {scale ? projection->units() : units});
     file_.write({"G/GEOSCL"}, std::vector{static_cast<float>(scale.value_or(1))});
 
@@ -212,8 +215,8 @@ void DefWriter::writeInterfaceZones() {
 
 void DefWriter::saveRegionAtlas() {
     const Topology& topology = *model_.topology;
-    file_.writeStrings({"G/ATLAS/PRIMARY"},
-                       topology.nameManager->getActiveZAQ([&](const Region& region) { return ids_.contains(&region); }));
+    file_.writeStrings({"G/ATLAS/PRIMARY"}, topology.nameManager->getActiveZAQ(
+                                                [&](const Region& region) { return ids_.contains(&region); }));
     Names names;
     std::vector<int> records;
     for (const Assembly* const assembly : sortedByName(topology.assemblies)) {
@@ -236,7 +239,8 @@ void DefWriter::writeSurfaceGroups() {
     for (const std::string& name : model_.topology->nameManager->getCompositeNames()) {
         std::set<std::string> surfaces;
         for (Region* const region : model_.topology->resolveLocation(name, UnknownNames::ignore))
-            for (const Region* const surface : region->dimensionality == 3 ? region->boundingRegions() : Regions{region})
+            for (const Region* const surface :
+                 region->dimensionality == 3 ? region->boundingRegions() : Regions{region})
                 surfaces.insert(surface->name);
         if (!surfaces.empty())
             lines.insert(lines.end(), {"SURFACE GROUP: " + name,

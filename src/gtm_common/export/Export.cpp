@@ -15,7 +15,8 @@ void mergeSurfaces(Model& model, Patch& boundary) {
         (surface->connection || !surface->gluings.empty() ? result : byVolume[surface->boundedRegion()->name])
             .push_back(surface);
     for (const auto& [volume, surfaces] : byVolume)
-        std::ranges::copy(surfaces.size() > 1 ? model.mergeRegions(volume, surfaces) : surfaces, std::back_inserter(result));
+        std::ranges::copy(surfaces.size() > 1 ? model.mergeRegions(volume, surfaces) : surfaces,
+                          std::back_inserter(result));
     boundary.regions = std::move(result);
 }
 
@@ -32,7 +33,8 @@ void simplifyBoundaries(Model& model, ZoneMap& map) {
         Names composites = parseLocation(boundary.location);
         std::erase_if(composites, [&](const std::string& name) { return !names.isCompositeName(name); });
         if (!ofInterfaces.contains(&boundary) && (boundary.regions.size() > 1 || !composites.empty()))
-            newNames[&boundary] = boundary.regions.size() == 1 && composites.size() == 1 ? composites[0] : boundary.name;
+            newNames[&boundary] =
+                boundary.regions.size() == 1 && composites.size() == 1 ? composites[0] : boundary.name;
     }
 
     Names obsolete = names.getCompositeNames();
@@ -54,10 +56,11 @@ void simplifyBoundaries(Model& model, ZoneMap& map) {
 
 // What a mesh has only sometimes, or several times: that of an earlier mesh must not stay beside the new one.
 bool describesMesh(const DataSetName& name) {
-    static const std::set<std::string> whats = {
-        "G/KGSFSF",  "G/IPGSFSF", "G/KVLVP",   "G/IPVLVP", "G/KZNZIF", "G/IPZNZIF", "G/KVXPE",  "G/KELPE",
-        "G/KELPF",   "G/KFCPF",   "G/KVXFC",   "G/KVXVX",  "G/CRDVX",  "G/NSFZIF",  "G/KZSFZSF", "G/KZFCZFC",
-        "G/NFCZIF",  "G/NVXZIF",  "G/KZVXZVX", "POST/SURFACE_GROUPS"};
+    static const std::set<std::string> whats = {"G/KGSFSF", "G/IPGSFSF", "G/KVLVP",   "G/IPVLVP",
+                                                "G/KZNZIF", "G/IPZNZIF", "G/KVXPE",   "G/KELPE",
+                                                "G/KELPF",  "G/KFCPF",   "G/KVXFC",   "G/KVXVX",
+                                                "G/CRDVX",  "G/NSFZIF",  "G/KZSFZSF", "G/KZFCZFC",
+                                                "G/NFCZIF", "G/NVXZIF",  "G/KZVXZVX", "POST/SURFACE_GROUPS"};
     return name.when == 0 && (whats.contains(name.what) || name.what.starts_with("M/MESHTOCAD/"));
 }
 

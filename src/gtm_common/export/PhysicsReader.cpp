@@ -80,7 +80,8 @@ class CoordFrames {
 
     static AffineTransform toReference(const ZaqObject& frame) {
         const auto point = [&](const char* withNormal, const char* otherwise) {
-            const auto parsed = parseVector(frame.value(hasPointAndNormal(frame) ? withNormal : otherwise).value_or(""));
+            const auto parsed =
+                parseVector(frame.value(hasPointAndNormal(frame) ? withNormal : otherwise).value_or(""));
             if (!parsed)
                 refuse("Problem parsing the ZAQ that defines a coordinate frame.\n\n%s", frame.name());
             return *parsed;
@@ -143,9 +144,10 @@ DomainInterface readInterface(const ZaqObject& object, const ZoneMap& map, const
     if (connection != "Direct" && connection != "Automatic" && connection != "GGI")
         fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT",
              "An unrecognised \"Connection Type\" has been detected for\nDOMAIN INTERFACE: %s.\n", object.name());
-    DomainInterface interface{object.name(), connection == "Direct", readPeriodicity(object, frames)};
+    DomainInterface interface { object.name(), connection == "Direct", readPeriodicity(object, frames) };
     for (int side = 0; side < 2; ++side)
-        for (const std::string& name : parseLocation(required(object, side == 0 ? "Boundary List1" : "Boundary List2"))) {
+        for (const std::string& name :
+             parseLocation(required(object, side == 0 ? "Boundary List1" : "Boundary List2"))) {
             const auto boundary = std::ranges::find(map.boundaries, name, &Patch::name);
             if (boundary == map.boundaries.end())
                 refuse("Boundary %s for interface %s could not be found", name, object.name());
@@ -169,8 +171,8 @@ ZoneMap readObjects(const ZaqObject& root) {
     ZoneMap map;
     for (const ZaqObject& object : flow.children("DOMAIN")) {
         const std::string type = object.value("Domain Type").value_or("Fluid");
-        const Domain& domain =
-            map.domains.emplace_back(Domain{object.name(), required(object, "Location"), type == "Fluid" || type == "Porous"});
+        const Domain& domain = map.domains.emplace_back(
+            Domain{object.name(), required(object, "Location"), type == "Fluid" || type == "Porous"});
         for (const ZaqObject& subdomain : object.children("SUBDOMAIN"))
             map.subdomains.push_back({subdomain.name(), required(subdomain, "Location"), &domain});
         for (const ZaqObject& boundary : object.children("BOUNDARY"))

@@ -33,8 +33,9 @@ Numbering numberVertices(const Mesh& mesh, const Domain& domain, const std::set<
                  surface->name, surface->connectedNeighbour()->name, domain.name);
     }
     Numbering numbering(meshesOf(mesh.elementMeshes, domain.volumes), gluings, ordering);
-    routine.trace("Number of vertices before removing duplicates = %d\nNumber of vertices after removing duplicates = %d\n",
-                  numbering.sizeWithDuplicates(), numbering.size());
+    routine.trace(
+        "Number of vertices before removing duplicates = %d\nNumber of vertices after removing duplicates = %d\n",
+        numbering.sizeWithDuplicates(), numbering.size());
     return numbering;
 }
 
@@ -80,7 +81,8 @@ std::string listOf(const std::vector<int>& numbers) {
 // The surface by itself, for programs that don't read the elements.
 void writeFaceMesh(NewDefFile& file, const std::string& where, const FaceMesh& mesh, const std::string& units) {
     const FaceMesh::Layout layout(mesh.faces());
-    const int slots = std::ranges::any_of(layout.faces, [](const Face& face) { return cornerCount(face) == 4; }) ? 4 : 3;
+    const int slots =
+        std::ranges::any_of(layout.faces, [](const Face& face) { return cornerCount(face) == 4; }) ? 4 : 3;
     Array<int> corners, vertices;
     for (const Face& face : layout.faces)
         for (int k = 0; k < slots; ++k)
@@ -98,7 +100,8 @@ void writeFaceMesh(NewDefFile& file, const std::string& where, const FaceMesh& m
 
 Zone::Zone(const Mesh& mesh, const Domain& domain, const std::set<const Region*>& inBoundaries, NodeOrdering ordering)
     : number_(domain.number), where_(format("ZN%d", number_)),
-      elementMeshes_(meshesOf(mesh.elementMeshes, domain.volumes)), faceMeshes_(meshesOf(mesh.faceMeshes, domain.surfaces())),
+      elementMeshes_(meshesOf(mesh.elementMeshes, domain.volumes)),
+      faceMeshes_(meshesOf(mesh.faceMeshes, domain.surfaces())),
       numbering_(numberVertices(mesh, domain, inBoundaries, ordering)) {
     int element = 1, face = 1;
     for (const ElementMesh* const volume : elementMeshes_)

@@ -105,8 +105,9 @@ void ZoneInterface::write(NewDefFile& file) const {
     file.write({"G/KZFCZFC", where_}, records, faceRecord);
     file.write({"G/NFCZIF", where_}, static_cast<int>(records.size() / faceRecord));
 
-    const bool joinsTheSameZones = std::ranges::all_of(
-        matched_, [&](const MatchedMesh& matched) { return std::ranges::is_permutation(matched.zones, matched_[0].zones); });
+    const bool joinsTheSameZones = std::ranges::all_of(matched_, [&](const MatchedMesh& matched) {
+        return std::ranges::is_permutation(matched.zones, matched_[0].zones);
+    });
     if (joinsTheSameZones && (interface_.periodicity.kind != Periodicity::none || records[0] == records[1]))
         writeVertexPairs(file, records);
 }
@@ -140,13 +141,16 @@ void ZoneInterface::writeVertexPairs(NewDefFile& file, const Array<int>& records
     std::array<Array<int>, 2> partners; // of the vertices of both zones; 0 for none
     partners[0].assign(matched.zones[matched.first]->numbering().size() + 1, 0);
     partners[1].assign(matched.zones[1 - matched.first]->numbering().size() + 1, 0);
-    const auto isNewOrSame = [](int& known, int partner) { return std::exchange(known, known ? known : partner) == 0 || known == partner; };
+    const auto isNewOrSame = [](int& known, int partner) {
+        return std::exchange(known, known ? known : partner) == 0 || known == partner;
+    };
     for (size_t start = 0; start < records.size(); start += faceRecord)
         for (size_t k = start + 4; k < start + 8 && records[k] != 0; ++k)
             if (const int a = records[k], b = records[k + 4];
                 !isNewOrSame(partners[0][a], b) || !isNewOrSame(partners[1][b], a))
                 fail(GTM_U_INVALID_TOPOLOGY, "ZoneInterface_write",
-                     "There was a problem writing the data set [\"G/KZVXZVX\", \"%s\", 0].\nA vertex of interface %s has "
+                     "There was a problem writing the data set [\"G/KZVXZVX\", \"%s\", 0].\nA vertex of interface %s "
+                     "has "
                      "more than one partner.\n",
                      where_, interface_.name);
     Array<int> pairs;

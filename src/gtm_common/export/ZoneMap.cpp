@@ -121,8 +121,8 @@ void ZoneMap::checkConsistency(const Topology& topology) const {
              domains.empty() ? "domains" : "boundaries");
     for (const int dimensionality : {3, 2})
         if (topology.regions[dimensionality].empty())
-            fail(GTM_U_INVALID_TOPOLOGY, "DefWriter_checkTopology", "The current model does not contain any %dD regions.\n",
-                 dimensionality);
+            fail(GTM_U_INVALID_TOPOLOGY, "DefWriter_checkTopology",
+                 "The current model does not contain any %dD regions.\n", dimensionality);
     for (const Domain& domain : domains)
         if (domain.volumes.empty())
             fail(GTM_U_INVALID_ZAQ, "Zone_new", "The location of domain \"%s\" does not contain any 3D regions.\n",
@@ -184,8 +184,8 @@ void ZoneMap::checkOwners() const {
         for (const Regions& regions : {domain.surfaces(), domain.volumes})
             for (const Region* const region : regions)
                 if (const auto [owner, isFirst] = owners.emplace(region, &domain); !isFirst)
-                    failAsInconsistent("The region \"%s\"\nappears in domain \"%s\" and in domain \"%s\".\n", region->name,
-                                       owner->second->name, domain.name);
+                    failAsInconsistent("The region \"%s\"\nappears in domain \"%s\" and in domain \"%s\".\n",
+                                       region->name, owner->second->name, domain.name);
     for (const auto& [kind, patches] : {std::pair("subdomain", &subdomains), std::pair("boundary", &boundaries)})
         for (const Patch& patch : *patches)
             for (const Region* const region : patch.regions)

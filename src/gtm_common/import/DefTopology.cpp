@@ -6,7 +6,8 @@ namespace gtm {
 
 DefTopology::DefTopology(ImportedMesh& imported, const DefFile& file, bool hasOldNames)
     : imported_(imported), file_(file), zoneCount_(file.readCount({"G/NZN"})) {
-    const Routine routine("ImportedMesh_loadTopologyFromDef", "Load the topology directly from a definition/results file.");
+    const Routine routine("ImportedMesh_loadTopologyFromDef",
+                          "Load the topology directly from a definition/results file.");
     // Counts are believed when a list is as long.
     const int volumeCount = std::ssize(file.readInts({"G/KVLZN"}, file.readCount({"G/NVL"})));
     const int surfaceCount = std::ssize(file.readInts({"G/KSFSF"}, file.readCount({"G/NSF"})));
@@ -130,13 +131,15 @@ void DefTopology::addRegion(Regions& regions, int number, const std::string& nam
     if (regions[number])
         file_.refuse(source, format("The number %d is used twice.", number + 1));
     const bool isVolume = &regions == &volumes;
-    if (const auto found = reserved_.find(name); found != reserved_.end() && found->second && !imported_.hasRegionMap &&
+    if (const auto found = reserved_.find(name);
+        found != reserved_.end() && found->second && !imported_.hasRegionMap &&
         (isVolume ? found->second->volumes : found->second->surfaces) == std::vector{number})
         reserved_.erase(found);
     std::string unique = name;
     for (int suffix = 2; !reserved_.emplace(unique, nullptr).second; ++suffix)
         unique = format("%s %d", name, suffix);
-    regions[number] = imported_.regions.emplace_back(&Region::create(imported_.model.manager(), unique, isVolume ? 3 : 2));
+    regions[number] =
+        imported_.regions.emplace_back(&Region::create(imported_.model.manager(), unique, isVolume ? 3 : 2));
 }
 
 void DefTopology::readLinks() {

@@ -19,10 +19,11 @@ Scale readScale(const DefFile& file, const std::string& defaultUnits) {
         return {defaultUnits};
     const std::string units = file.findString({"G/CGUNIT"});
     if (!Units::isValidUnit(units)) {
-        publish(GTM_W_INVALID_INPUT_IGNORED, "ImportedMesh_loadMeshFromDef",
-                "The coordinates in the definition file are stored in an unrecognised\nset of units, \"%s\". These have "
-                "been ignored and the default units,\n\"%s\", have been used instead.\n",
-                units, defaultUnits);
+        publish(
+            GTM_W_INVALID_INPUT_IGNORED, "ImportedMesh_loadMeshFromDef",
+            "The coordinates in the definition file are stored in an unrecognised\nset of units, \"%s\". These have "
+            "been ignored and the default units,\n\"%s\", have been used instead.\n",
+            units, defaultUnits);
         return {defaultUnits};
     }
     if (!file.has({"G/GEOSCL"}))
@@ -76,7 +77,8 @@ class ZoneReader {
 
     void readElementMeshes(std::span<const double> coordinates, const std::string& units) {
         const DataSetName codesName{"G/ILTPES", zone_.where}, setsName{"G/KESVL", zone_.where};
-        const std::vector<int> codes = file_.readInts(codesName, file_.readCount(topology_.inZone("G/NES", zone_.where)));
+        const std::vector<int> codes =
+            file_.readInts(codesName, file_.readCount(topology_.inZone("G/NES", zone_.where)));
         const Lists setsOfVolumes =
             file_.readLists(setsName, {"G/IPESVL", zone_.where}, zone_.volumes.size(), 1, std::ssize(codes));
         std::vector<int> uses(codes.size());
@@ -91,9 +93,9 @@ class ZoneReader {
             const std::vector<int>& numbers = setsOfVolumes[volume];
             std::vector<ImportedMesh::Elements> elements;
             for (const int number : numbers)
-                elements.push_back(ImportedMesh::readElements(file_, inSet("G/KVXPE", "ES", number),
-                                                              ImportedMesh::elementType(file_, codesName, codes[number]),
-                                                              1, coordinates.size() / 3));
+                elements.push_back(ImportedMesh::readElements(
+                    file_, inSet("G/KVXPE", "ES", number), ImportedMesh::elementType(file_, codesName, codes[number]),
+                    1, coordinates.size() / 3));
             Region& region = *topology_.volumes[zone_.volumes[volume]];
             const ElementMesh& mesh = imported_.addElementMesh(region, std::move(elements), coordinates, units);
             for (size_t i = 0; i < numbers.size(); ++i)
@@ -276,7 +278,8 @@ void loadMesh(ImportedMesh& imported, const DefFile& file, const DefTopology& to
     for (const DefTopology::Zone& zone : topology.zones)
         ZoneReader(imported, file, topology, zone, routine).read(scale);
 
-    routine.trace("Surface sides identified through interface maps:\n------------------------------------------------\n");
+    routine.trace(
+        "Surface sides identified through interface maps:\n------------------------------------------------\n");
     SideMatcher matcher(imported, file, topology, routine);
     for (const Region* const surface : topology.surfaces)
         if (surface->connection && surface->connection->sides[0] == surface)

@@ -75,7 +75,8 @@ std::vector<Assembly*> importMesh(Repository& repository, const ImportRequest& r
         try {
             repository.model().combine(*imported.model, imported.namedAssemblies);
         } catch (const Failure&) {
-            fail(GTM_I_INTERNAL_ERROR, "Model_importMesh", "Unable to combine the imported model with the existing one.\n");
+            fail(GTM_I_INTERNAL_ERROR, "Model_importMesh",
+                 "Unable to combine the imported model with the existing one.\n");
         }
     });
     return assemblies;

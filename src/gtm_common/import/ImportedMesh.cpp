@@ -24,7 +24,8 @@ void dropRepeatedComposites(std::vector<Composite>& composites) {
         const Names& members = composite.lists[0];
         const auto [earlier, isFirst] = first.emplace(composite.name, members);
         const Names& known = earlier->second;
-        if (!isFirst && !std::ranges::all_of(members, [&](const auto& name) { return std::ranges::count(known, name); }))
+        if (!isFirst &&
+            !std::ranges::all_of(members, [&](const auto& name) { return std::ranges::count(known, name); }))
             ignored += list(1, composite.name, known) + list(2, composite.name, members) + "\n";
         return !isFirst;
     });
@@ -43,8 +44,9 @@ void ImportedMesh::readRegionMap(const DefFile& file, const DataSetName& name) {
         if (hasRegionMap)
             model.topology->nameManager->importPrimaryMap(splitLines(joinLines(file.readStrings(name))));
     } catch (const Failure&) {
-        publish(GTM_W_INVALID_RESULT_IGNORED, "ImportedMesh_readRegionMap",
-                "Unable to restore composite names from the primary region map.\nComposite names will be unavailable.\n");
+        publish(
+            GTM_W_INVALID_RESULT_IGNORED, "ImportedMesh_readRegionMap",
+            "Unable to restore composite names from the primary region map.\nComposite names will be unavailable.\n");
     }
 }
 
@@ -92,7 +94,8 @@ ImportedMesh::Elements ImportedMesh::readElements(const DefFile& file, const Dat
                                                   size_t vertexCount) {
     Elements elements{type, file.readNumbers(name, base, static_cast<int>(vertexCount) - 1 + base)};
     if (elements.vertices.size() % ElementTopology::of(type).vertexCount() != 0)
-        file.refuse(name, format("The vertices do not make whole elements of type %s.", ElementTopology::of(type).name));
+        file.refuse(name,
+                    format("The vertices do not make whole elements of type %s.", ElementTopology::of(type).name));
     yol::parallelFor(elements.vertices.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
             elements.vertices[i] -= base;
@@ -108,8 +111,8 @@ int ImportedMesh::localFace(const DefFile& file, const DataSetName& name, const 
     return static_cast<int>(found - faces.begin());
 }
 
-ElementMesh& ImportedMesh::addElementMesh(Region& volume, std::vector<Elements> sets, std::span<const double> coordinates,
-                                          const std::string& units) {
+ElementMesh& ImportedMesh::addElementMesh(Region& volume, std::vector<Elements> sets,
+                                          std::span<const double> coordinates, const std::string& units) {
     localVertices_.resize(std::max(localVertices_.size(), coordinates.size() / 3), unused);
     Array<int> used;
     for (const Elements& set : sets)
@@ -135,7 +138,8 @@ ElementMesh& ImportedMesh::addElementMesh(Region& volume, std::vector<Elements> 
     ElementMesh& mesh = model.mesh->addElementMesh(volume, Vertices::create(model.manager(), std::move(own), units));
 
     for (Elements& set : sets) {
-        const std::vector<int> solverOrder = std::move(set.vertices), &places = ElementTopology::of(set.type).solverVertex;
+        const std::vector<int> solverOrder = std::move(set.vertices),
+                               &places = ElementTopology::of(set.type).solverVertex;
         Array<int> vertices(solverOrder.size());
         yol::parallelFor(vertices.size(), grain * places.size(), [&](size_t begin, size_t end) {
             for (size_t first = begin; first < end; first += places.size())
@@ -187,7 +191,8 @@ std::vector<Assembly*> ImportedMesh::completeModel() {
                   model.topology->regions[3].size(), model.topology->regions[2].size());
     for (const Region* const region : regions)
         routine.trace("  %s %dd \"%s\"\n", region->uuid(), region->dimensionality, region->name);
-    routine.trace("Number of composite names = %d\nNumber of recovered assemblies = %d\n", composites.size(), named.size());
+    routine.trace("Number of composite names = %d\nNumber of recovered assemblies = %d\n", composites.size(),
+                  named.size());
     return named;
 }
 

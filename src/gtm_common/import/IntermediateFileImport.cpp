@@ -33,7 +33,8 @@ class IntermediateReader {
         for (const Region* const surface : surfaces_)
             if (surface->connection && surface->connection->sides[0] == surface) {
                 matchSides(*surface, *surface->connectedNeighbour());
-                routine.trace("\"%s\" <===> \"%s\"\n", surface->displayName(), surface->connectedNeighbour()->displayName());
+                routine.trace("\"%s\" <===> \"%s\"\n", surface->displayName(),
+                              surface->connectedNeighbour()->displayName());
             }
         model_.mesh->splitSharedVertices();
         Projection::readFromDef(model_.manager(), file_, coordinates, units);
@@ -91,10 +92,11 @@ class IntermediateReader {
         if (Units::isValidUnit(units))
             return units;
         if (file_.has({"GTM/UNITS"}))
-            publish(GTM_W_INVALID_INPUT_IGNORED, "ImportedMesh_loadMeshFromGMO",
-                    "The coordinates of the imported mesh are stored in an unrecognised\nset of units, \"%s\". These have "
-                    "been ignored and the default units,\n\"%s\", have been used instead.\n",
-                    units, imported_.defaultUnits);
+            publish(
+                GTM_W_INVALID_INPUT_IGNORED, "ImportedMesh_loadMeshFromGMO",
+                "The coordinates of the imported mesh are stored in an unrecognised\nset of units, \"%s\". These have "
+                "been ignored and the default units,\n\"%s\", have been used instead.\n",
+                units, imported_.defaultUnits);
         return imported_.defaultUnits;
     }
 
@@ -109,7 +111,8 @@ class IntermediateReader {
                     file_.refuse({"GTM/KESVL"}, format("The element set %d is used twice.", number));
                 const DataSetName code{"GTM/TYPE", format("ES%d", number)};
                 const int type = ImportedMesh::elementType(file_, code, file_.readInts(code, 1)[0]);
-                sets.push_back(ImportedMesh::readElements(file_, {"GTM/KVXPE", code.where}, type, 0, coordinates.size() / 3));
+                sets.push_back(
+                    ImportedMesh::readElements(file_, {"GTM/KVXPE", code.where}, type, 0, coordinates.size() / 3));
             }
             const ElementMesh& mesh = imported_.addElementMesh(*volumes_[volume], std::move(sets), coordinates, units);
             for (size_t i = 0; i < numbers.size(); ++i)

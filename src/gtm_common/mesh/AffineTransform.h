@@ -49,8 +49,8 @@ inline AffineTransform AffineTransform::rotation(const Point& origin, const Poin
     AffineTransform turn;
     for (int i = 0; i < 3; ++i) {
         const Point unit = turn.rows[i];
-        turn.rows[i] = unit * std::cos(angle) + axis * (axis[i] * (1 - std::cos(angle))) +
-                       cross(unit, axis) * std::sin(angle);
+        turn.rows[i] =
+            unit * std::cos(angle) + axis * (axis[i] * (1 - std::cos(angle))) + cross(unit, axis) * std::sin(angle);
     }
     turn.shift = origin - turn(origin);
     return turn;

@@ -40,7 +40,8 @@ class VertexSplitter {
 
     void split() {
         for (auto first = parents_.begin(); first != parents_.end();) {
-            const auto end = std::find_if(first, parents_.end(), [&](const Parent& p) { return p.vertex != first->vertex; });
+            const auto end =
+                std::find_if(first, parents_.end(), [&](const Parent& p) { return p.vertex != first->vertex; });
             splitVertex({first, end});
             first = end;
         }

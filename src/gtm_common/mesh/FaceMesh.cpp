@@ -13,8 +13,8 @@ void FaceSet::exchange(Attributes& attributes) {
 }
 
 FaceMesh::Layout::Layout(Array<Face> facesInElementMesh) : faces(std::move(facesInElementMesh)) {
-    // A hash table of positions in the vertex list: its size follows the surface, not the volume behind it. Neighbouring
-    // numbers stay neighbours in it.
+    // A hash table of positions in the vertex list: its size follows the surface, not the volume behind it.
+    // Neighbouring numbers stay neighbours in it.
     constexpr int empty = -1;
     Array<int> table(std::bit_ceil(5 * faces.size() + 1), empty);
     const size_t mask = table.size() - 1;

@@ -77,7 +77,8 @@ Array<int> Graph::findCuthillMcKeeOrder(NodeOrdering ordering) const {
         if (walker.isVisited(seed))
             continue;
         walker.walkFromPseudoPeripheralNode(seed);
-        routine.trace("%d nodes in %d levels from node %d\n", walker.part().size(), walker.levelCount(), walker.part()[0]);
+        routine.trace("%d nodes in %d levels from node %d\n", walker.part().size(), walker.levelCount(),
+                      walker.part()[0]);
         walker.sortLevels(ordering.sorting);
         if (ordering.method == NodeOrdering::Method::reverseCuthillMcKee)
             std::ranges::reverse(walker.part());

@@ -97,7 +97,8 @@ class FaceMatcher {
             for (int face = 0; face < std::ssize(from_.faces); ++face) {
                 if (side == 0 ? match_.faceMap[face] != none : isTaken_[face])
                     continue;
-                const Polygon& polygon = left[side].emplace_back(face, (side == 0 ? from_ : to_).faces[face], points[side]);
+                const Polygon& polygon =
+                    left[side].emplace_back(face, (side == 0 ? from_ : to_).faces[face], points[side]);
                 centres[side].push_back(polygon.centre);
                 radius = std::max(radius, polygon.tolerance);
             }
@@ -277,7 +278,8 @@ AffineTransform findPeriodicTransformation(const Periodicity& periodicity,
         return {};
     const Point u = direction * (1 / length(direction)), a = from - origin, b = to - origin;
     const double angle = std::atan2(dot(u, cross(a, b)), dot(a, b) - dot(a, u) * dot(b, u));
-    routine.trace("Periodic rotation: Axis  = (%le, %le, %le)\n                   Angle = %le\n", u[0], u[1], u[2], angle);
+    routine.trace("Periodic rotation: Axis  = (%le, %le, %le)\n                   Angle = %le\n", u[0], u[1], u[2],
+                  angle);
     return AffineTransform::rotation(origin, u, angle);
 }
 

@@ -63,7 +63,8 @@ const Match* InterfaceMap::match() const {
 }
 
 void InterfaceMap::upgrade() {
-    const Routine routine("InterfaceMap_upgrade", "Upgrade an interface map from 5.6 pre-release to 5.6 release format.");
+    const Routine routine("InterfaceMap_upgrade",
+                          "Upgrade an interface map from 5.6 pre-release to 5.6 release format.");
     const Array<int> old = vertexMap(), from = ascendingOrder(*faceMeshes[0]), to = ascendingOrder(*faceMeshes[1]);
     Array<int> map(old.size());
     for (size_t rank = 0; rank < old.size(); ++rank)

@@ -70,7 +70,8 @@ class Corners {
 };
 
 void dumpGraphs(const Graph& graph, std::span<const int> permutation) {
-    static const std::optional<std::string> directory = Program::readEnvironmentVariable("GTM_VERTEX_ORDERING_DUMP_DIR");
+    static const std::optional<std::string> directory =
+        Program::readEnvironmentVariable("GTM_VERTEX_ORDERING_DUMP_DIR");
     static int count = 0;
     if (!directory)
         return;
@@ -78,7 +79,8 @@ void dumpGraphs(const Graph& graph, std::span<const int> permutation) {
     if (!fileExists(*directory)) {
         if (number == 0)
             publish(GTM_W_INVALID_INPUT_IGNORED, "Numbering_reorderVertices",
-                    "The output directory specified by GTM_VERTEX_ORDERING_DUMP_DIR\ndoes not exit:\n\n%s\n", *directory);
+                    "The output directory specified by GTM_VERTEX_ORDERING_DUMP_DIR\ndoes not exit:\n\n%s\n",
+                    *directory);
     } else if (!graph.dump(format("%s/before_%d.dat", *directory, number)) ||
                !graph.dump(format("%s/after_%d.dat", *directory, number), permutation)) {
         publish(GTM_W_INVALID_RESULT_IGNORED, "Graph_dump", "Unable to write the graphs into\n\n%s\n", *directory);
@@ -102,7 +104,8 @@ Numbering::Numbering(std::vector<ElementMesh*> meshes, const std::vector<const M
 
 void Numbering::performGluings(const std::vector<const Match*>& gluings) {
     const Routine routine("Numbering_performGluings", "Glue all the mesh interfaces together.");
-    routine.trace("Number of glued connections - %d\n\n Identified  Previous      Total   Connection\n", gluings.size());
+    routine.trace("Number of glued connections - %d\n\n Identified  Previous      Total   Connection\n",
+                  gluings.size());
     const auto root = [&](int vertex) {
         while (numbers_[vertex] != vertex)
             vertex = numbers_[vertex] = numbers_[numbers_[vertex]];

@@ -58,7 +58,8 @@ class PointTree {
             return;
         const int axis = longestAxis(range);
         const size_t middle = range.size() / 2;
-        std::ranges::nth_element(range, range.begin() + middle, {}, [=](const Entry& entry) { return entry.point[axis]; });
+        std::ranges::nth_element(range, range.begin() + middle, {},
+                                 [=](const Entry& entry) { return entry.point[axis]; });
         range[middle].axis = axis;
         const std::span<Entry> halves[] = {range.first(middle), range.subspan(middle + 1)};
         yol::parallelFor(2, range.size() > grain ? 1 : 2, [&](size_t begin, size_t end) {

@@ -13,6 +13,7 @@ namespace gtm {
 Array<int> identifyPoints(std::span<const Point> points, std::span<const Point> candidates, double radius);
 
 // For each point a candidate of its own within the radius; none unless all points get one and no candidate is left.
-std::optional<Array<int>> matchVertices(std::span<const Point> points, std::span<const Point> candidates, double radius);
+std::optional<Array<int>> matchVertices(std::span<const Point> points, std::span<const Point> candidates,
+                                        double radius);
 
 } // namespace gtm

@@ -31,8 +31,8 @@ struct Vertices : Object {
         Positions(const Vertices& vertices, const std::string& units);
         Point operator[](int vertex) const {
             const size_t first = 3 * static_cast<size_t>(vertices_.unsplit(vertex));
-            const Point stored =
-                floats_.empty() ? Point::at(&doubles_[first]) : Point{floats_[first], floats_[first + 1], floats_[first + 2]};
+            const Point stored = floats_.empty() ? Point::at(&doubles_[first])
+                                                 : Point{floats_[first], floats_[first + 1], floats_[first + 2]};
             return (transform_ ? (*transform_)(stored) : stored) * factor_;
         }
 

@@ -160,8 +160,8 @@ class ModelChecker {
 
     void checkInterfaceMap(const InterfaceMap& map, const Connection& connection) {
         const auto& sides = connection.sides;
-        require(map.connection == &connection && regions_.contains(sides[0]) && sides[0]->connection == &connection, map,
-                "connection");
+        require(map.connection == &connection && regions_.contains(sides[0]) && sides[0]->connection == &connection,
+                map, "connection");
         const std::vector meshes = {model_.mesh->faceMeshes.find(sides[0]), model_.mesh->faceMeshes.find(sides[1])};
         require(std::ranges::is_permutation(map.faceMeshes, meshes), map, "faceMeshes");
         for (const FaceMesh* const mesh : meshes)

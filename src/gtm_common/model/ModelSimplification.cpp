@@ -70,7 +70,8 @@ class Simplifier {
     void combineUnreferenced() {
         std::map<std::string, Regions> byVolume;
         for (Region* const surface : surfaces_)
-            if (uses_[surface] == 0 && !surface->connection && surface->gluings.empty() && surface->priority != priority)
+            if (uses_[surface] == 0 && !surface->connection && surface->gluings.empty() &&
+                surface->priority != priority)
                 byVolume[surface->boundedRegion()->name].push_back(surface);
         std::erase_if(byVolume, [](const auto& entry) { return entry.second.size() < 2; });
         for (const auto& [volume, surfaces] : byVolume)

@@ -36,14 +36,15 @@ double longestSide(std::span<const Point> points) {
 
 void Projection::readFromDef(StateManager& manager, const DefFile& file, std::span<const double> coordinates,
                              const std::string& units) {
-    if (std::ranges::any_of(items, [&](const Item& item) { return item.kind == Item::count && !file.has(item.dataSet()); }))
+    if (std::ranges::any_of(items,
+                            [&](const Item& item) { return item.kind == Item::count && !file.has(item.dataSet()); }))
         return;
     Projection& projection = manager.create<Projection>();
     for (const Item& item : items) {
         const DataSetName name = item.dataSet();
-        projection.values_[item.key] = item.kind == Item::doubles
-                                           ? Value::copyOf(file.has(name) ? file.readDoubles(name) : std::vector<double>())
-                                           : Value::copyOf(file.has(name) ? file.readInts(name) : std::vector<int>());
+        projection.values_[item.key] =
+            item.kind == Item::doubles ? Value::copyOf(file.has(name) ? file.readDoubles(name) : std::vector<double>())
+                                       : Value::copyOf(file.has(name) ? file.readInts(name) : std::vector<int>());
     }
     projection.keepVertices(file, coordinates);
     projection.units_ = units;

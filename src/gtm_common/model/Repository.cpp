@@ -22,14 +22,27 @@ struct Repository::Root : Object {
 };
 
 std::span<const ObjectType> Repository::types() {
-    static constexpr ObjectType all[] = {
-        type<Root>("Repository"),         type<Blob>("gtmBlob"),          type<Assembly>("Assembly"),
-        type<Atlas>("Atlas"),             type<Boundary>("Boundary"),     type<Connection>("Connection"),
-        type<ElementMesh>("ElementMesh"), type<ElementSet>("ElementSet"), type<FaceMesh>("FaceMesh"),
-        type<FaceSet>("FaceSet"),         type<InterfaceMap>("InterfaceMap"), type<Mesh>("Mesh"),
-        type<Model>("Model"),             type<NameManager>("NameManager"), type<Region>("Region"),
-        type<Representation>("Representation"), type<Shell>("Shell"),     type<Topology>("Topology"),
-        type<Vertices>("Vertices"),       type<Visual>("Visual"),         type<Projection>("Projection")};
+    static constexpr ObjectType all[] = {type<Root>("Repository"),
+                                         type<Blob>("gtmBlob"),
+                                         type<Assembly>("Assembly"),
+                                         type<Atlas>("Atlas"),
+                                         type<Boundary>("Boundary"),
+                                         type<Connection>("Connection"),
+                                         type<ElementMesh>("ElementMesh"),
+                                         type<ElementSet>("ElementSet"),
+                                         type<FaceMesh>("FaceMesh"),
+                                         type<FaceSet>("FaceSet"),
+                                         type<InterfaceMap>("InterfaceMap"),
+                                         type<Mesh>("Mesh"),
+                                         type<Model>("Model"),
+                                         type<NameManager>("NameManager"),
+                                         type<Region>("Region"),
+                                         type<Representation>("Representation"),
+                                         type<Shell>("Shell"),
+                                         type<Topology>("Topology"),
+                                         type<Vertices>("Vertices"),
+                                         type<Visual>("Visual"),
+                                         type<Projection>("Projection")};
     return all;
 }
 

@@ -52,8 +52,8 @@ class DebugManager {
             return 0;
         const std::string rule(80, '-');
         log.write(format("\n%s\n%s:\n%s\n%s\n%s\n", rule, name,
-                         "- - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - ", description,
-                         rule));
+                         "- - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - - ",
+                         description, rule));
         if (isFirst) {
             for (size_t kind = 0; kind < levels.size(); ++kind)
                 if (levels[kind] != 0)
@@ -109,7 +109,8 @@ class DebugManager {
             return {};
         }
         if (!kindOf(*tag) && tag != "LOGS" && tag != "OPTIONS")
-            control.problems.emplace_back(GTM_W_INVALID_DATA_IGNORED, format("\"<%s>\" is an unrecognised tag.\n", *tag));
+            control.problems.emplace_back(GTM_W_INVALID_DATA_IGNORED,
+                                          format("\"<%s>\" is an unrecognised tag.\n", *tag));
         return tag;
     }
 
@@ -134,7 +135,8 @@ class DebugManager {
             addRule(*kind, key, std::atoi(value.c_str()));
         else if (section == "OPTIONS" && key == "DisplayErrors")
             control.displayErrors = std::atoi(value.c_str());
-        else if (const auto name = logs.find(StringUtilities::toUpperCase(key)); section == "LOGS" && name != logs.end())
+        else if (const auto name = logs.find(StringUtilities::toUpperCase(key));
+                 section == "LOGS" && name != logs.end())
             *name->second = value;
     }
 

@@ -52,14 +52,16 @@ std::string currentDirectory() {
 }
 
 std::string identityLines() {
-    return format("Application:    %s\nGTM build:      %s\nRelease number: %s\nRunning on:     %s\nRunning in:     %s\n",
-                  name, buildNumber(), releaseNumber(), hostName(), currentDirectory());
+    return format(
+        "Application:    %s\nGTM build:      %s\nRelease number: %s\nRunning on:     %s\nRunning in:     %s\n", name,
+        buildNumber(), releaseNumber(), hostName(), currentDirectory());
 }
 
 std::optional<std::string> readEnvironmentVariable(const char* variable) {
     const Routine routine("gtmReadEnvironmentVariable", "Read an environment variable.");
     const char* const value = std::getenv(variable);
-    routine.trace("Environment variable: %s %s = %s\n", value ? "[Set]    " : "[Unset]  ", variable, value ? value : "");
+    routine.trace("Environment variable: %s %s = %s\n", value ? "[Set]    " : "[Unset]  ", variable,
+                  value ? value : "");
     return value ? std::optional<std::string>(value) : std::nullopt;
 }
 

@@ -48,10 +48,11 @@ std::string NameManager::makeUniqueName(const std::string& name, bool isAlwaysNu
 std::string NameManager::deduceRegionName(const Region& region) const {
     std::string name = regionNameStrategy_ % 2 == 0 ? zaqEncodeName(region.baseName) : "";
     if (name.empty())
-        name = format("%s%d.%d",
-                      defaultRegionNameStrategy_ == 2 ? defaultRegionName_
-                                                      : yol::StringUtilities::simplifyWhitespace(defaultRegionName_) + " ",
-                      region.dimensionality, region.id);
+        name =
+            format("%s%d.%d",
+                   defaultRegionNameStrategy_ == 2 ? defaultRegionName_
+                                                   : yol::StringUtilities::simplifyWhitespace(defaultRegionName_) + " ",
+                   region.dimensionality, region.id);
     return makeUniqueName(name, regionNameStrategy_ > 2);
 }
 

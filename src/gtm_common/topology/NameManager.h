@@ -35,7 +35,8 @@ class NameManager : public Object {
     Names getCompositeNames() const { return atlas->getCompositeNames(); }
     // Composites from elsewhere. They get the wanted names as far as those are free, and their members the names that
     // they have here: `renamed` tells those of regions and assemblies.
-    void addComposites(std::vector<Composite> composites, const Names& wanted, std::map<std::string, std::string> renamed);
+    void addComposites(std::vector<Composite> composites, const Names& wanted,
+                       std::map<std::string, std::string> renamed);
     // The region map of a mesh file, before its regions have names.
     void importPrimaryMap(const Names& lines);
 

@@ -37,7 +37,8 @@ std::optional<Unit> readUnit(const Names& fields, int index, int baseUnits) {
         unit.exponents[index] = 1;
         return unit;
     }
-    bool isValid = StringUtilities::toNumber(fields[2], unit.factor) && StringUtilities::toNumber(fields[3], unit.offset);
+    bool isValid =
+        StringUtilities::toNumber(fields[2], unit.factor) && StringUtilities::toNumber(fields[3], unit.offset);
     for (int base = 0, exponent = 0; base < baseUnits; ++base) {
         isValid &= StringUtilities::toNumber(fields[4 + base], exponent);
         unit.exponents[base] = static_cast<int8_t>(exponent);
