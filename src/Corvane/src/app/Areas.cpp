@@ -12,6 +12,7 @@
 #include "Corvane/src/objects/ObjectsArea.h"
 #include "Corvane/src/queries/QueriesArea.h"
 #include "Corvane/src/regions/RegionsArea.h"
+#include "Corvane/src/reports/ReportsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
@@ -25,6 +26,7 @@ namespace yol {
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeReportObserver());
 }
 
 // From the bottom up, as in floors.txt.
@@ -41,6 +43,7 @@ void registerAreas() {
     registerComparison();
     registerTracks();
     registerStreamlines();
+    registerReports();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -141,8 +141,9 @@ std::string validateTableCellValue(const std::string& name, const std::string& v
     const StoredCell cell(stored);
     if (!cell.isQuoted)
         return stored;
+    static const std::string usualFormat = CellData().write().substr(2); // behind the quotes
     if (stored.back() == '"')
-        return CellData{std::string(cell.text)}.write();
+        return stored + usualFormat;
     if (cell.count <= formatItem)
         refuse(UserMsg("The Table Cell value for '%1' does not have the correct format.").arg(name));
     const std::string_view span = cell.items[spanItem];

@@ -11,6 +11,8 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
+#include <deque>
+
 namespace yol {
 
 namespace {
@@ -59,7 +61,7 @@ class Grid {
         columns_ = std::max(columns_, column + 1);
     }
 
-    std::vector<CellData> cells_;
+    std::deque<CellData> cells_;
     CellData covered_;
     std::vector<std::vector<const CellData*>> places_;
     size_t columns_ = 0;
@@ -241,13 +243,12 @@ std::string importCSV(const DataConversionInfo& info) {
     text.pushObject("TABLE", info.objectName());
     text.addParam("Table Exists", "True");
     text.pushObject("TABLE CELLS");
-    const std::string format = CellData().write().substr(1); // from the closing quote on
     int row = 0, leftOut = 0;
     for (const std::string& record : joinRecords(info.sourceDataVec())) {
         int column = 0;
         for (const std::string& field : StringUtilities::stringToVectorQuoted(record, ',')) {
             if (!field.empty() && column < CellAddress::mostColumns)
-                text.addParam(cellAddress(row, column), '"' + StringUtilities::makeStringZAQSafe(field) + format);
+                text.addParam(cellAddress(row, column), '"' + StringUtilities::makeStringZAQSafe(field) + '"');
             else
                 leftOut += !field.empty();
             ++column;

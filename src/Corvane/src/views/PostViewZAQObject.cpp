@@ -1,5 +1,6 @@
 #include "Corvane/src/views/PostViewZAQObject.h"
 
+#include "Corvane/src/views/ViewConverter.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -8,6 +9,10 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
+
+PostViewZAQObject::PostViewZAQObject() {
+    registerConverter(new ViewConverter);
+}
 
 void PostViewZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType("PostViewZAQObject", new PostViewZAQObject);
