@@ -57,7 +57,7 @@ class ChangeJournal {
     };
     bool contains(Kind kind, std::size_t from) const;
 
-    std::deque<Entry> entries_; // grows without moving them
+    std::deque<Entry> entries_;       // grows without moving them
     std::uint64_t lastOldSerial_ = 0; // objects with a higher one are new in this text
     bool isRecording_ = false;
     bool isText_ = false;

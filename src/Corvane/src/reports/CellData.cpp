@@ -21,8 +21,22 @@ namespace {
 constexpr size_t none = std::string_view::npos;
 
 // Where the members stand behind the text.
-enum Item { boldItem, italicItem, underlineItem, alignmentItem, wrapItem, sizeItem, fontItem, spanItem, formatItem,
-            unitsItem, backgroundItem, colourItem, valueItem, numItems };
+enum Item {
+    boldItem,
+    italicItem,
+    underlineItem,
+    alignmentItem,
+    wrapItem,
+    sizeItem,
+    fontItem,
+    spanItem,
+    formatItem,
+    unitsItem,
+    backgroundItem,
+    colourItem,
+    valueItem,
+    numItems
+};
 
 struct StoredCell {
     std::string_view text;
@@ -58,7 +72,8 @@ bool consistsOf(std::string_view text, std::string_view characters) {
 }
 
 bool isNumberFormat(std::string_view item) {
-    return item.size() >= 2 && item.size() < 10 && item.front() == '%' && consistsOf(item.substr(item.size() - 1), "eEfF") &&
+    return item.size() >= 2 && item.size() < 10 && item.front() == '%' &&
+           consistsOf(item.substr(item.size() - 1), "eEfF") &&
            consistsOf(item.substr(1, item.size() - 2), "0123456789.");
 }
 
@@ -72,8 +87,10 @@ std::string writeNumber(const CellData& cell, const Quantity& quantity) {
     const bool isDefined = quantity.isValid() && quantity.getVal() != std::numeric_limits<float>::max();
     std::string result;
     if (cell.showValue)
-        result = isDefined ? StringUtilities::removeWhitespace(StringUtilities::toString(quantity.getVal(), cell.numberFormat))
-                           : "Undefined";
+        result =
+            isDefined
+                ? StringUtilities::removeWhitespace(StringUtilities::toString(quantity.getVal(), cell.numberFormat))
+                : "Undefined";
     if (isDefined && cell.showUnits && !quantity.getUnits().empty() && quantity.getUnits() != "kg kg^-1")
         result += " [" + quantity.getUnits() + "]";
     return result;
@@ -103,7 +120,8 @@ FileInfoQuery parseFileInfoQuery(std::string_view expression) {
     if (parts[0] != "filename" && parts[0] != "filepath")
         return {parts[0], parts[1], parts[given >= 3 ? 2 : 1]};
     const Names cases = OpenCases::getCurrentCaseList();
-    return {"filename", parts[0] == "filename" ? "name" : "path", given >= 2 || cases.empty() ? parts[1] : cases.back()};
+    return {"filename", parts[0] == "filename" ? "name" : "path",
+            given >= 2 || cases.empty() ? parts[1] : cases.back()};
 }
 
 std::string evaluateQuery(const CellData& cell, const std::string& expression, bool forceASCII) try {
@@ -176,7 +194,8 @@ CellData CellData::read(std::string_view value) {
         std::tie(cell.rowSpan, cell.columnSpan) = parseSpan(items[spanItem]);
     if (isNumberFormat(items[formatItem]))
         cell.numberFormat = items[formatItem];
-    for (const auto& [item, colour] : {std::pair{backgroundItem, &cell.backgroundColour}, {colourItem, &cell.textColour}})
+    for (const auto& [item, colour] :
+         {std::pair{backgroundItem, &cell.backgroundColour}, {colourItem, &cell.textColour}})
         if (!items[item].empty() && consistsOf(items[item], "0123456789ABCDEFabcdef"))
             *colour = items[item];
     return cell;

@@ -22,7 +22,8 @@ std::string fileOf(std::string source) {
     if (!lower.starts_with("file:///"))
         return source;
     source.erase(0, std::min(source.find_first_not_of('/', 5), source.size()) - 1);
-    for (const auto& [code, character] : {std::pair{"%20", " "}, {"%23", "#"}, {"%3F", "?"}, {"%3A", ":"}, {"%25", "%"}})
+    for (const auto& [code, character] :
+         {std::pair{"%20", " "}, {"%23", "#"}, {"%3F", "?"}, {"%3A", ":"}, {"%25", "%"}})
         source = StringUtilities::replaceSubstring(source, code, character);
     return source;
 }

@@ -95,9 +95,9 @@ void save(const ItemKind& kind, ParamMap& options) {
         refuse(kind, UserMsg("Invalid %1 object path specified: '%2'.").arg(kind.title).arg(options["name"]));
     if (format == "STATE" && object->getType() != kind.type) { // states leave these out; they come back as the user's
         const std::string state = object->getState(ZAQObject::externalParameters);
-        return YOLFile::replaceContents(options["save"],
-                                        StringUtilities::replaceSubstring(state.substr(state.find(kind.type)),
-                                                                          "Generation = Automatic", "Generation = Manual"));
+        return YOLFile::replaceContents(
+            options["save"], StringUtilities::replaceSubstring(state.substr(state.find(kind.type)),
+                                                               "Generation = Automatic", "Generation = Manual"));
     }
     if (format == "STATE") {
         ActionBuilder action("savestate");

@@ -103,11 +103,12 @@ std::string readDataFile(const std::string& name, const char* kind) {
 std::string makeHtml(DataConversionInfo& info) {
     const std::string body = generateReportContents(info);
     std::string page = "<html>\n<head>\n<meta charset=\"UTF-8\">\n<title>" + getTitle(info, htmlEscaped) + "</title>\n";
-    page += "<style>\n" + readDataFile("ReportStyleSheet.css", "Stylesheet") + "\n" + info.getStyles() + "\n</style>\n\n";
+    page +=
+        "<style>\n" + readDataFile("ReportStyleSheet.css", "Stylesheet") + "\n" + info.getStyles() + "\n</style>\n\n";
     if (info.hasFigure() && info.exportViewerFiles()) {
         const char* viewer = info.getViewerFileFormat() == "WQS" ? "ReportWQSScript.js" : "ReportQRBScript.js";
-        page += "<script>\n" + readDataFile("ReportScriptCommon.js", "JavaScript") + readDataFile(viewer, "JavaScript") +
-                "\n</script>\n\n";
+        page += "<script>\n" + readDataFile("ReportScriptCommon.js", "JavaScript") +
+                readDataFile(viewer, "JavaScript") + "\n</script>\n\n";
         info.copyToResources(DirectoryUtils::getIconsDirectory() + "/Close3DViewer.png");
     }
     return info.insertTOC(page + "</head>\n<body>\n" + body + "\n</body>\n</html>\n");

@@ -127,7 +127,8 @@ Options readOptions(const Names& tokens) {
         const auto [name, value] = StringUtilities::splitNameValue(token);
         const auto option = options.find(StringUtilities::toLowerCase(name));
         if (option == options.end())
-            refuse(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(StringUtilities::toLowerCase(name)));
+            refuse(
+                UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(StringUtilities::toLowerCase(name)));
         last = &(option->second = value);
     }
     return options;

@@ -215,8 +215,9 @@ const TemplateInfo& ReportTemplates::getTemplateItem(const std::string& name) co
 void ReportTemplates::updateTemplate(const std::string& edit) {
     const Names fields = StringUtilities::stringToVectorQuoted(edit, '|');
     if (fields.size() < 5 || fields[1].empty())
-        throw zaq::invalid("ReportBuilder", "updateTemplate",
-                           UserMsg("'%1' lacks one of: old name|new name|description|keywords|execution type.").arg(edit));
+        throw zaq::invalid(
+            "ReportBuilder", "updateTemplate",
+            UserMsg("'%1' lacks one of: old name|new name|description|keywords|execution type.").arg(edit));
     TemplateInfo info;
     info.path = getTemplateItem(fields[0]).path;
     info.name = fields[1];
@@ -224,8 +225,9 @@ void ReportTemplates::updateTemplate(const std::string& edit) {
     info.keywords = StringUtilities::stringToSet(fields[3], ',');
     info.executionType = executionTypeFromText(fields[4]);
     if (info.name != fields[0] && templates_.contains(info.name))
-        throw data::error("ReportBuilder", "updateReportTemplate",
-                          UserMsg("Specified template (%1) already exists. Cannot set these properties.").arg(info.name));
+        throw data::error(
+            "ReportBuilder", "updateReportTemplate",
+            UserMsg("Specified template (%1) already exists. Cannot set these properties.").arg(info.name));
     YOLFile::replaceContents(info.path, mergeReportProperties(YOLStream(info.path).getFileAsString(), info));
     templates_.erase(fields[0]);
     templates_.emplace(info.name, info);

@@ -41,9 +41,10 @@ double checked(float value) {
 void putValues(TableGenerator& table, int row, const std::set<std::string>& columns, const Values& values) {
     for (int column = 2; const std::string& name : columns) {
         const auto found = values.find(name);
-        const std::string text = found == values.end()       ? ""
-                                 : std::isnan(found->second) ? "Undefined"
-                                                             : StringUtilities::toString(static_cast<float>(found->second));
+        const std::string text = found == values.end() ? ""
+                                 : std::isnan(found->second)
+                                     ? "Undefined"
+                                     : StringUtilities::toString(static_cast<float>(found->second));
         table.put({row, column++}, text, valueStyle);
     }
 }

@@ -109,10 +109,9 @@ bool TemplateManager::isSatisfied(const std::string& name, std::set<std::string>
     }
     if (!groups.insert(name).second)
         return false;
-    const bool holds =
-        std::ranges::all_of(StringUtilities::splitValue(condition.at("Condition List")), [&](const std::string& member) {
-            return !conditions_.contains(member) || isSatisfied(member, groups);
-        });
+    const bool holds = std::ranges::all_of(
+        StringUtilities::splitValue(condition.at("Condition List")),
+        [&](const std::string& member) { return !conditions_.contains(member) || isSatisfied(member, groups); });
     groups.erase(name);
     return holds;
 }

@@ -71,7 +71,8 @@ std::string exportXML(const TitlePage& page, const DataConversionInfo& info) {
         if (!value.empty())
             text += xmlText(translated(label), value);
     text += "</section>\n";
-    return page.hasContents ? text + "<section name=\"Contents\">\n" + info.getTOCPlaceholder() + "\n</section>\n" : text;
+    return page.hasContents ? text + "<section name=\"Contents\">\n" + info.getTOCPlaceholder() + "\n</section>\n"
+                            : text;
 }
 
 } // namespace

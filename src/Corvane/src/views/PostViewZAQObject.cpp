@@ -1,8 +1,8 @@
 #include "Corvane/src/views/PostViewZAQObject.h"
 
-#include "Corvane/src/views/ViewConverter.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/ViewConverter.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"

@@ -32,7 +32,8 @@ class ReportFixture : public EngineFixture {
 
     static testing::AssertionResult has(const std::string& text, const std::string& part) {
         return text.find(part) != std::string::npos ? testing::AssertionSuccess() << "found: " << part
-                                                    : testing::AssertionFailure() << part << " is not in\n" << text;
+                                                    : testing::AssertionFailure() << part << " is not in\n"
+                                                                                  << text;
     }
 };
 

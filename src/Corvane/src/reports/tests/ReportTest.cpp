@@ -31,8 +31,9 @@ TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
     load("exchanger.res", resultswriter::writeExchanger);
     load("runs.mres", resultswriter::writeConfigurations, ", multifile=append");
     const std::string both = report();
-    for (const char* part : {"Mesh Information for exchanger", "Mesh Information for runs", "\nAll Domains\t",
-                             "Domain Interface - ", "Boundary  - ", "Boundary Flows for runs (Final Results)", "Total Force\t5.0000e+00\tUndefined\n"})
+    for (const char* part :
+         {"Mesh Information for exchanger", "Mesh Information for runs", "\nAll Domains\t", "Domain Interface - ",
+          "Boundary  - ", "Boundary Flows for runs (Final Results)", "Total Force\t5.0000e+00\tUndefined\n"})
         EXPECT_TRUE(has(both, part));
     run("> unload case=Case runs\n");
     EXPECT_FALSE(has(report(), "runs"));

@@ -36,7 +36,8 @@ TEST_F(TableTest, CellsFollowTheTimestep) {
     load("pump.res", resultswriter::writePump);
     setCells("A1 = \"=fileInfo(\"timevalue\")\"\nB1 = \"=Time\"");
     const std::string last = saved("T");
-    run("> load timestep=" + StringUtilities::splitValue(value("/DATA READER/CASE:Case pump", "Timestep List"))[0] + "\n");
+    run("> load timestep=" + StringUtilities::splitValue(value("/DATA READER/CASE:Case pump", "Timestep List"))[0] +
+        "\n");
     const Names now = StringUtilities::splitValue(saved("T"), '\t');
     EXPECT_NE(saved("T"), last);
     EXPECT_EQ(now.at(0), now.at(1));
@@ -45,9 +46,9 @@ TEST_F(TableTest, CellsFollowTheTimestep) {
 TEST_F(TableTest, WhatNoTableCanHoldIsRefused) {
     setCells("A1 = \"kept\"");
     for (const std::string& line :
-         {std::string("A999999999 = x"), std::string("A99999999999999 = x"), std::string("A = x"), std::string("A0 = x"),
-          std::string("A1 = \"x\", True, True"), "A1 = " + cell("x", "2"), "A1 = " + cell("x", "999999999|1"),
-          "A1 = " + cell("x", "1|999999999")})
+         {std::string("A999999999 = x"), std::string("A99999999999999 = x"), std::string("A = x"),
+          std::string("A0 = x"), std::string("A1 = \"x\", True, True"), "A1 = " + cell("x", "2"),
+          "A1 = " + cell("x", "999999999|1"), "A1 = " + cell("x", "1|999999999")})
         EXPECT_THROW(setCells(line), data::error) << line;
     for (const std::string& options : {"save=" + folder + "t.txt, name=Other", "save=" + folder + "t.xyz, name=T",
                                        "save=" + folder + "t.txt, name=View 1", "load=" + folder + "t.xyz, name=T",
