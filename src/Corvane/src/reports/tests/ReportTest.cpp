@@ -151,6 +151,9 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
                       "COMMENT: C\n  Comment Heading = x < y\n  Heading Level = 2\n  Comment Text = <b>bold</b>\nEND\n"
                       "VIEW: F\n  Is A Figure = true\n  Object Visibility List = /WIREFRAME:Wireframe\n"
                       "  OBJECT REPORT OPTIONS:\n    Report Caption = p < 1 & 'q'\n  END\nEND\n"
+                      "LINE: L\n  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\nEND\n"
+                      "CHART: P\n  Default Chart X Variable = X\n  Default Chart Y Variable = Pressure\n"
+                      "  CHART SERIES: S\n    Location = L\n  END\nEND\n"
                       "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                       "REPORT:\n  PUBLISH:\n    Generate 3D Viewer Files = On\n    OUTPUT SETTINGS:\n"
                       "      Figure Size = Custom\n      Custom Figure Size Width = 321\n"
@@ -161,7 +164,7 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
                       "> report save, format=text, name=r\n"
                       "> savestate filename=after.cst, object=/VIEWPORT MANAGER\n"),
               0);
-    EXPECT_EQ(checkPage("it\\'s.htm"), 2);
+    EXPECT_EQ(checkPage("it\\'s.htm"), 3);
     const std::string page = read("it's.htm");
     EXPECT_TRUE(has(page, ">Figure 1. p &lt; 1 &amp; &#39;q&#39;</a>"));
     EXPECT_TRUE(has(page, "showViewer('it\\x27s_files/Figure001', 321, 123,"));
@@ -169,7 +172,7 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
     EXPECT_NE(read("it's_files/Figure001.wqs"), "");
 
     EXPECT_EQ(shell("unzip -q r.qrb -d unpacked && unzip -tq unpacked/Figure001.qzv"), 0);
-    EXPECT_EQ(checkPage("unpacked/r.html"), 2);
+    EXPECT_EQ(checkPage("unpacked/r.html"), 3);
     EXPECT_EQ(read("r.html"), "the user's own");
     EXPECT_EQ(shell("xmllint --noout r.xml"), 0);
     EXPECT_TRUE(has(read("r.txt"), "x < y\n-----\nbold\n"));
