@@ -55,11 +55,10 @@ void firstPlots(benchmark::State& state) {
         });
         measure("isosurface", [] { plot("ISOSURFACE", "Iso", "Variable = Span Normalized\nValue = 0.4\n"); });
         measure("span cut", [] { plot("TURBO SURFACE", "Span Cut", "Option = Constant Span\nSpan = 0.5\n"); });
-        measure("blade aligned", [] {
-            plot("TURBO SURFACE", "Aligned", "Option = Constant Blade Aligned\n");
-        });
+        measure("blade aligned", [] { plot("TURBO SURFACE", "Aligned", "Option = Constant Blade Aligned\n"); });
         measure("meridional", [] {
-            plot("TURBO SURFACE", "Meridional", "Option = Constant Theta\nSurface Type = Sample\nSpan Points = 50\nStreamwise Points = 50\n");
+            plot("TURBO SURFACE", "Meridional",
+                 "Option = Constant Theta\nSurface Type = Sample\nSpan Points = 50\nStreamwise Points = 50\n");
             GeometricZAQObject::find("Meridional")->getVariable("Pressure MCA on Meridional");
         });
     }

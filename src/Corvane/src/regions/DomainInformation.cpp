@@ -137,11 +137,13 @@ void MachineDomain::writeComponents() {
 
 // Where the file names none, the regions' own names tell.
 void MachineDomain::writeRegions() {
-    static constexpr std::pair<const char*, Names Component::*> kinds[] = {
-        {"Inlet Region", &Component::inlet},          {"Outlet Region", &Component::outlet},
-        {"Hub Region", &Component::hub},              {"Shroud Region", &Component::shroud},
-        {"Periodic 1 Region", &Component::periodic1}, {"Periodic 2 Region", &Component::periodic2},
-        {"Blade Region", &Component::blade}};
+    static constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region", &Component::inlet},
+                                                                           {"Outlet Region", &Component::outlet},
+                                                                           {"Hub Region", &Component::hub},
+                                                                           {"Shroud Region", &Component::shroud},
+                                                                           {"Periodic 1 Region", &Component::periodic1},
+                                                                           {"Periodic 2 Region", &Component::periodic2},
+                                                                           {"Blade Region", &Component::blade}};
     const std::vector<const Component*> components = getComponents();
     const bool isSplit = components.size() > 1;
     std::set<std::string> assigned;

@@ -36,7 +36,8 @@ Names findRegionsByName(const std::string& kind, const std::string& domain) {
     const Names words = getWords(kind);
     const bool isBlade = kind == "Blade Region";
     Names paths;
-    for (const std::string type : {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
+    for (const std::string type :
+         {"BOUNDARY", "PRIMITIVE2D", "COMPOSITE", "COMPOSITE PERIODIC", "COMPOSITE INTER BLOCK"}) {
         for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type)) {
             const std::string name = StringUtilities::toLowerCase(object->getName());
             if (std::ranges::any_of(words, [&](const std::string& word) { return holdsWord(name, word); }) &&
@@ -54,14 +55,16 @@ Names findRegionsByName(const std::string& kind, const std::string& domain) {
 } // namespace
 
 std::set<std::string> matchTurboRegions(const std::string& kind, const std::string& domain,
-                                        const std::set<std::string>& components, const std::set<std::string>& assigned) {
+                                        const std::set<std::string>& components,
+                                        const std::set<std::string>& assigned) {
     const Names candidates = findRegionsByName(kind, domain);
     std::set<std::string> found;
     if (components.empty())
         found.insert(candidates.begin(), candidates.end());
     for (const std::string& component : components) {
         Names own;
-        if (OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates, own, true, "User") != 0)
+        if (OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates, own, true, "User") !=
+            0)
             ErrorReporter::instance().reportError(
                 {"TurboUtilities", "getTurboRegionDefinition",
                  UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.")

@@ -17,7 +17,8 @@ class BladeAlignedMesh {
   public:
     // From the blade's regions. Standard follows the edges, but not their jumps; Linear takes them for straight lines.
     // None when the blade shows at too few spans.
-    static std::optional<BladeAlignedMesh> make(BAStreamwiseLocationType type, const std::vector<const Geometry*>& blade,
+    static std::optional<BladeAlignedMesh> make(BAStreamwiseLocationType type,
+                                                const std::vector<const Geometry*>& blade,
                                                 const DomainCoordinates& coordinates);
 
     float getLeadingEdge() const { return static_cast<float>(aligned_[1]); }

@@ -80,7 +80,7 @@ class CTransform {
 
     std::string caseName_;
     std::map<std::string, Domain> domains_;
-    std::optional<double> globalThetaOffset_;                       // none: to be found when theta is first needed
+    std::optional<double> globalThetaOffset_;                          // none: to be found when theta is first needed
     std::map<std::string, std::pair<uint64_t, ThetaSectors>> sectors_; // by mesh, with its revision
 };
 

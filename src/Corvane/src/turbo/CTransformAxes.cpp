@@ -141,8 +141,8 @@ bool CTransform::updateAxis(ZAQObject& object) {
 CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const Domain& domain) const {
     AxisSettings settings;
     settings.isFromFile = object.getValue("Axis From File") == "From File";
-    const bool isNewlyFromFile = domain.settings ? !domain.settings->isFromFile
-                                                 : object.getValue("Rotation Axis Type") != "Rotation Axis";
+    const bool isNewlyFromFile =
+        domain.settings ? !domain.settings->isFromFile : object.getValue("Rotation Axis Type") != "Rotation Axis";
     if (const auto* axis = settings.isFromFile && isNewlyFromFile ? searchAxisFromFile(object) : nullptr) {
         object.setValueWithoutPending("Rotation Axis Type", "Rotation Axis");
         writePoint(object, "Rotation Axis From", toTriplet(axis->from));

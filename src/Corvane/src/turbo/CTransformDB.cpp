@@ -23,7 +23,8 @@ CTransform& CTransformDB::getObjectByDomainPath(const std::string& path) {
 }
 
 bool CTransformDB::isInitialized(const std::string& domain, CTransform::ConversionType type) const {
-    return std::ranges::any_of(transforms_, [&](const auto& entry) { return entry.second.isInitialized(domain, type); });
+    return std::ranges::any_of(transforms_,
+                               [&](const auto& entry) { return entry.second.isInitialized(domain, type); });
 }
 
 std::optional<DomainCoordinates> CTransformDB::getCoordinates(const std::string& domain) {

@@ -71,8 +71,8 @@ int readDensity(const ZAQObject& domain) {
     const int density = domain.getIntValue("Background Mesh Density");
     if (density < least)
         ErrorReporter::instance().reportError(
-            {className, "initialize", UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()),
-             errorType::warning});
+            {className, "initialize",
+             UserMsg("Mesh Density must be at least 200 for domain '%1'. ").arg(domain.getName()), errorType::warning});
     return std::clamp(density, least, most);
 }
 

@@ -23,7 +23,8 @@ constexpr std::pair<std::string_view, std::string_view> tags[] = {
 class CylindricalValues {
   public:
     CylindricalValues(const Variable& variable, const Geometry& geometry)
-        : points_(geometry.getVertices()), axis_(CTransformDB::instance()->getCoordinates(geometry.getDomain())->cylindrical) {
+        : points_(geometry.getVertices()),
+          axis_(CTransformDB::instance()->getCoordinates(geometry.getDomain())->cylindrical) {
         if (variable.isVector())
             vectors_ = &static_cast<const VectorVariable&>(variable).getTripletValues();
         else
@@ -159,7 +160,7 @@ void integrate(Geometry& faces, const std::vector<float>& levels, Weight weight,
         for (size_t i = 0; i < set->size(); ++i) {
             const std::span<const int> face = set->getVertices(i);
             for (size_t k = 2; k < face.size(); ++k)
-                if (const auto &a = corners[face[0]], &b = corners[face[k - 1]], &c = corners[face[k]]; a && b && c)
+                if (const auto& a = corners[face[0]], &b = corners[face[k - 1]], &c = corners[face[k]]; a && b && c)
                     addToBands({*a, *b, *c}, levels, sums);
         }
 }

@@ -76,10 +76,10 @@ std::vector<const Geometry*> ComponentSettings::getGeometries(const std::string&
     for (const std::string& item : getObjects(kind)) {
         GeometricZAQObject* object = GeometricZAQObject::find(item);
         if (!object)
-            throw data::notFound("ComponentSettings", "getGeometries",
-                                 UserMsg(isLine ? "Cannot find ZAQ object for line '%1'."
-                                                : "Cannot find ZAQ object for region '%1'.")
-                                     .arg(item));
+            throw data::notFound(
+                "ComponentSettings", "getGeometries",
+                UserMsg(isLine ? "Cannot find ZAQ object for line '%1'." : "Cannot find ZAQ object for region '%1'.")
+                    .arg(item));
         const Geometry* geometry = isLine ? findLine(*object, domain) : object->getGeometry(domain.getPath());
         if (geometry && (isLine ? !geometry->getLines().empty() : geometry->getNumFaces() > 0))
             geometries.push_back(geometry);

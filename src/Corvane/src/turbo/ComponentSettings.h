@@ -22,7 +22,8 @@ class ComponentSettings {
     std::set<int> elementSets; // from 1
     bool isDomain = true;      // the only component of its domain
 
-    // Kinds are "Hub", "Shroud", "Inlet", "Outlet", "Periodic 1", "Periodic 2" and "Blade"; only the first four have lines.
+    // Kinds are "Hub", "Shroud", "Inlet", "Outlet", "Periodic 1", "Periodic 2" and "Blade"; only the first four have
+    // lines.
     bool isFromLine(const std::string& kind) const;
     Names getRegions(const std::string& kind) const; // paths, where the objects exist
     Names getObjects(const std::string& kind) const; // the lines or the regions, whichever count

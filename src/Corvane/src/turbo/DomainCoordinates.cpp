@@ -12,7 +12,8 @@ namespace {
 constexpr size_t grain = 1 << 12;
 
 // For each vertex the number of its component, from 1; 0 for none. The later one has the vertices that two share.
-std::vector<uint16_t> markComponents(const Geometry& mesh, const std::vector<const CTransformImp_XYZ2MTS*>& components) {
+std::vector<uint16_t> markComponents(const Geometry& mesh,
+                                     const std::vector<const CTransformImp_XYZ2MTS*>& components) {
     std::vector<uint16_t> numbers(mesh.getVertices().size());
     for (size_t c = 0; c < components.size(); ++c)
         for (const int number : components[c]->getElementSetNums())
@@ -131,7 +132,8 @@ float DomainCoordinates::getValue(CoordVariable variable, const TurboPlace& plac
     }
 }
 
-Triplet DomainCoordinates::getDirection(UnitVecVariable direction, const Triplet& point, const TurboPlace& place) const {
+Triplet DomainCoordinates::getDirection(UnitVecVariable direction, const Triplet& point,
+                                        const TurboPlace& place) const {
     if (point.hasInvalidComponent())
         return Triplet::undefined();
     if (direction == UnitVecVariable::AxialDirection)

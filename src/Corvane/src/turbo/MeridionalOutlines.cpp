@@ -125,7 +125,8 @@ MeridionalCurve join(std::vector<MeridionalCurve> chains, const MeridionalCurve&
 class Region {
   public:
     Region(const Geometry& faces, const CTransformImp_XYZ2ART& converter)
-        : faces_(faces), converter_(converter), nodes_(dynamic_cast<const VertexInterpolant*>(faces.getInterpolant())) {}
+        : faces_(faces), converter_(converter), nodes_(dynamic_cast<const VertexInterpolant*>(faces.getInterpolant())) {
+    }
 
     void addNodesTo(std::unordered_set<int>& nodes) const {
         if (nodes_)
@@ -161,8 +162,8 @@ class Region {
                     continue;
                 const double share = before / (before - behind);
                 if (std::lerp(along(outwards, from), along(outwards, to), share) >= 0)
-                    crossings.push_back({std::minmax({nodeOf(from), nodeOf(to)}),
-                                         pointOf(from) * (1 - share) + pointOf(to) * share});
+                    crossings.push_back(
+                        {std::minmax({nodeOf(from), nodeOf(to)}), pointOf(from) * (1 - share) + pointOf(to) * share});
             }
             if (crossings.size() == 2)
                 segments.add(crossings[0], crossings[1]);

@@ -92,7 +92,8 @@ MeridionalPoint TurboScope::readPoint(const char* parameter, bool isCartesian, c
         refuse(UserMsg("Parameter '%1' must be defined by %2 float values.").arg(parameter).arg(needed));
     if (!isCartesian)
         return {values[0], values[1]};
-    return CTransformDB::instance()->getCoordinates(domain)->cylindrical.toMeridional({values[0], values[1], values[2]});
+    return CTransformDB::instance()->getCoordinates(domain)->cylindrical.toMeridional(
+        {values[0], values[1], values[2]});
 }
 
 } // namespace yol

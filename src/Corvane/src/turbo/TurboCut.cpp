@@ -36,7 +36,8 @@ void cutCone(Geometry& result, const Geometry& mesh, const std::array<Meridional
 
 // By a plane: the variable "Theta" jumps at its seam, where a second surface would appear.
 GeometryAutoPtr cutTheta(const Geometry& mesh, double theta, const CTransformImp_XYZ2ART& cylindrical) {
-    const ThetaRange arc = CTransformDB::instance()->getObjectByDomainPath(mesh.getName()).getThetaArc({mesh.getName()});
+    const ThetaRange arc =
+        CTransformDB::instance()->getObjectByDomainPath(mesh.getName()).getThetaArc({mesh.getName()});
     if (arc.max - arc.min < fullTurn) {
         const double inset = 1e-4 * (arc.max - arc.min);
         if (std::abs(std::remainder(theta - arc.min, fullTurn)) < inset)
@@ -84,9 +85,10 @@ GeometryAutoPtr TurboCut::clipCone(const Geometry& faces, const std::string& dom
     const CTransformImp_XYZ2ART cylindrical = CTransformDB::instance()->getCoordinates(domain)->cylindrical;
     const MeridionalPoint from = (*cone)[0], along = (*cone)[1] - from;
     const auto reachesBetween = [&](size_t, std::span<const int> corners) {
-        const auto [first, last] = std::ranges::minmax(corners | std::views::transform([&](int corner) {
-            return (cylindrical.toMeridional(faces.getVertices()[corner]) - from).dot(along) / along.dot(along);
-        }));
+        const auto [first, last] = std::ranges::minmax(
+            corners | std::views::transform([&](int corner) {
+                return (cylindrical.toMeridional(faces.getVertices()[corner]) - from).dot(along) / along.dot(along);
+            }));
         constexpr double rounding = 1e-5; // a face that only touches an end lies beyond it
         return last > rounding && first < 1 - rounding;
     };

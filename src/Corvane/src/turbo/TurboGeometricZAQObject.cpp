@@ -23,8 +23,8 @@ std::vector<VariableZAQObject*> withComponents(VariableZAQObject& variable) {
 
 void copyCAVariableSettings(ZAQObject& average, VariableZAQObject& source) {
     source.completeRange();
-    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "VarMin", "VarMax",
-                                  "HybridMin", "HybridMax"})
+    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "VarMin",
+                                  "VarMax", "HybridMin", "HybridMax"})
         average.setValueWithoutPending(parameter, source.getValue(parameter));
 }
 
@@ -109,7 +109,8 @@ void TurboGeometricZAQObject::deleteVariable(const std::string& name) {
 // A load takes all variables away, and a state brings only the list.
 void TurboGeometricZAQObject::updateRelatedVariableZAQ() {
     for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
-        if (const std::optional<AverageName> average = AverageName::parse(name); average && average->object == getName())
+        if (const std::optional<AverageName> average = AverageName::parse(name);
+            average && average->object == getName())
             createCircAverageVarZAQObject(*average);
     if (const std::optional<AverageName> average = getColourAverage())
         createCircAverageVarZAQObject(*average);

@@ -1,13 +1,13 @@
 #include "Corvane/src/turbo/TurboGeometry.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboGeometricZAQObject.h"
 #include "Corvane/src/turbo/TurboVariables.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "Corvane/src/store/DataStorage.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 
 namespace yol {
@@ -116,7 +116,8 @@ void lookUpInDomains(Geometry& geometry, const Names& domains) {
     std::vector<const Geometry*> meshes;
     for (const std::string& domain : domains)
         meshes.push_back(DataStorage::instance()->getGeometry(domain));
-    if (auto places = ExternalInterpolant::make(geometry.getVertices(), meshes, ExternalInterpolant::Outside::Undefined, percent))
+    if (auto places =
+            ExternalInterpolant::make(geometry.getVertices(), meshes, ExternalInterpolant::Outside::Undefined, percent))
         return geometry.setInterpolant(std::move(places));
     auto nowhere = std::make_unique<HybridInterpolant>(domains.front());
     for (int i = 0; i < geometry.getNumVertices(); ++i)

@@ -129,16 +129,16 @@ int TurboComponentInfo_getInfo(TurboComponentInfo* info, const char* case_name, 
     });
 }
 
-#define RECORD(Record) \
-    Record* Record##_new() { \
-        return static_cast<Record*>(std::calloc(1, sizeof(Record))); \
-    } \
-    void Record##_DESTROY(Record* info) { \
-        std::free(info); \
+#define RECORD(Record)                                                                                                 \
+    Record* Record##_new() {                                                                                           \
+        return static_cast<Record*>(std::calloc(1, sizeof(Record)));                                                   \
+    }                                                                                                                  \
+    void Record##_DESTROY(Record* info) {                                                                              \
+        std::free(info);                                                                                               \
     }
-#define FIELD(Record, field) \
-    decltype(Record::field) Record##_##field(const Record* info) { \
-        return info->field; \
+#define FIELD(Record, field)                                                                                           \
+    decltype(Record::field) Record##_##field(const Record* info) {                                                     \
+        return info->field;                                                                                            \
     }
 
 RECORD(TurboSystemInfo)

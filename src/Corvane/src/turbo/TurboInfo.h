@@ -49,7 +49,7 @@ typedef struct TurboComponentInfo {
     const char* periodic2_region;
     const char* blade_region;
     int is_initialized;
-    int is_domain; /* 0 when it shares its domain with other components */
+    int is_domain;             /* 0 when it shares its domain with other components */
     const char* domain_motion; /* "Rotating" or "Stationary" */
 } TurboComponentInfo;
 

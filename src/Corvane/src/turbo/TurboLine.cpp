@@ -59,7 +59,8 @@ class LineBuilder {
     std::optional<Traverse> makeConstantTraverse(const std::string& domain, const DomainCoordinates& coordinates) const;
     std::optional<Traverse> makeStraightTraverse(const DomainCoordinates& coordinates) const;
     std::array<Triplet, 2> readEndPoints() const;
-    std::vector<float> shareEqually(const Traverse& traverse, const std::string& domain, std::vector<float>& levels) const;
+    std::vector<float> shareEqually(const Traverse& traverse, const std::string& domain,
+                                    std::vector<float>& levels) const;
     std::vector<float> followMesh(const Traverse& traverse) const;
 
     Interval readBounds(const std::string& name, const Interval& whole) const;
@@ -219,7 +220,9 @@ std::optional<Traverse> LineBuilder::makeConstantTraverse(const std::string& dom
         return std::nullopt;
 
     traverse.cut = {variable, value};
-    traverse.streamwiseAt = [=](float span) { return TurboScope::getStreamwiseLocation(domain, variable, value, span); };
+    traverse.streamwiseAt = [=](float span) {
+        return TurboScope::getStreamwiseLocation(domain, variable, value, span);
+    };
     traverse.pointAt = [=, streamwiseAt = traverse.streamwiseAt](float span) {
         return coordinates.toCartesian({streamwiseAt(span), span}, theta);
     };
@@ -239,16 +242,18 @@ std::array<Triplet, 2> LineBuilder::readEndPoints() const {
         const DomainCoordinates coordinates = *CTransformDB::instance()->getCoordinates(domain);
         if (locations.contains(type)) {
             const auto span = static_cast<float>(end);
-            const float value = scope_.getRealLocation(locations.at(type), object_.getFloatValue(end ? "Position 2" : "Position 1"));
-            return coordinates.toCartesian({TurboScope::getStreamwiseLocation(domain, locations.at(type), value, span), span},
-                                           theta);
+            const float value =
+                scope_.getRealLocation(locations.at(type), object_.getFloatValue(end ? "Position 2" : "Position 1"));
+            return coordinates.toCartesian(
+                {TurboScope::getStreamwiseLocation(domain, locations.at(type), value, span), span}, theta);
         }
         const char* parameter = end ? "Point 2" : "Point 1";
         const MeridionalPoint point = scope_.readPoint(parameter, type == "XYZ", domain);
         if (!coordinates.isNear(point, point))
             return Triplet::undefined();
         const std::vector<float> given = object_.getFloatArray(parameter);
-        return type == "XYZ" ? Triplet(given[0], given[1], given[2]) : coordinates.cylindrical.toCartesian(point, theta);
+        return type == "XYZ" ? Triplet(given[0], given[1], given[2])
+                             : coordinates.cylindrical.toCartesian(point, theta);
     };
     std::array points{Triplet::undefined(), Triplet::undefined()};
     float spans[2] = {};
@@ -259,8 +264,9 @@ std::array<Triplet, 2> LineBuilder::readEndPoints() const {
                 spans[end] = CTransformDB::instance()->getCoordinates(domain)->find(points[end]).span;
             }
     if (points[0].isUndefined() || points[1].isUndefined() || std::abs(spans[0] - spans[1]) < 1e-6f)
-        scope_.refuse(UserMsg("One or both selected point(s) are too far outside the domain.\nPlease re-enter the point "
-                              "or pick from the viewer."));
+        scope_.refuse(
+            UserMsg("One or both selected point(s) are too far outside the domain.\nPlease re-enter the point "
+                    "or pick from the viewer."));
     if (spans[0] > spans[1])
         std::swap(points[0], points[1]);
     return points;
@@ -284,14 +290,17 @@ std::optional<Traverse> LineBuilder::makeStraightTraverse(const DomainCoordinate
         }
         return between(high);
     };
-    traverse.streamwiseAt = [=, pointAt = traverse.pointAt](float span) { return coordinates.find(pointAt(span)).streamwise; };
+    traverse.streamwiseAt = [=, pointAt = traverse.pointAt](float span) {
+        return coordinates.find(pointAt(span)).streamwise;
+    };
     for (size_t i = 0; i < count; ++i) {
         traverse.evenPoints.push_back(between(Interval{0, 1}.at(i, count)));
         const float span = coordinates.find(traverse.evenPoints.back()).span;
         traverse.evenSpans.push_back(i == 0 ? span : std::max(span, traverse.evenSpans.back()));
     }
     for (const Triplet& end : ends) {
-        std::vector<float> spans = coordinates.getComponent(coordinates.find(end).streamwise)->getMeshDensitySpanValues();
+        std::vector<float> spans =
+            coordinates.getComponent(coordinates.find(end).streamwise)->getMeshDensitySpanValues();
         if (spans.size() > traverse.meshSpans.size())
             traverse.meshSpans = std::move(spans);
     }
@@ -331,7 +340,8 @@ std::vector<float> LineBuilder::shareEqually(const Traverse& traverse, const std
         return part <= 0 ? traverse.spans.min : traverse.spans.max;
     };
     const bool hasBoundaryPoints = object_.getBoolValue("Include Boundary Points");
-    const double shares = static_cast<double>(hasBoundaryPoints ? count - 1 : count), first = hasBoundaryPoints ? 0 : 0.5;
+    const double shares = static_cast<double>(hasBoundaryPoints ? count - 1 : count),
+                 first = hasBoundaryPoints ? 0 : 0.5;
     std::vector<float> spans;
     levels = {traverse.spans.min};
     for (size_t k = 0; k < count; ++k) {

@@ -91,7 +91,8 @@ void SurfaceBuilder::build() {
         scope_.refuse(UserMsg("Unsupported Surface Type option '%1'.").arg(option));
     cut_.variable = options.at(option);
     if (is(CoordVariable::Theta) && scope_.cylindricalDomains.empty() && !object_.getAvailableDomainNameList().empty())
-        scope_.refuse(UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg("Theta"));
+        scope_.refuse(
+            UserMsg("Cannot find turbo variable '%1'.\nTurbo mode may not be initialized properly.").arg("Theta"));
     if ((is(CoordVariable::Theta) && isCylindricalOnly_ ? scope_.cylindricalDomains : scope_.turboDomains).empty())
         return object_.deleteAllGeometry();
     readBounds();
@@ -117,7 +118,8 @@ Interval widened(const Interval& limits) {
 
 void SurfaceBuilder::readValue() {
     if (is(CoordVariable::SpanNormalized)) {
-        cut_.value = scope_.require(object_.getFloatValue("Span"), TurboScope::span, "Span (%1) must be between %2 and %3.");
+        cut_.value =
+            scope_.require(object_.getFloatValue("Span"), TurboScope::span, "Span (%1) must be between %2 and %3.");
     } else if (is(CoordVariable::Theta)) {
         cut_.value = object_.getFloatValue("Theta", "radian");
         if (const Interval limits = getThetaLimits(); !widened(limits).contains(cut_.value))
@@ -170,7 +172,8 @@ void SurfaceBuilder::buildCone() {
             return;
         cut_.cone = {scope_.readPoint("Point 1", isCartesian, path), scope_.readPoint("Point 2", isCartesian, path)};
         if (!(((*cut_.cone)[1] - (*cut_.cone)[0]).length() > 0))
-            scope_.refuse(UserMsg("%1: both points of the cone lie on one circle about the axis.").arg(object_.getName()));
+            scope_.refuse(
+                UserMsg("%1: both points of the cone lie on one circle about the axis.").arg(object_.getName()));
         GeometryAutoPtr faces = cut_.cut(path);
         if (object_.getBoolValue("Clip Cone"))
             faces = cut_.clipCone(*faces, path);
@@ -239,23 +242,28 @@ void SurfaceBuilder::sampleComponent(TurboGeometry& surface, const CTransformImp
         return axis.toCartesian(component.getPoint(place), theta);
     };
     if (is(CoordVariable::StreamwiseLocation)) {
-        const char* fault = "Sample Constant Streamwise Location surface requires at least two points each in Theta and "
-                            "Span directions.";
+        const char* fault =
+            "Sample Constant Streamwise Location surface requires at least two points each in Theta and "
+            "Span directions.";
         const size_t thetas = scope_.readCount("Theta Points", fault), spans = scope_.readCount("Span Points", fault);
         if (component.holds(cut_.value))
-            addGrid(surface, thetas, spans,
-                    [&](size_t i, size_t j) { return add({cut_.value, across.at(j, spans)}, theta_.at(i, thetas)); });
+            addGrid(surface, thetas, spans, [&](size_t i, size_t j) {
+                return add({cut_.value, across.at(j, spans)}, theta_.at(i, thetas));
+            });
     } else if (is(CoordVariable::SpanNormalized)) {
         const char* fault = "Sample Constant Span surface requires at least two points each in Streamwise and Theta "
                             "directions.";
-        const size_t steps = scope_.readCount("Streamwise Points", fault), thetas = scope_.readCount("Theta Points", fault);
+        const size_t steps = scope_.readCount("Streamwise Points", fault),
+                     thetas = scope_.readCount("Theta Points", fault);
         if (along.min < along.max)
-            addGrid(surface, steps, thetas,
-                    [&](size_t i, size_t j) { return add({along.at(i, steps), cut_.value}, theta_.at(j, thetas)); });
+            addGrid(surface, steps, thetas, [&](size_t i, size_t j) {
+                return add({along.at(i, steps), cut_.value}, theta_.at(j, thetas));
+            });
     } else {
         const char* fault = "Sample Constant Theta surface requires at least two points each in Span and Streamwise "
                             "directions.";
-        const size_t spans = scope_.readCount("Span Points", fault), steps = scope_.readCount("Streamwise Points", fault);
+        const size_t spans = scope_.readCount("Span Points", fault),
+                     steps = scope_.readCount("Streamwise Points", fault);
         if (along.min >= along.max)
             return;
         std::vector<float> levels;
@@ -263,19 +271,21 @@ void SurfaceBuilder::sampleComponent(TurboGeometry& surface, const CTransformImp
             levels.push_back(across.at(i, spans));
         const Interval inside{along.min + getEdgeOffset(), along.max - getEdgeOffset()};
         for (size_t j = 0; j < steps; ++j)
-            surface.stations.push_back({{CoordVariable::StreamwiseLocation,
-                                         std::min(std::max(along.at(j, steps), inside.min), inside.max)},
-                                        levels,
-                                        AveragingStation::Points::onLevelsFromBelow,
-                                        surface.getVertices().size() + j * spans});
-        addGrid(surface, spans, steps,
-                [&](size_t i, size_t j) { return add({along.at(j, steps), levels[i]}, cut_.value); });
+            surface.stations.push_back(
+                {{CoordVariable::StreamwiseLocation, std::min(std::max(along.at(j, steps), inside.min), inside.max)},
+                 levels,
+                 AveragingStation::Points::onLevelsFromBelow,
+                 surface.getVertices().size() + j * spans});
+        addGrid(surface, spans, steps, [&](size_t i, size_t j) {
+            return add({along.at(j, steps), levels[i]}, cut_.value);
+        });
     }
 }
 
 // Without components: one rectangle over all domains.
 void SurfaceBuilder::sampleHalfPlane() {
-    const char* fault = "Sample Constant Theta surface requires at least two points each in Axial and Radial directions.";
+    const char* fault =
+        "Sample Constant Theta surface requires at least two points each in Axial and Radial directions.";
     const size_t columns = scope_.readCount("Axial Points", fault), rows = scope_.readCount("Radial Points", fault);
     const auto getRange = [&](const char* name) {
         Interval range{UNDEFINED, -UNDEFINED};

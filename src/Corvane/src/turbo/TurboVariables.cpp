@@ -102,8 +102,9 @@ Description describe(const VelocityComponent& component) {
     DataStorage& store = *DataStorage::instance();
     const ZAQObject& velocity = *store.getVariableObject(component.velocity);
     const bool isAngle = component.operation == VelocityComponent::Operation::angle;
-    trovdi::DIVariableInfo info = makeInfo(component.getName(), component.operation == VelocityComponent::Operation::sum,
-                                           isAngle ? "Angle" : velocity.getValue("Quantity Type"));
+    trovdi::DIVariableInfo info =
+        makeInfo(component.getName(), component.operation == VelocityComponent::Operation::sum,
+                 isAngle ? "Angle" : velocity.getValue("Quantity Type"));
     info.hybrid = velocity.getBoolValue("Has Hybrid Values");
     if (isAngle) {
         info.description = "The angle between Velocity Blade To Blade and Theta Direction. It is negative where flow "
@@ -129,9 +130,11 @@ std::vector<Description> describeWanted() {
         if (isThere(entry.isCylindrical, ""))
             wanted.push_back(describe(entry));
     std::vector<ZAQObject*> domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
-    std::erase_if(domains, [](ZAQObject* domain) { return !domain->getBoolValue("Create Additional Turbo Variables"); });
+    std::erase_if(domains,
+                  [](ZAQObject* domain) { return !domain->getBoolValue("Create Additional Turbo Variables"); });
     for (const VelocityComponent& component : VelocityComponent::getAll())
-        if (std::ranges::any_of(domains, [&](ZAQObject* in) { return isThere(component.isCylindrical, in->getPath()); }))
+        if (std::ranges::any_of(domains,
+                                [&](ZAQObject* in) { return isThere(component.isCylindrical, in->getPath()); }))
             wanted.push_back(describe(component));
     return wanted;
 }
@@ -193,14 +196,17 @@ const char* getTurboVariableName(CoordVariable kind) {
 std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const TripletYOLVector& points,
                                      const FloatYOLVector& streamwise, const FloatYOLVector& span) {
     const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
-    const auto placeAt = [&](size_t i) { return entry.isCylindrical ? TurboPlace() : TurboPlace{streamwise[i], span[i]}; };
+    const auto placeAt = [&](size_t i) {
+        return entry.isCylindrical ? TurboPlace() : TurboPlace{streamwise[i], span[i]};
+    };
     const auto scalar = [&](auto valueAt) {
         return std::make_unique<ScalarVariable>(tabulate<FloatYOLVectorConcrete>(points.size(), valueAt),
                                                 VarType::System);
     };
     if (const auto* direction = std::get_if<UnitVecVariable>(&entry.kind)) {
         const auto directionAt = [&](size_t i) { return coordinates.getDirection(*direction, points[i], placeAt(i)); };
-        return std::make_unique<VectorVariable>(tabulate<TripletYOLVector>(points.size(), directionAt), VarType::System);
+        return std::make_unique<VectorVariable>(tabulate<TripletYOLVector>(points.size(), directionAt),
+                                                VarType::System);
     }
     const CoordVariable kind = std::get<CoordVariable>(entry.kind);
     if (entry.isCylindrical)
@@ -225,10 +231,10 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
         return false;
     const auto valueAt = [&](size_t i) {
         const int number = source ? source->getDomainNumber(i) : 0;
-        return number < 0 || !ofDomains[number] ? UNDEFINED
-                                                : getCylindricalValue(std::get<CoordVariable>(entry->kind),
-                                                                      ofDomains[number]->cylindrical,
-                                                                      geometry.getVertices()[i]);
+        return number < 0 || !ofDomains[number]
+                   ? UNDEFINED
+                   : getCylindricalValue(std::get<CoordVariable>(entry->kind), ofDomains[number]->cylindrical,
+                                         geometry.getVertices()[i]);
     };
     geometry.makeSystemVariable(name, tabulate<FloatYOLVectorConcrete>(geometry.getVertices().size(), valueAt),
                                 VarLocation::Vertex);

@@ -151,7 +151,8 @@ std::string convertMTSToXYZ(const std::string& arguments) {
         const double local = pick.point.x() - component->getStart(space, span);
         if (span > -rounding && span < 1 + rounding && local > -rounding &&
             local < mesh.valueAt(space, mesh.placeOf(1, span)) + rounding)
-            return pick.coordinates->cylindrical.toCartesian(mesh.locate(space, local, span), pick.point.y()).toString();
+            return pick.coordinates->cylindrical.toCartesian(mesh.locate(space, local, span), pick.point.y())
+                .toString();
     }
     return "";
 }

@@ -6,9 +6,9 @@ namespace yol {
 
 class DomainGeometricZAQObject;
 
-// Unrolls a machine for the views that show it in its own coordinates: "3D Turbo" and "2D Blade-to-blade" show theta, M'
-// and the span, "3D Meridional" and "2D Meridional" the axial distance, theta and the radius. The flat ones leave out
-// span and theta. Points of domains without those coordinates become undefined.
+// Unrolls a machine for the views that show it in its own coordinates: "3D Turbo" and "2D Blade-to-blade" show theta,
+// M' and the span, "3D Meridional" and "2D Meridional" the axial distance, theta and the radius. The flat ones leave
+// out span and theta. Points of domains without those coordinates become undefined.
 class TurboFrameConverter : public FrameConverterIF {
   public:
     void convert(const std::string& frame, const std::string& domain, TripletYOLVector& points) const override;

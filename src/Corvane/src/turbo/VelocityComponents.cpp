@@ -29,7 +29,8 @@ bool isVelocityVectorForComponents(const ZAQObject* object) {
     if (!object || object->getType() != "VECTOR VARIABLE" || object->getValue("Turbo Variable Type") != "Not Turbo" ||
         !object->getValue("Related Object").empty())
         return false;
-    const std::string plain = StringUtilities::removeFromEnd(object->getName(), getTransientStatistic(object->getName()));
+    const std::string plain =
+        StringUtilities::removeFromEnd(object->getName(), getTransientStatistic(object->getName()));
     const std::string last = plain.substr(plain.rfind('.') + 1);
     return last.find("Velocity") != std::string::npos && last.find("Rotation Velocity") == std::string::npos;
 }
@@ -96,7 +97,8 @@ std::unique_ptr<Variable> VelocityComponent::makeValues(const std::string& domai
             vector->setTripletValues(combine<TripletYOLVector>(vectors, first, second, Triplet::undefined(), toVector),
                                      {type});
         else
-            scalar->setFloatValues(combine<FloatYOLVectorConcrete>(vectors, first, second, UNDEFINED, toScalar), {type});
+            scalar->setFloatValues(combine<FloatYOLVectorConcrete>(vectors, first, second, UNDEFINED, toScalar),
+                                   {type});
     }
     std::unique_ptr<Variable> values = std::move(scalar);
     if (operation == sum)

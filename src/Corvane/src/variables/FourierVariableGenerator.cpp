@@ -67,10 +67,8 @@ Variable* FourierVariableGenerator::getVariable(const std::string& name, const s
         return results.getVariableInfoMap().contains(coefficient) &&
                (chosen.empty() || chosen.contains(coefficient) || coefficient.ends_with(" A0"));
     };
-    const FourierSeries series(
-        results.getTBRInfoMap().at(master), name, results.getCurrentPhase(),
-        SupplementaryGeometryUtilities::getInstance(domain),
-        isUsed);
+    const FourierSeries series(results.getTBRInfoMap().at(master), name, results.getCurrentPhase(),
+                               SupplementaryGeometryUtilities::getInstance(domain), isUsed);
     std::vector<const Variable*> parts;
     for (const std::string& coefficient : series.getCoefficients())
         parts.push_back(store.getVariable(coefficient, master));

@@ -386,7 +386,8 @@ void VariableZAQObject::updateUserVariableRange() {
             }
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
-        if (!isOfObjects && ResGeometricZAQObject::findReady(
+        if (!isOfObjects &&
+            ResGeometricZAQObject::findReady(
                 SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)))
             places.push_back(DataStorage::instance()->getGeometry(domain));
 

@@ -50,15 +50,19 @@ TEST_F(TurboObjects, BladeAlignedSurfacesTouchTheEdges) {
     run("> turbo init\n");
     const auto onEdge = [](double hubPart, double shroudPart) { // the distance from it in the meridional plane
         const double z0 = 0.4 * std::sin(hubPart * pi / 2), r0 = 0.5 - 0.4 * std::cos(hubPart * pi / 2);
-        const double dz = 0.25 * std::sin(shroudPart * pi / 2) - z0, dr = 0.5 - 0.25 * std::cos(shroudPart * pi / 2) - r0;
-        const auto text = [&](double value) { return "(" + StringUtilities::toString(value / std::hypot(dz, dr)) + ")"; };
+        const double dz = 0.25 * std::sin(shroudPart * pi / 2) - z0,
+                     dr = 0.5 - 0.25 * std::cos(shroudPart * pi / 2) - r0;
+        const auto text = [&](double value) {
+            return "(" + StringUtilities::toString(value / std::hypot(dz, dr)) + ")";
+        };
         return std::pair("Z * " + text(dr) + " - Radius * " + text(dz), text(z0 * dr - r0 * dz) + " * 1 [m]");
     };
     for (const std::string variant : {"Blade Aligned", "Blade Aligned Linear"})
         for (const auto& [location, edge] : {std::pair("0.25", onEdge(0.15, 0.3)), {"0.75", onEdge(0.85, 0.75)}}) {
             SCOPED_TRACE(variant + " " + location);
             make("TURBO SURFACE:Surface", "Option = Constant " + variant + "; Streamwise Location = " + location);
-            make("TURBO LINE:Line", "Option = Hub to Shroud; Turbo Line Mode = " + variant + "; Streamwise Location = " + location);
+            make("TURBO LINE:Line",
+                 "Option = Hub to Shroud; Turbo Line Mode = " + variant + "; Streamwise Location = " + location);
             for (const char* object : {"Surface", "Line"})
                 expectEqual(object, edge.first, edge.second, 5e-4);
             EXPECT_NEAR(evaluate("maxVal(Span)@Surface - minVal(Span)@Surface"), 0.15, 1e-3);
@@ -68,21 +72,26 @@ TEST_F(TurboObjects, BladeAlignedSurfacesTouchTheEdges) {
 
 TEST_F(TurboObjects, LinesHaveTheirPoints) {
     initAnnulus();
-    const std::string across = "Option = Hub to Shroud; Span Points = 4;", straight = across + "Turbo Line Mode = Two Points Linear;";
+    const std::string across = "Option = Hub to Shroud; Span Points = 4;",
+                      straight = across + "Turbo Line Mode = Two Points Linear;";
     const std::vector<float> equalAreas = {1, std::sqrt(2.f), std::sqrt(3.f), 2};
     const std::tuple<std::string, const char*, std::vector<float>> lines[] = {
         {"Streamwise Points = 3", "Z", {0, 0.5, 1, -1, -0.5, 0}},
-        {"Streamwise Points = 2; Line Bound = End Points; Streamwise Min = 1.2; Streamwise Max = 1.6", "Z", {0.2f, 0.6f}},
+        {"Streamwise Points = 2; Line Bound = End Points; Streamwise Min = 1.2; Streamwise Max = 1.6",
+         "Z",
+         {0.2f, 0.6f}},
         {"Option = Circumferential; Theta Points = 3; Streamwise Location = 1", "Y", {0, 0.38823f, 0.75}},
         {across, "Radius", {1, 4 / 3.f, 5 / 3.f, 2}},
         {across + "Point Distribution Method = Equal Area", "Radius", equalAreas},
         {across + "Point Distribution Method = Equal Mass Flow", "Radius", equalAreas},
-        {across + "Point Distribution Method = Equal Area; Include Boundary Points = Off; Span Points = 2", "Radius",
+        {across + "Point Distribution Method = Equal Area; Include Boundary Points = Off; Span Points = 2",
+         "Radius",
          {std::sqrt(1.75f), std::sqrt(3.25f)}},
         {across + "Point Distribution Method = Mesh Density Based; Reduction Factor = 5", "Radius", {1, 14 / 9.f, 2}},
         {straight + "Point 1 = 0.8 [m], 2 [m]; Point 2 = 0.2 [m], 1 [m]", "Z", {0.2f, 0.4f, 0.6f, 0.8f}},
         {straight + "Point Type = Streamwise Location; Position 1 = 0.1; Position 2 = 0.7;"
-                    "Point Distribution Method = Equal Area", "Radius", equalAreas},
+                    "Point Distribution Method = Equal Area",
+         "Radius", equalAreas},
     };
     for (const auto& [parameters, variable, expected] : lines) {
         SCOPED_TRACE(parameters);
@@ -102,7 +111,8 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
         expectNear(along("Along", "Pressure " + mode + "CA on Along"), std::vector<float>(6, 14000 / 9.f));
         // The ends have the value of their one band.
         expectNear(along("Across", "Pressure " + mode + "CA on Across"), {1103, 1200, 1400, 1600, 1800, 1902});
-        expectNear(along("Meridional", "Pressure " + mode + "CA on Meridional"), along("Meridional", "Pressure"), 0.006);
+        expectNear(along("Meridional", "Pressure " + mode + "CA on Meridional"), along("Meridional", "Pressure"),
+                   0.006);
     }
     expectNear(along("Across", "Pressure LCA on Across"), {1000, 1200, 1400, 1600, 1800, 2000});
     EXPECT_EQ(ObjectDB::instance()->getAllObjectsByCategory("geometry").size(), objects);
@@ -110,7 +120,8 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
     // Averaged by its Cartesian parts it would turn, and be shorter.
     for (const std::string mode : {"L", "A"}) {
         const std::string name = "Velocity in Stn Frame " + mode + "CA on Across";
-        const auto* velocity = dynamic_cast<VectorVariable*>(GeometricZAQObject::find("Across")->getVariable(name).at(0));
+        const auto* velocity =
+            dynamic_cast<VectorVariable*>(GeometricZAQObject::find("Across")->getVariable(name).at(0));
         EXPECT_LT((velocity->getTripletValues()[2] - Triplet(0, 140, 10)).length(), 0.5) << name;
     }
     run("> delete Across\n");
@@ -120,7 +131,8 @@ TEST_F(TurboObjects, AverageRoundTheAxis) {
 TEST_F(TurboObjects, TellTheModesApart) {
     loadMachine("passage", resultswriter::writePassage, 20000);
     run("> turbo init\n");
-    make("TURBO LINE:Line", "Turbo Domain List = Stator; Streamwise Points = 3; Maximum Number of Sampling Points = 400");
+    make("TURBO LINE:Line",
+         "Turbo Domain List = Stator; Streamwise Points = 3; Maximum Number of Sampling Points = 400");
     make("TURBO SURFACE:Cut", "Option = Constant Streamwise Location; Streamwise Location = 0.5");
     make("USER SCALAR VARIABLE:Speed", "Expression = Velocity w");
     const float byArea = along("Line", "Speed ACA on Line")[1], byMass = along("Line", "Speed MCA on Line")[1];
@@ -145,7 +157,8 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
     run("> turbo createvarname=Loss, expression=Pressure ACA on Front - Pressure ACA on Back + 1 [Pa]\n");
     for (const int step : {100, 110}) {
         run("> load timestep=" + std::to_string(step) + "\n");
-        EXPECT_NEAR(evaluate("areaAve(Pressure ACA on Meridional)@Contour"), evaluate("areaAve(Pressure)@Meridional"), 3);
+        EXPECT_NEAR(evaluate("areaAve(Pressure ACA on Meridional)@Contour"), evaluate("areaAve(Pressure)@Meridional"),
+                    3);
         expectNear(along("Front", "Loss"), std::vector<float>(along("Front", "X").size(), 1), 0.1);
     }
 }

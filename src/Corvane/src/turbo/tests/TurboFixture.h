@@ -53,8 +53,8 @@ class TurboFixture : public EngineFixture {
 
     // Has the user been told so since the last question?
     bool wasTold(const std::string& part) {
-        const std::string all =
-            StringUtilities::vectorToString(std::exchange(errors, {}), '\n') + StringUtilities::vectorToString(std::exchange(warnings, {}), '\n');
+        const std::string all = StringUtilities::vectorToString(std::exchange(errors, {}), '\n') +
+                                StringUtilities::vectorToString(std::exchange(warnings, {}), '\n');
         EXPECT_NE(all.find(part), std::string::npos) << all;
         return all.find(part) != std::string::npos;
     }
