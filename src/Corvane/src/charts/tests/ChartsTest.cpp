@@ -162,8 +162,8 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     for (const float x : {7.f, 5.f, 1.f})
         b.add(x, x);
     const XYData difference = subtractLines(a, b, false);
-    EXPECT_EQ(difference.x.values, (std::vector<float>{1, 2, 4, UNDEFINED, 6, 7}));
-    EXPECT_EQ(difference.y.values, (std::vector<float>{9, 18, 36, UNDEFINED, 54, 63}));
+    EXPECT_EQ(difference.x.values, (FieldValues{1, 2, 4, UNDEFINED, 6, 7}));
+    EXPECT_EQ(difference.y.values, (FieldValues{9, 18, 36, UNDEFINED, 54, 63}));
 }
 
 TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
