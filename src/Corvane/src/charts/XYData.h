@@ -20,10 +20,10 @@ struct ChartValues {
 
 // The numbers of one line of a chart.
 struct XYData {
-    ChartValues x, y;                 // of a histogram: its values and their weights, if these are not 1
-    std::vector<size_t> cutBreaks{};  // ascending places of the breaks between the pieces of a cut line
-    std::vector<double> binTotals{};  // of a histogram
-    FieldValues sourceEdges{}; // when the values are the centres of bins in a file
+    ChartValues x, y;                // of a histogram: its values and their weights, if these are not 1
+    std::vector<size_t> cutBreaks{}; // ascending places of the breaks between the pieces of a cut line
+    std::vector<double> binTotals{}; // of a histogram
+    FieldValues sourceEdges{};       // when the values are the centres of bins in a file
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
