@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
@@ -104,4 +105,11 @@ TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
         EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
                     c.value, 1e-4);
     }
+}
+
+TEST_F(CgnsLoad, TellsWhetherAFileHasUnits) {
+    writeCgnsDuct(folder + "with.cgns");
+    writeCgnsBlocks(folder + "without.cgns");
+    EXPECT_TRUE(TROVDI::doesFileHaveUnits(folder + "with.cgns", "CGNS"));
+    EXPECT_FALSE(TROVDI::doesFileHaveUnits(folder + "without.cgns", "CGNS"));
 }
