@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -155,8 +156,43 @@ void movePlane(benchmark::State& state) {
     state.counters["bytes grown"] = getMemory() - before;
 }
 
+// The duct against itself or its variant, with meshes and variables read: switching on, the first difference, a second.
+void compare(benchmark::State& state, Sample::Writer writeOther) {
+    engine();
+    const Sample duct("duct.res", resultswriter::writeDuct, state.range(0));
+    const Sample other("other.res", writeOther, state.range(0));
+    engine().load({.fileName = duct.file()});
+    engine().load({.fileName = other.file(), .appendResults = "true"});
+    DataStorage& store = *DataStorage::instance();
+    for (const std::string& domain : store.getLoadedDomains())
+        for (const char* variable : {"Pressure", "Density"})
+            store.getVariable(variable, domain);
+    const auto measure = [&](const char* what, const std::function<void()>& work) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        state.counters[what] = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    for (auto _ : state) {
+        measure("on", [] {
+            ZAQCoreAPI::instance()->processZAQ("DATA READER:\n CASE COMPARISON:\n Case Name 1 = Case duct\n"
+                                               " Case Name 2 = Case other\n Mode Is Active = On\n END\nEND\n",
+                                               zaqUpdateNormal);
+        });
+        measure("first", [&] { store.getVariable("Pressure.Difference", firstDomain()); });
+        measure("further", [&] { store.getVariable("Density.Difference", firstDomain()); });
+    }
+}
+
 } // namespace
 
+BENCHMARK_CAPTURE(compare, same mesh, resultswriter::writeDuct)
+    ->Arg(10'000'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(compare, other mesh, resultswriter::writeDuctVariant)
+    ->Arg(10'000'000)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

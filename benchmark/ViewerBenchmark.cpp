@@ -2,11 +2,14 @@
 // The argument is the number of triangles in millions.
 
 #include "benchmark/Wave.h"
+#include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/proto/ViewerIFSocket.h"
+#include "yol/Archive/TemporaryFolder.h"
 
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -119,8 +122,31 @@ void simplify(benchmark::State& state) {
     }
 }
 
+void exportScene(benchmark::State& state, const std::string& name) {
+    const auto viewer = load(recorded(static_cast<int>(state.range(0))));
+    const double before = residentMegabytes();
+    for (auto _ : state) {
+        const yol::TemporaryFolder folder;
+        if (!exportGLTF(*viewer, folder.path() + name))
+            state.SkipWithError("The export failed.");
+    }
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["MB more"] = static_cast<double>(usage.ru_maxrss) / 1e3 - before; // when run alone
+}
+
 } // namespace
 
+BENCHMARK_CAPTURE(exportScene, files, "wave.gltf")
+    ->Arg(10)
+    ->Unit(benchmark::kSecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK_CAPTURE(exportScene, archive, "wave.qzv")
+    ->Arg(10)
+    ->Unit(benchmark::kSecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 BENCHMARK(readStream)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(firstPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(nextPicture)->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

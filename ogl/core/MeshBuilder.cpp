@@ -71,8 +71,7 @@ BigVector<Rgba> colourElements(size_t n, const Values& own, const Values& vertic
     });
 }
 
-// Makes the normals of smooth faces: faces that meet at less than the crease angle share one at a vertex; where some
-// meet at more, the vertex is split. `corners` has the layout of the face list and gets the new vertices.
+// The work of creaseNormals.
 class SmoothNormals {
   public:
     SmoothNormals(const FaceList& faces, std::span<const Vec3f> normals, size_t numVertices, float creaseAngle)
@@ -215,7 +214,25 @@ void cutIntoTriangles(const FaceList& faces, std::span<const int32_t> corners, s
     });
 }
 
-bool isConvex(std::span<const Vec3f> p, Vec3f normal) {
+Vec3f areaNormal(std::span<const Vec3f> p) {
+    Vec3f normal;
+    for (size_t i = 2; i < p.size(); ++i)
+        normal = normal + cross(p[i - 1] - p[0], p[i] - p[0]);
+    return normal;
+}
+
+} // namespace
+
+CreaseNormals creaseNormals(const FaceList& faces, std::span<const int32_t> entries, std::span<const Vec3f> faceNormals,
+                            size_t numVertices, float creaseAngle) {
+    SmoothNormals smooth(faces, faceNormals, numVertices, creaseAngle);
+    std::vector<int32_t> corners;
+    smooth.make(numVertices, corners, entries);
+    return {std::move(smooth.normals), std::move(smooth.originals), std::move(corners)};
+}
+
+bool isConvex(std::span<const Vec3f> p) {
+    const Vec3f normal = areaNormal(p);
     for (size_t i = 0; i < p.size(); ++i) {
         const Vec3f a = p[i], b = p[(i + 1) % p.size()], c = p[(i + 2) % p.size()];
         if (dot(cross(b - a, c - b), normal) < 0)
@@ -224,22 +241,18 @@ bool isConvex(std::span<const Vec3f> p, Vec3f normal) {
     return true;
 }
 
-} // namespace
-
 void triangulate(std::span<const Vec3f> p, std::vector<std::array<uint32_t, 3>>& triangles) {
     triangles.clear();
     const auto n = static_cast<uint32_t>(p.size());
     if (n < 3)
         return;
-    Vec3f normal;
-    for (uint32_t i = 2; i < n; ++i)
-        normal = normal + cross(p[i - 1] - p[0], p[i] - p[0]);
-    if (n == 3 || n > 1000 || isConvex(p, normal)) {
+    if (n == 3 || n > 1000 || isConvex(p)) {
         for (uint32_t i = 2; i < n; ++i)
             triangles.push_back({0, i - 1, i});
         return;
     }
     // Ears: corners that bend outwards and whose triangle holds no other corner.
+    const Vec3f normal = areaNormal(p);
     std::vector<uint32_t> ring(n);
     std::iota(ring.begin(), ring.end(), 0u);
     const auto side = [&](Vec3f a, Vec3f b, Vec3f c) { return dot(cross(b - a, c - a), normal); };
@@ -293,8 +306,9 @@ std::unique_ptr<OwnedFaceMesh> buildFaces(const Shapes& shapes, const Faces& fac
         if (shapes.vertexNormals.size() == shapes.vertices.size()) {
             mesh.normals = asPoints(std::span(shapes.vertexNormals));
         } else {
-            SmoothNormals smooth(faces.list, out->faceNormals, positions.size(), options.creaseAngle);
-            smooth.make(positions.size(), corners, faces.entries);
+            CreaseNormals smooth =
+                creaseNormals(faces.list, faces.entries, out->faceNormals, positions.size(), options.creaseAngle);
+            corners = std::move(smooth.corners);
             out->normals = std::move(smooth.normals);
             originals = std::move(smooth.originals);
             mesh.normals = out->normals;

@@ -4,6 +4,8 @@
 #include "ogl/core/ColourSource.h"
 #include "ogl/core/ObjectGeometry.h"
 
+class FaceList;
+
 // The meshes that back ends draw, made from a graphic object's shapes, with the arrays behind them.
 
 struct FaceMeshOptions {
@@ -49,5 +51,16 @@ std::unique_ptr<OwnedPointMesh> buildPointMesh(std::span<const Vec3f> positions,
 // Where a projected texture meets the points of a mesh: two coordinates each.
 BigVector<float> projectTexture(const TextureRecord&, QSize picture, std::span<const Vec3f> positions);
 
+// The normals of smooth faces. Faces that meet at less than the crease angle share one at a vertex; where some meet at
+// more, the vertex is split.
+struct CreaseNormals {
+    BigVector<Vec3f> normals;
+    std::vector<uint32_t> originals; // of the vertices that were added behind the first ones
+    std::vector<int32_t> corners;    // the list of faces with these vertices; empty when it stays as it is
+};
+CreaseNormals creaseNormals(const FaceList&, std::span<const int32_t> entries, std::span<const Vec3f> faceNormals,
+                            size_t numVertices, float creaseAngle);
+
+bool isConvex(std::span<const Vec3f> corners);
 // Cuts a polygon into triangles of its corner numbers, concave ones correctly.
 void triangulate(std::span<const Vec3f> corners, std::vector<std::array<uint32_t, 3>>& triangles);

@@ -198,6 +198,7 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
             points = std::move(record);
         } else {
             replaceShapes(placeSymbols(record));
+            areSymbols = true;
         }
         return true;
     }
@@ -236,6 +237,7 @@ bool ObjectGeometry::readData(ViewerIF& link, ViewerToken token) {
 
 void ObjectGeometry::replaceShapes(Shapes shapes) {
     static_cast<Shapes&>(*this) = std::move(shapes);
+    areSymbols = false;
     streakLines.reset();
     pending_ = {};
     points.reset();

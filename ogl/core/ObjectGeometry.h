@@ -69,7 +69,8 @@ class ObjectGeometry : public Shapes {
     ColorMap colorMap;
     TransparencyMap transparencyMap;
 
-    Box bounds; // of the vertices
+    Box bounds;              // of the vertices
+    bool areSymbols = false; // the shapes were made of symbols
 
     bool Has2DTexts() const { return texts && texts->kind == 0 && !texts->strings.empty(); }
     bool Has3DTexts() const { return texts && texts->kind != 0 && !texts->strings.empty(); }

@@ -8,8 +8,6 @@
 #include <QPainter>
 #include <QPainterPath>
 
-namespace {
-
 QFont fontOf(const TextStyle& style) {
     QFont font;
     if (style.family == 0) {
@@ -27,6 +25,8 @@ QFont fontOf(const TextStyle& style) {
     font.setPixelSize(std::clamp(static_cast<int>(std::lround(style.height * 100 / lineHeight)), 1, 10000));
     return font;
 }
+
+namespace {
 
 // The tag's length when the text has it at this place, 0 otherwise.
 size_t tagAt(std::string_view text, size_t at, std::string_view tag) {

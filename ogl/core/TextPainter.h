@@ -22,6 +22,8 @@ struct TextStyle {
     bool halo = true; // a thin shade around the letters, so that they are read on everything
 };
 
+QFont fontOf(const TextStyle&);
+
 // The point is where the text begins, is centred or ends, in the middle of the first line's height.
 void drawText(QPainter&, QPointF, const std::string& text, const TextStyle&);
 // Of the text before it is turned.

@@ -1,5 +1,6 @@
 // The viewer's output: pictures and other files of the scene.
 
+#include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/GraphicsVRML.h"
 #include "ogl/core/GraphicsZeltPS.h"
 #include "ogl/core/GraphicsZeltRaster.h"
@@ -113,6 +114,7 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
         host_->SetWaitCursor(true);
     const bool written = output_.type == wqs    ? SaveState(output_.fileName)
                          : output_.type == vrml ? writeVRML()
+                         : output_.type >= gltf ? exportGLTF(*this, output_.fileName)
                                                 : writePicture(screenCapture, width, height);
     if (host_)
         host_->SetWaitCursor(false);
@@ -168,18 +170,7 @@ bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
     }
     if (picture.isNull())
         picture = drawPicture(enlarged(settings));
-    switch (output_.type) {
-    case png:
-    case jpg:
-    case bmp:
-    case ppm:
-        return WriteImage(picture, output_.fileName, static_cast<ImageFileType>(output_.type), output_.jpegQuality);
-    case ps:
-    case eps:
+    if (onPage)
         return WritePostScriptImage(picture, output_.fileName, page);
-    default:
-        Report(ViewerHost::Message::error, "This viewer can't write files of the type " +
-                                               std::string(extensions[std::clamp(output_.type, 0, int{qzv})]) + ".");
-        return false;
-    }
+    return WriteImage(picture, output_.fileName, static_cast<ImageFileType>(output_.type), output_.jpegQuality);
 }

@@ -608,6 +608,14 @@ bool jeqGraphicObj::HasOffsetTransform() const {
            attributes_.offsetScale != std::array<float, 3>{1, 1, 1};
 }
 
+void jeqGraphicObj::ApplyOffsetTransform(Graphics& g) const {
+    const A& a = attributes_;
+    const Vec3f centre = offsetCentre_ ? Vec3f{(*offsetCentre_)[0], (*offsetCentre_)[1], (*offsetCentre_)[2]}
+                         : geometry_ && !geometry_->bounds.isEmpty() ? geometry_->bounds.centre()
+                                                                     : Vec3f{};
+    g.ApplyObjectTransform(a.offsetAngle, a.offsetRotAxis.data(), a.offsetTrans.data(), &centre, a.offsetScale.data());
+}
+
 void jeqGraphicObj::forEachCopy(Graphics& g, const std::function<void(int)>& visit) const {
     const A& a = attributes_;
     const auto instances = [&] {
@@ -634,10 +642,7 @@ void jeqGraphicObj::forEachCopy(Graphics& g, const std::function<void(int)>& vis
     if (a.visibilityTransformBase)
         mirrored();
     g.matrices.PushMatrix();
-    const Vec3f centre = offsetCentre_ ? Vec3f{(*offsetCentre_)[0], (*offsetCentre_)[1], (*offsetCentre_)[2]}
-                         : geometry_ && !geometry_->bounds.isEmpty() ? geometry_->bounds.centre()
-                                                                     : Vec3f{};
-    g.ApplyObjectTransform(a.offsetAngle, a.offsetRotAxis.data(), a.offsetTrans.data(), &centre, a.offsetScale.data());
+    ApplyOffsetTransform(g);
     mirrored();
     g.matrices.PopMatrix();
 }

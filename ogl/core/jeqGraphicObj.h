@@ -179,6 +179,7 @@ class jeqGraphicObj {
     std::vector<std::string> GetEditorLines() const;
 
     bool HasOffsetTransform() const;
+    void ApplyOffsetTransform(Graphics&) const;
     // Under its own transforms and with its copies; empty without data.
     Box GetModelBounds() const;
 

@@ -9,6 +9,7 @@ std::span<const SampleCase> sampleCases() {
         {"duct", "steady flow through a duct of two cubes; with more cells, elements of every shape", 2, writeDuct},
         {"duct-elements", "the duct with values in elements and on faces", 1000, writeElementDuct},
         {"half-duct", "the same in two domains, with an interface and a plane of symmetry", 1000, writeHalfDuct},
+        {"duct-variant", "a shorter duct in two domains with other values, to compare it with", 1000, writeDuctVariant},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},

@@ -295,4 +295,39 @@ std::string writeHalfDuct(const std::string& fileName, int64_t cells) {
            "Velocity = (2, y, 0) m/s, so (2, 0, 0) on the plane of symmetry.\n";
 }
 
+std::string writeDuctVariant(const std::string& fileName, int64_t cells) {
+    constexpr double length = 0.75; // of each domain
+    Model model;
+    for (const bool isFirst : {true, false}) {
+        BlockMesh mesh;
+        mesh.cells = cellsAlong({length, 1, 1}, cells / 2);
+        mesh.position = [=](double i, double j, double k) { return Position{length * (isFirst ? i : 1 + i), j, k}; };
+        const std::string prefix = isFirst ? "upstream " : "downstream ";
+        mesh.surface = [prefix](BlockMesh::Side side, int, int, int) {
+            return prefix + (side == BlockMesh::iLow ? "begin" : side == BlockMesh::iHigh ? "end" : "walls");
+        };
+        model.zones.push_back(mesh.makeZone(isFirst ? "Upstream" : "Downstream", {prefix + "body"}));
+    }
+    model.boundaries = {{"Inlet", "Upstream", "INLET", {"upstream begin"}},
+                        {"Upstream End", "Upstream", "INTERFACE", {"upstream end"}},
+                        {"Upstream Walls", "Upstream", "WALL", {"upstream walls"}},
+                        {"Downstream Begin", "Downstream", "INTERFACE", {"downstream begin"}},
+                        {"Outlet", "Downstream", "OUTLET", {"downstream end"}},
+                        {"Downstream Walls", "Downstream", "WALL", {"downstream walls"}}};
+    model.interfaces = {{"Joint", "Upstream End", "Downstream Begin"}};
+    model.interfaces[0].isMatched = true;
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({lastIteration, 0, lastIteration});
+    for (size_t zone = 0; zone < 2; ++zone) {
+        results.write(variables::pressure, zone, lastIteration,
+                      [](const Position& p) { return static_cast<float>(90 + 25 * p[0]); });
+        results.writeConstant(variables::velocity, zone, lastIteration, {1.5, 0, 0});
+        results.writeConstant(variables::density, zone, lastIteration, {1});
+    }
+    results.close();
+    return "Duct of 1.5 m x 1 m x 1 m along x, in two domains.\n"
+           "Pressure = 90 + 25 x Pa, Velocity = (1.5, 0, 0) m/s, Density = 1 kg/m^3.\n"
+           "The duct minus this one: 10 - 15 x Pa and (0.5, 0, 0) m/s, undefined beyond x = 1.5 m.\n";
+}
+
 } // namespace resultswriter

@@ -378,9 +378,10 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
         std::vector<Geometry*> geometries;
         for (GeometricZAQObject* object : sources)
             for (Geometry* geometry : object->getGeometry()) {
-                const std::string domain =
-                    SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(
-                        geometry->getDomain());
+                std::string domain = geometry->getDomain();
+                if (domain.empty() && !geometry->getParentDomains().empty()) // it lies across those of one case
+                    domain = geometry->getParentDomains().front();
+                domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
                 if (domain.empty() || !domains || std::find(domains->begin(), domains->end(), domain) != domains->end())
                     geometries.push_back(geometry);
             }

@@ -9,6 +9,7 @@
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
@@ -147,15 +148,13 @@ void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, Geometr
     }
 }
 
-void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside) {
-    const std::vector<std::string> domains =
-        SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(object.getAvailableDomainNameList(), false);
-    geometry->setName(object.getPath());
+// Null when nothing of it is left.
+static GeometryAutoPtr lookUp(GeometryAutoPtr geometry, const std::vector<std::string>& domains, bool onlyInside) {
     geometry->setHasFaceData(false); // its values come from the places of its vertices
     std::unique_ptr<ExternalInterpolant> places =
         DomainGeometryBase::makeExternalInterpolant(geometry->getVertices(), domains, false, true);
     if (onlyInside && !places)
-        return object.deleteGeometry("");
+        return nullptr;
     if (places) {
         const ExternalInterpolant& found = *places;
         geometry->addInterpolant(std::move(places));
@@ -172,7 +171,24 @@ void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bo
             nowhere->pushVertex({}, "");
         geometry->addInterpolant(std::move(nowhere));
     }
-    object.setGeometry("", geometry->getNumVertices() > 0 ? std::move(geometry) : nullptr);
+    return geometry->getNumVertices() > 0 ? std::move(geometry) : nullptr;
+}
+
+void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside) {
+    std::map<std::string, std::vector<std::string>> cases; // their domains
+    for (const std::string& domain : object.getAvailableDomainNameList())
+        cases[ZAQPath(domain).getParentPath()].push_back(domain);
+    if (cases.empty())
+        cases[""];
+    geometry->setName(object.getPath());
+    object.deleteAllGeometry();
+    for (const auto& [casePath, domains] : cases) {
+        const bool isLast = casePath == cases.rbegin()->first;
+        object.setGeometry(cases.size() == 1 ? "" : domains.front(),
+                           lookUp(isLast ? std::move(geometry) : std::make_unique<Geometry>(*geometry),
+                                  SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false),
+                                  onlyInside));
+    }
 }
 
 } // namespace yol

@@ -39,9 +39,9 @@ FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geomet
 // Replaces the object's geometry by one for each domain. Empty ones are left out.
 void setDomainGeometry(GeometricZAQObject& object, std::map<std::string, GeometryAutoPtr> parts);
 
-// Gives the object a geometry that lies across its domains, under the empty domain name. Each point takes its values
-// from the domain that holds it; outside of all domains they are undefined, or with onlyInside the faces there are left
-// out.
+// Replaces the object's geometry by one that lies across its domains, under the empty domain name; where these belong
+// to several cases by one for each case, under its first domain. Each point takes its values from the domain that holds
+// it; outside of all domains they are undefined, or with onlyInside the faces there are left out.
 void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bool onlyInside = false);
 
 } // namespace yol

@@ -10,6 +10,7 @@
 #include "yol/Geometry/DerivedGeometry.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
@@ -66,14 +67,18 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
     }
     std::ranges::sort(places); // of equal values the first counts
 
+    struct Extreme {
+        float value = UNDEFINED;
+        std::string domain;
+        GeometryAutoPtr point;
+    };
+    std::map<std::string, Extreme> extremes; // by case
     point.deleteAllGeometry();
-    float extreme = UNDEFINED;
-    std::string domainOfExtreme;
-    GeometryAutoPtr found;
     for (const auto& [domain, place] : places) {
         if (!place)
             continue;
         const FloatYOLVectorConcrete values = getVertexValues(*place, name, type);
+        auto& [extreme, domainOfExtreme, found] = extremes[ZAQPath(domain).getParentPath()];
         int best = -1;
         for (size_t i = 0; i < values.size(); ++i)
             if (isDefined(values[i]) &&
@@ -83,14 +88,14 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
             }
         if (best >= 0) {
             found = pickVertex(*place, best);
+            found->setName(point.getPath());
             domainOfExtreme = domain;
         }
     }
-    if (!found && !places.empty())
+    for (auto& [casePath, extreme] : extremes)
+        point.setGeometry(extreme.domain, std::move(extreme.point));
+    if (!point.hasGeometry() && !places.empty())
         refuse(UserMsg("%1: '%2' has no values there.").arg(point.getName()).arg(name));
-    if (found)
-        found->setName(point.getPath());
-    point.setGeometry(domainOfExtreme, std::move(found));
 }
 
 } // namespace
@@ -103,10 +108,9 @@ void buildPoint(GeometricZAQObject& point) {
         return buildAtExtreme(point, option == "Variable Maximum");
     GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
     geometry->getVertices() = {point.getTriplet("Point")};
-    point.deleteAllGeometry();
     setSampledGeometry(point, std::move(geometry));
     point.setValueWithoutPending("Nearest Node Number",
-                                 std::to_string(findNearestNode(*point.getGeometryInStorage(""))));
+                                 std::to_string(findNearestNode(*point.getGeometryInStorage().front())));
 }
 
 void buildLine(GeometricZAQObject& line) {
@@ -127,7 +131,6 @@ void buildLine(GeometricZAQObject& line) {
         if (i > 0)
             geometry->getLines().insert(geometry->getLines().end(), {i - 1, i});
     }
-    line.deleteAllGeometry();
     setSampledGeometry(line, std::move(geometry));
 }
 

@@ -329,6 +329,9 @@ float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQ
                                 .arg(parameter)
                                 .arg(holder.getValue(parameter))
                                 .arg(variable));
+    if (object && !units.empty() && object->getBoolValue("Is Temperature Difference"))
+        return UnitsConverter::instance().convertDifferenceUnits(units, object->getValue("Base Units"),
+                                                                 holder.getQuantityValue(parameter).getVal());
     return value;
 }
 

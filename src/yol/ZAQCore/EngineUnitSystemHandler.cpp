@@ -51,8 +51,11 @@ void EngineUnitSystemHandler::convertToPreferredUnits(const std::string& variabl
                                                       std::string& units) const {
     const std::string from = units.empty() ? getBaseUnitsForVariable(variable) : units;
     const std::string preferred = getPreferredUnitsForVariable(variable);
+    const ZAQObject* object = findVariable(variable);
+    const bool isDifference = object && object->getBoolValue("Is Temperature Difference");
     float converted = 0;
-    if (!preferred.empty() && UnitsConverter::instance().convertUnits(from, preferred, value, converted)) {
+    if (!preferred.empty() &&
+        UnitsConverter::instance().convertUnits(from, preferred, value, converted, isDifference)) {
         value = converted;
         units = preferred;
     }

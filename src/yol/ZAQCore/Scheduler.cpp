@@ -231,10 +231,12 @@ void Scheduler::run(SchedulerObject& event) {
         explicit Running(SchedulerObject& e) : event(e) {
             event.busy_ = true;
             ++event.owner_->running_;
+            ++instance().calculations_;
         }
         ~Running() {
             event.busy_ = false;
             --event.owner_->running_;
+            --instance().calculations_;
             ObjectDB::instance()->destroyIfCondemned(event.owner_);
         }
     } running(event);

@@ -28,6 +28,7 @@ class Scheduler {
     // Does the event wait for the other one, directly or through others?
     bool dependsOn(SchedulerObject& event, SchedulerObject& other);
 
+    bool isCalculating() const { return calculations_ > 0; }
     void resume() { mayResume_ = true; } // an object was released: look again at what waits
     void forget(SchedulerObject& event); // it is about to be destroyed
     void enqueue(SchedulerObject& event);
@@ -60,6 +61,7 @@ class Scheduler {
     std::vector<SchedulerObject*> waiting_;
     std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
     std::string failedObject_;
+    int calculations_ = 0; // under way, one inside the other
     unsigned lastVisit_ = 0;
     bool catchExceptions_ = false;
     bool mayResume_ = false;

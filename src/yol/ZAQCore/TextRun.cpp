@@ -43,6 +43,7 @@ void TextRun::run(const std::string& text) {
 void TextRun::update() {
     if (updateMode_ == zaqUpdateLater)
         return;
+    ZAQCoreAPI::instance()->tellOfUpdate();
     struct Catching {
         const bool isOn;
         const bool before;

@@ -33,6 +33,11 @@ void WriteStateExecutor::addParameterToFilter(const std::string& type, const std
     filteredParameters_.emplace(type, parameter);
 }
 
+void WriteStateExecutor::addParameterToRewrite(const std::string& type, const std::string& parameter,
+                                               ValueWriter writer) {
+    rewrittenParameters_[{type, parameter}] = std::move(writer);
+}
+
 bool WriteStateExecutor::isValidForWriting(ZAQObject* object) {
     return !purgedTypes_.contains(object->getType());
 }
@@ -63,6 +68,7 @@ std::string WriteStateExecutor::initializeAction(const Names& tokens, std::strin
                                        : option("object", "Save State Objects");
     if (cameras_)
         cameras_->updateCameraZAQ();
+    folder_ = YOLFile::getPath(YOLFile::getFilePath(file));
     text_ = "# Lumora, " + cTime().output() + "\n" + commandFileHeader();
     return file;
 }
@@ -109,7 +115,10 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
     writer.filter = &filter;
     writer.wrap = 80;
     writer.changeValue = [&](const ZAQObject& object, const ParameterFacets& facets, const std::string& value) {
-        return filteredParameters_.contains({object.getType(), facets.name}) ? withoutUnwritten(value, objects) : value;
+        const TypeAndParameter key{object.getType(), facets.name};
+        if (const auto rewritten = rewrittenParameters_.find(key); rewritten != rewrittenParameters_.end())
+            return rewritten->second(value, folder_);
+        return filteredParameters_.contains(key) ? withoutUnwritten(value, objects) : value;
     };
     for (const ZAQObject* object : objects.empty() ? ObjectDB::instance()->getChildren("") : findObjects(objects))
         writer.write(*object, text_);

@@ -2,6 +2,7 @@
 
 #include "yol/ZAQCore/ActionExecutor.h"
 
+#include <functional>
 #include <set>
 
 namespace yol {
@@ -24,6 +25,9 @@ class WriteStateExecutor : public ActionExecutor {
     void addParameterToPurge(const std::string& type, const std::string& parameter); // never written
     // Entries of the value that name objects which are not written are left out.
     void addParameterToFilter(const std::string& type, const std::string& parameter);
+    // The value is written as the function makes it of the stored one and the folder of the state file.
+    using ValueWriter = std::function<std::string(const std::string& value, const std::string& folder)>;
+    void addParameterToRewrite(const std::string& type, const std::string& parameter, ValueWriter writer);
     void registerCameraPositionUpdater(CameraPositionUpdaterIF* updater) { cameras_ = updater; } // not owned
 
     void invoke(const Names& tokens) override;
@@ -45,7 +49,8 @@ class WriteStateExecutor : public ActionExecutor {
     std::string extension_;
     std::set<std::string> purgedTypes_;
     std::set<TypeAndParameter> purgedParameters_, filteredParameters_;
-    std::string text_;
+    std::map<TypeAndParameter, ValueWriter> rewrittenParameters_;
+    std::string folder_, text_;
 };
 
 } // namespace yol

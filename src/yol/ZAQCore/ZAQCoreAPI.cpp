@@ -19,11 +19,8 @@ ZAQCoreAPI* ZAQCoreAPI::instance() {
 
 void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
     const bool isOutermost = run_ == nullptr && filesRead_ == 0;
-    if (isOutermost) {
-        ChangeJournal::instance().start();
-        firstUntold_ = 0;
-        isStopped_ = false;
-    }
+    if (isOutermost)
+        startJournal();
     // A text within another one updates only what it made pending itself.
     TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0);
     TextRun* const outer = std::exchange(run_, &run);
@@ -95,6 +92,20 @@ class ZAQCoreAPI::Notification {
     const Notification* outer_;
 };
 
+void ZAQCoreAPI::startJournal() {
+    ChangeJournal::instance().start();
+    firstUntold_ = firstSinceUpdate_ = 0;
+    isStopped_ = false;
+}
+
+void ZAQCoreAPI::tellOfUpdate() {
+    if (Scheduler::instance().isCalculating())
+        return; // a text that a calculation runs is part of the update around it
+    const std::size_t size = ChangeJournal::instance().size();
+    const Notification notification(notification_, std::min(std::exchange(firstSinceUpdate_, size), size));
+    notify(zaqNotify::aboutToUpdate);
+}
+
 void ZAQCoreAPI::tellChanges(int type) {
     const std::size_t first = std::exchange(firstUntold_, ChangeJournal::instance().size());
     const Notification notification(notification_, first);
@@ -112,11 +123,8 @@ const ZAQUpdateInfo* ZAQCoreAPI::getUpdateInfo() const {
 void ZAQCoreAPI::beginFileReading() {
     if (filesRead_++ > 0)
         return;
-    if (!run_) {
-        ChangeJournal::instance().start();
-        firstUntold_ = 0;
-        isStopped_ = false;
-    }
+    if (!run_)
+        startJournal();
     notify(zaqNotify::fileReadingBegins);
 }
 

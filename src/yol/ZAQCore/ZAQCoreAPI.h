@@ -16,7 +16,7 @@ enum zaqUpdateMode {
     zaqUpdateLater = 2,      // marks only; the caller or the text around it updates
 };
 
-// What observers of the core are told, after the update, once per text.
+// What observers of the core are told: after the update, once per text, unless it says otherwise.
 namespace zaqNotify {
 enum Type : int {
     objectsCreated = 3,
@@ -24,6 +24,9 @@ enum Type : int {
     fileReadingBegins = 6, // a state or session file
     fileReadingEnded = 7,  // with the changes of all its texts
     textProcessed = 18,    // not between 6 and 7
+    // Before each update, also in the middle of a text or file, with the changes since the one before. What observers
+    // make pending now is part of this update.
+    aboutToUpdate = 19,
 };
 }
 
@@ -98,11 +101,14 @@ class ZAQCoreAPI : public ObserverSubject {
     ZAQCoreAPI() = default;
 
     void tellChanges(int type);
+    void tellOfUpdate();
+    void startJournal();
 
     class Notification; // what observers are being told
     TextRun* run_ = nullptr;
     const Notification* notification_ = nullptr;
     std::size_t firstUntold_ = 0; // change that no observer knows of yet
+    std::size_t firstSinceUpdate_ = 0;
     int errorLine_ = 0;
     std::string errorObject_;
     int filesRead_ = 0; // that are being read, one inside the other

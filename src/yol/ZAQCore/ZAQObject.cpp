@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitsType.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -99,7 +100,8 @@ Quantity ZAQObject::getQuantityValue(const std::string& name) const {
 namespace {
 
 // The value as a text in other units; what is no number with units stays as it is.
-std::string convertValue(const ParameterFacets& facets, const std::string& value, int unitsType) {
+std::string convertValue(const ZAQObject& object, const ParameterFacets& facets, const std::string& value,
+                         int unitsType) {
     if (unitsType == STORED || value.empty() || !facets.isNumeric())
         return value;
     const EngineUnitSystemHandler& handler = *EngineUnitSystemHandler::instance();
@@ -110,8 +112,13 @@ std::string convertValue(const ParameterFacets& facets, const std::string& value
         const bool hasUnits = quantity.isValid() && !quantity.getUnits().empty();
         if (hasUnits && unitsType == BASE)
             quantity.convertToBase();
-        else if (hasUnits)
-            quantity.convertTo(handler.getPreferredUnitsFromUnits(quantity.getUnits(), quantityType));
+        else if (hasUnits) {
+            const std::string from = quantity.getUnits(), to = handler.getPreferredUnitsFromUnits(from, quantityType);
+            if (object.getBoolValue("Is Temperature Difference")) // the range of such a variable
+                quantity = Quantity(UnitsConverter::instance().convertDifferenceUnits(from, to, quantity.getVal()), to);
+            else
+                quantity.convertTo(to);
+        }
         converted.push_back(hasUnits ? quantity.getValUnitsString() : item);
     }
     return StringUtilities::vectorToString(converted, ", ");
@@ -121,7 +128,7 @@ std::string convertValue(const ParameterFacets& facets, const std::string& value
 
 std::string ZAQObject::getValueInUnits(const std::string& name, int unitsType) const {
     const ParamDefinition* parameter = hasParam(name) ? const_cast<ZAQObject*>(this)->getParam(name) : nullptr;
-    return parameter ? convertValue(parameter->getFacets(), parameter->getText(), unitsType) : "";
+    return parameter ? convertValue(*this, parameter->getFacets(), parameter->getText(), unitsType) : "";
 }
 
 void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& internal, int unitsType, bool activeOnly,
@@ -130,7 +137,7 @@ void ZAQObject::getExternalAndInternalParams(ParamMap& external, ParamMap& inter
     visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         if ((activeOnly && !isParameterActive(facets.name)) || (filter && filter->filterParameter(*this, facets.name)))
             return;
-        const std::string text = convertValue(facets, value, unitsType);
+        const std::string text = convertValue(*this, facets, value, unitsType);
         if (facets.internal != Internal::yes)
             external[facets.name] = text;
         if (facets.internal != Internal::no)

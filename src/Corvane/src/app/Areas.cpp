@@ -38,6 +38,7 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerComparison();
     registerTracks();
     registerStreamlines();
     registerExchange();

@@ -1,77 +1,88 @@
 #include "Corvane/src/compare/CompareArea.h"
 
+#include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
-#include "yol/Error/ErrorReporter.h"
-#include "yol/Error/UserMsg.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQCore/ObjectFactory.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQObject.h"
-#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+#include <mutex>
 
 namespace yol {
 
 namespace {
 
-const ZAQObject* findCaseOrFile(const std::string& name) {
+const ZAQObject* findCaseOrFile(const std::string& name, const ZAQObject* other) {
     for (const ZAQObject* object : CaseObjects::getCases())
-        if (object->getName() == name || object->getValue("Current Results File") == YOLFile::getFilePath(name))
+        if (object != other &&
+            (object->getName() == name || object->getValue("Current Results File") == YOLFile::getFilePath(name)))
             return object;
     return nullptr;
 }
 
-void compareLoadedCases() {
+void compareWhenAsked() {
     const ZAQObject& reader = CaseObjects::getReader();
     const Names names = StringUtilities::stringToVector(reader.getValue("Files to Compare"), ',');
     if (!reader.getBoolValue("Open to Compare") || names.size() != 2)
         return;
-    const ZAQObject *first = findCaseOrFile(names[0]), *second = findCaseOrFile(names[1]);
-    if (!first || !second)
-        return;
-    if (!ObjectFactory::instance()->canCreate("CASE COMPARISON")) {
-        const UserMsg text =
-            UserMsg("'%1' and '%2' are loaded side by side, but this program cannot show their differences yet.")
-                .arg(first->getName())
-                .arg(second->getName());
-        ErrorReporter::instance().reportError({"ComparedCases", "compareLoadedCases", text, errorType::warning});
-        return;
-    }
-    ZAQBuilder text(comparisonPath);
-    text.addParam("Case Name 1", first->getName());
-    text.addParam("Case Name 2", second->getName());
-    text.addParam("Mode Is Active", "true");
-    try {
-        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
-    } catch (const Error& error) { // no reason to give the cases up
-        ErrorReporter::instance().reportError(error);
-    }
+    const ZAQObject* first = findCaseOrFile(names[0], nullptr);
+    if (const ZAQObject* second = findCaseOrFile(names[1], first); first && second)
+        activateCaseComparison(first->getName(), second->getName());
 }
 
-void stopComparisonOf(const std::string& caseName) {
-    ZAQObject* comparison = findComparison();
-    if (comparison &&
-        (comparison->getValue("Case Name 1") == caseName || comparison->getValue("Case Name 2") == caseName))
-        CaseObjects::set(*comparison, "Mode Is Active", false);
+bool areComparedCasesLoaded() {
+    const auto [first, second] = getComparedCaseNames();
+    return CaseObjects::findCase(first) && CaseObjects::findCase(second);
 }
 
-class ComparisonObserver : public CaseObserver {
-    void loaded(const std::string&, bool isNew) override {
+class ComparisonOfLoads : public CaseObserver {
+    void aboutToGo(const std::string&, bool isReplaced) override {
+        if (!isReplaced && !DataReader::instance()->isRestoring())
+            resetCaseComparison();
+        else if (ComparisonZAQObject* comparison = getComparisonObject())
+            comparison->newLoadStarted();
+    }
+    void resultsRead(const std::string&) override {
+        if (!DataReader::instance()->isRestoring())
+            loadUndone();
+    }
+    void loaded(const std::string& caseName, bool isNew) override {
+        if (DataReader::instance()->isRestoring())
+            return;
+        if (isNew || !isComparedCase(caseName) || !areComparedCasesLoaded())
+            resetCaseComparison();
         if (isNew)
-            compareLoadedCases();
+            compareWhenAsked();
     }
-    void aboutToGo(const std::string& caseName, bool isReplaced) override {
-        if (!isReplaced)
-            stopComparisonOf(caseName);
+    void timestepChanged(const std::string& caseName) override {
+        if (ComparisonZAQObject* comparison = getComparisonObject(); comparison && isComparedCase(caseName))
+            comparison->valuesChanged();
     }
+    void loadUndone() override {
+        if (ComparisonZAQObject* comparison = getComparisonObject())
+            comparison->newLoadComplete();
+    }
+    void gone(const std::string&) override { resetCaseComparison(); }
 };
 
 } // namespace
 
+void registerComparison() {
+    ComparisonZAQObject::registerBaseType();
+    SharedLibrary::registerModule("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
+    static std::once_flag once; // generators stay for the life of the process
+    std::call_once(once, [] {
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<ComparisonVariableGenerator>());
+    });
+}
+
 std::unique_ptr<CaseObserver> makeComparisonObserver() {
-    return std::make_unique<ComparisonObserver>();
+    return std::make_unique<ComparisonOfLoads>();
 }
 
 } // namespace yol

@@ -63,6 +63,8 @@ class DataReader : public OpenCases {
     void unloadFile(const std::string& fileName, bool cleanReferences);
     void clearAndReset(); // as after the start of the engine
 
+    bool isRestoring() const { return isRestoring_; } // does it load again what was there before a load that failed?
+
     // --- Timesteps. quiet: the caller steps through many, so objects are marked only and the undo history stays
 
     void addTimestep(const std::string& fileName, const std::string& caseName, bool ignoreDuplicates);

@@ -1,6 +1,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -39,6 +40,8 @@ void PostWriteStateExecutor::invoke(const Names& tokens) {
 bool PostWriteStateExecutor::isValidForWriting(ZAQObject* object) {
     if (object->getPath() == "/COLOUR MAP DEFAULT:Default Colour Map")
         return false;
+    if (isDifferenceObject(object->getPath()) || isDifferenceVariable(object->getName()))
+        return false; // the comparison makes them anew
     const bool isView = object->getType() == "VIEW" || object->getType() == "VIEWPORT MANAGER";
     return (resultsOrGeometryPresent_ || !isView) && WriteStateExecutor::isValidForWriting(object);
 }

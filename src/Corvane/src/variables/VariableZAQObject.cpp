@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/VariableUtilities.h"
@@ -105,6 +106,22 @@ void VariableZAQObject::calculate(const std::string& event) {
     forgetValues();
     if (isA("user-variable"))
         recalculate();
+    else if (isDifferenceVariable(getName()))
+        describeDifference();
+}
+
+// A difference is like its variable, and its components are like it. Ranges come when somebody asks for them.
+void VariableZAQObject::describeDifference() {
+    const VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
+    if (!source)
+        return;
+    for (const char* parameter :
+         {"Variable Dimensions", "Base Units", "Quantity Type", "Has Hybrid Values", "Boundary Only"})
+        setValueWithoutPending(parameter, source->getValue(parameter));
+    const bool isComponent = getValue("Recipe") == "Vector Component";
+    setValueWithoutPending("Variable Group", (isComponent ? "" : "Difference/") + source->getValue("Variable Group"));
+    setValueWithoutPending("Is Temperature Difference", getValue("Quantity Type") == "Temperature" ? "True" : "False");
+    forgetRange();
 }
 
 // What objects and domains hold of this variable was computed before it changed.

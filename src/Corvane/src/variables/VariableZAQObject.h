@@ -51,6 +51,7 @@ class VariableZAQObject : public GenericZAQObject {
     void recalculate();
     void copyFrozen();
     void describeGradient();
+    void describeDifference();
     bool describeExpression();
     void updateLocation();
     void updateComponents();

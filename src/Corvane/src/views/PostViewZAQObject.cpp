@@ -1,6 +1,7 @@
 #include "Corvane/src/views/PostViewZAQObject.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -31,10 +32,11 @@ void PostViewZAQObject::updateFromParams() {
     const std::string name = getValue("Valid Case");
     if (name.empty() || name == "All Cases")
         return;
-    if (const ZAQObject* loaded = CaseObjects::findCase(name)) {
+    isDifferenceView_ = isDifferenceCaseName(name);
+    if (const ZAQObject* loaded = CaseObjects::findCase(resolveComparisonCaseName(name, false))) {
         validDomains_ = StringUtilities::stringToSet(loaded->getValue("Available Domains"), ',');
         caseFilterActive_ = true;
-    } else
+    } else if (!isComparisonCaseName(name))
         setValue("Valid Case", "All Cases");
 }
 
@@ -44,9 +46,16 @@ bool PostViewZAQObject::isValidDomain(const std::string& path) const {
                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
 }
 
+// Of an object and its counterpart a view shows one.
+bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
+    const bool isLeftOut = caseFilterActive_ && isDifferenceView_ ? needsDifferenceObject(info.objectPath)
+                                                                  : isDifferenceObject(info.objectPath);
+    return !isLeftOut && isValidDomain(info.geometryPath);
+}
+
 // By the list itself: the filtered one leaves out what the viewer doesn't hold yet.
 bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
-    return ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath) && isValidDomain(info.geometryPath);
+    return ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath) && shows(info);
 }
 
 std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {
@@ -55,7 +64,7 @@ std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {
         return shown;
     std::set<std::string> valid;
     for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
-        if (!info.isHighlight && isValidDomain(info.geometryPath))
+        if (!info.isHighlight && shows(info))
             valid.insert(info.objectPath);
     std::erase_if(shown, [&](const std::string& path) { return !valid.contains(path); });
     return shown;

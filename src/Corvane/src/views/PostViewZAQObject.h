@@ -15,10 +15,12 @@ class PostViewZAQObject : public ViewZAQObject {
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
 
   private:
+    bool shows(const ViewerObjectInfo& info) const;
     void updateFromParams();
     bool isValidDomain(const std::string& path) const;
 
     bool caseFilterActive_ = false;
+    bool isDifferenceView_ = false;
     std::set<std::string> validDomains_; // of the valid case
 };
 

@@ -1,6 +1,8 @@
 #include "Corvane/src/views/PostVisibilityExecutor.h"
 
+#include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -19,6 +21,27 @@ std::string getLegendOf(const std::string& view) {
     return ViewportManagerZAQObject::isDefaultView(view) ? "/DEFAULT LEGEND:Default Legend " + view : std::string();
 }
 
+// Counterparts are shown where their originals are, so they stand for these. With twins: those of the other case too.
+Names followComparison(Names objects, bool withTwins) {
+    if (!isComparisonModeActive())
+        return objects;
+    std::set<std::string> twins;
+    for (std::string& name : objects) {
+        const GeometricZAQObject* object = GeometricZAQObject::find(name);
+        if (object && isDifferenceObject(object->getPath()))
+            object = GeometricZAQObject::find(getOriginalName(object->getPath()));
+        if (!object)
+            continue;
+        name = object->getPath();
+        if (const std::string twin = withTwins ? mapPathToOtherComparedCase(name) : ""; !twin.empty())
+            twins.insert(twin);
+    }
+    for (const std::string& path : objects)
+        twins.erase(path);
+    objects.insert(objects.end(), twins.begin(), twins.end());
+    return objects;
+}
+
 } // namespace
 
 void PostVisibilityExecutor::invoke(const Names& tokens) {
@@ -27,6 +50,8 @@ void PostVisibilityExecutor::invoke(const Names& tokens) {
     const std::string action = parseAction(tokens, acting, objects);
     const std::string actingName = StringUtilities::pathBaseName(acting);
     const Names shownViews = getViewportViews(true);
+
+    objects = followComparison(std::move(objects), isSynchronised(actingName, shownViews));
 
     std::vector<std::pair<std::string, Names>> work{{acting, objects}};
     if (isSynchronised(actingName, shownViews)) {

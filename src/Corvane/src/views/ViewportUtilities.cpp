@@ -164,6 +164,35 @@ void updateNumberedViewsValidCase(const std::string& caseName) {
         ViewerInterface::instance()->centerView(viewport);
 }
 
+void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera) {
+    if (!ViewportManagerZAQObject::getViewportManagerObject())
+        return;
+    const std::array<std::string, 3> cases = {firstCase, secondCase, "Difference"};
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport Layout", "Vertical And Top Split");
+    for (int viewport = 1; viewport <= 3; ++viewport)
+        text.addParam(getViewportParameter(viewport), "View " + std::to_string(viewport));
+    if (synchronizeCamera)
+        text.addParam("Synchronize Camera", "true");
+    text.popAll();
+    for (int viewport = 1; viewport <= 3; ++viewport) {
+        text.pushObject("VIEW", "View " + std::to_string(viewport));
+        text.addParam("Valid Case", cases[viewport - 1]);
+        text.addParam("Coord Transform", "Cartesian");
+        if (viewport == 3)
+            text.addParam("Object Visibility List", "");
+        text.popObject();
+    }
+    run(text);
+}
+
+void renameViewCase(const std::string& caseName, const std::string& newName) {
+    ZAQBuilder text;
+    for (const std::string& view : getViewsOfCase(caseName))
+        addValidCase(text, view, newName);
+    run(text);
+}
+
 void resetCameras() {
     CameraPositionHandler().updateCameraZAQ(); // what the user has turned in the viewer is a change too
     Names direction;

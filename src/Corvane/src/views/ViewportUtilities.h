@@ -19,6 +19,9 @@ void removeViewport(int viewport);
 
 void updateViewportViewsForLoad();                              // new results: every view shows all cases
 void updateNumberedViewsValidCase(const std::string& caseName); // an appended case gets a view of its own
+// Three viewports: one for each of two cases, and one for their difference that shows nothing yet.
+void createDefaultViewportViews(const std::string& firstCase, const std::string& secondCase, bool synchronizeCamera);
+void renameViewCase(const std::string& caseName, const std::string& newName);
 void resetCameras(); // the numbered views look from the direction that a fresh engine has
 void clearViewCaseReferences(const std::string& caseName); // the case goes, and its viewports with it
 

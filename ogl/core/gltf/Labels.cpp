@@ -1,0 +1,206 @@
+// What lies flat over the scene: legends and texts. The screen runs from -1 to 1 in both directions.
+
+#include "ogl/core/ColourSource.h"
+#include "ogl/core/FaceList.h"
+#include "ogl/core/gltf/Exporter.h"
+#include "ogl/core/Graphics.h"
+#include "ogl/core/KeyLines.h"
+#include "ogl/core/TextPainter.h"
+
+#include <numbers>
+
+namespace GraphicsGLTF {
+
+namespace {
+
+Vec3f pointAt(const std::vector<float>& pairs, size_t i) {
+    return {pairs[2 * i], pairs[2 * i + 1], 0};
+}
+
+Shapes shapesOf(const LabelRecord& label) {
+    Shapes shapes;
+    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
+        shapes.vertices.insert(shapes.vertices.end(), {label.vertices[i], label.vertices[i + 1], 0});
+    if (2 * label.vertexValues.size() == label.vertices.size())
+        shapes.vertexValues = label.vertexValues;
+    shapes.lineSegs = label.segments;
+    if (2 * label.segmentValues.size() == label.segments.size())
+        shapes.lineValues = label.segmentValues;
+    shapes.numFaces = label.numFaces;
+    shapes.faces = label.faces;
+    if (std::ssize(label.faceValues) == label.numFaces)
+        shapes.faceValues = label.faceValues;
+    return shapes;
+}
+
+// Adds the letters of a label's text: as lines or as faces, whichever the font has.
+void strokeText(const LabelRecord& label, size_t i, const StrokeFont& font, float scale, Shapes& shapes) {
+    const double unit = scale * label.textSizes[i] * 2 * 0.85 / std::max(font.ascent(), 1);
+    const double angle = label.textAngles[i] * std::numbers::pi / 180;
+    const double c = std::cos(angle) * unit, s = std::sin(angle) * unit;
+    const Vec3f origin = pointAt(label.textPositions, i);
+    double penX = 0, penY = -font.ascent() * 0.5;
+    const auto addVertex = [&](const StrokeFont::Point& point, double left) {
+        const double x = left + point[0], y = penY + point[1];
+        shapes.vertices.insert(shapes.vertices.end(), {origin.x + static_cast<float>(c * x - s * y),
+                                                       origin.y + static_cast<float>(s * x + c * y), 0});
+        return shapes.numVertices() - 1;
+    };
+    for (const auto& pieces : parseMarkup(label.strings[i])) {
+        std::string line;
+        for (const TextPiece& piece : pieces)
+            line += piece.text;
+        line.erase(0, line.find_first_not_of(' '));
+        penX = -0.5 * font.LineWidth(line) * std::clamp(label.justifications[i], 0, 2);
+        for (const char letter : line) {
+            const StrokeFont::Glyph* glyph = font.glyph(letter);
+            if (!glyph)
+                continue;
+            const double left = penX + (font.CharAdvance(letter) - glyph->left - glyph->right) / 2; // centres it
+            for (const auto& point : glyph->strokes)
+                shapes.lineSegs.push_back(addVertex(point, left));
+            for (size_t k = 0; k < glyph->triangles.size(); k += 3, ++shapes.numFaces) {
+                shapes.faces.push_back(3);
+                for (size_t corner = k; corner < k + 3; ++corner)
+                    shapes.faces.push_back(addVertex(glyph->triangles[corner], left));
+            }
+            penX += font.CharAdvance(letter) + font.spacing();
+        }
+        penY -= font.lineHeight();
+    }
+}
+
+struct Tick {
+    float place, number;
+    friend auto operator<=>(const Tick&, const Tick&) = default;
+};
+
+// The numbers beside the bar, which are the first texts of a legend.
+std::vector<Tick> readTicks(const LabelRecord& label) {
+    Box bar;
+    const FaceList faces(label.numFaces, label.faces);
+    for (size_t face = 0; face < faces.size(); ++face)
+        for (const int32_t corner : faces[face])
+            bar.add(pointAt(label.vertices, static_cast<size_t>(corner)));
+    const bool vertical = bar.max.y - bar.min.y > bar.max.x - bar.min.x;
+    const auto along = [&](Vec3f p) { return vertical ? p.y : p.x; };
+    const float slack = 1e-5f * bar.largestExtent();
+    std::vector<Tick> ticks;
+    for (size_t i = 0; i < label.strings.size(); ++i) {
+        const Tick tick{along(pointAt(label.textPositions, i)), parseFloat(label.strings[i], NAN)};
+        if (!std::isfinite(tick.number) || !(tick.place >= along(bar.min) - slack) ||
+            tick.place > along(bar.max) + slack)
+            break;
+        ticks.push_back(tick);
+    }
+    return ticks;
+}
+
+// Whether most inner ticks stand where a logarithmic scale would put them.
+bool looksLogarithmic(std::span<const Tick> ticks) {
+    const Tick low = ticks.front(), high = ticks.back();
+    if (low.number <= 0 || high.number <= 0)
+        return false;
+    int votes = 0;
+    for (const Tick& tick : ticks.subspan(1, ticks.size() - 2)) {
+        const float place = (tick.place - low.place) / (high.place - low.place);
+        const float linear = (tick.number - low.number) / (high.number - low.number);
+        const float logarithmic = std::log(tick.number / low.number) / std::log(high.number / low.number);
+        votes += std::abs(logarithmic - place) <= std::abs(linear - place) ? 1 : -1;
+    }
+    return votes > 0;
+}
+
+} // namespace
+
+std::optional<std::pair<std::string, LegendRange>> readLegendRange(const LabelRecord& label) {
+    std::vector<Tick> ticks = readTicks(label);
+    if (ticks.size() < 3)
+        return std::nullopt;
+    // After the ticks come the variable, the plot and the units.
+    const std::string title = label.strings.size() == ticks.size() + 3 ? label.strings[ticks.size() + 1] : "";
+    std::sort(ticks.begin(), ticks.end());
+    LegendRange range{ticks.front().number, ticks.back().number, looksLogarithmic(ticks)};
+    for (float* end : {&range.min, &range.max}) // shaders get them as the document has them
+        *end = parseFloat(formatFloat(range.logarithmic ? std::log10(*end) : *end));
+    if (range.min == range.max)
+        return std::nullopt;
+    return std::pair(title, range);
+}
+
+const StrokeFont& Exporter::font(int number) {
+    std::optional<StrokeFont>& font = fonts_[number == 1];
+    if (!font)
+        font.emplace().loadStrokeFont(number == 1 ? "sanserif" : "serif");
+    return *font;
+}
+
+Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const LabelRecord& label) {
+    const Shapes shapes = shapesOf(label);
+    Box box;
+    for (const Vec3f point : asPoints(std::span(shapes.vertices)))
+        box.add(point);
+    if (label.frame) {
+        const float edge = box.largestExtent() / 20;
+        box = {box.min - Vec3f{edge, edge, 0}, box.max + Vec3f{2 * edge, 2 * edge, 0}};
+    }
+    const Vec3f size = box.max - box.min;
+    if (box.isEmpty() || !(size.x > 0 && size.y > 0 && label.size > 0))
+        return {};
+    const float scale = 2 * label.size / std::max(size.x, size.y);
+    // As positioned, at the low side, at the high side, in the middle.
+    const std::array x{2 * label.position[0] - 1 - box.min.x, -1.f, 1.f, 0.f};
+    const std::array y{2 * label.position[1] - 1 - box.min.y, -1.f, 0.9f, 0.f};
+    const auto anchor = static_cast<size_t>(label.anchor);
+    const Matrix4 place = Matrix4::translation(x[anchor / 4 % 4], y[anchor % 4], -5);
+    const Value* matrix = makeMatrix("matrix2D", place * Matrix4::scaling(scale, scale, 1));
+    auto& placement = store.create<Data2D>();
+    placement.matrix2D = matrix;
+    placement.attachment2D = label.anchor;
+    placement.width2D = size.x * scale;
+    placement.height2D = size.y * scale;
+
+    ObjectAttributes plain;
+    plain.smoothFaces = shapes.faceValues.empty();
+    plain.polygonOffset = object.attributes().polygonOffset;
+    Primitives primitives = convertDrawing(shapes, plain, object.geometry()->colorMap, placement);
+    std::ranges::copy(convertTexts(object, label, placement, 1 / scale), std::back_inserter(primitives));
+    return primitives;
+}
+
+Exporter::Primitives Exporter::convertTextRecord(const jeqGraphicObj& object) {
+    const TextsRecord& texts = *object.geometry()->texts;
+    const auto places = asPoints(std::span(texts.positions));
+    LabelRecord label;
+    label.family = texts.family;
+    label.colourValue = texts.colourValue;
+    label.justifications = texts.justifications;
+    label.textSizes = texts.sizes;
+    label.textAngles = texts.angles;
+    label.strings = texts.strings;
+    for (const Vec3f place : places)
+        label.textPositions.insert(label.textPositions.end(),
+                                   {2 * (place.x - places[0].x), 2 * (place.y - places[0].y)});
+    const Value* matrix = makeMatrix("matrix2D", Matrix4::translation(2 * places[0].x - 1, 2 * places[0].y - 1, 0));
+    auto& placement = store.create<Data2D>();
+    placement.matrix2D = matrix;
+    return convertTexts(object, label, placement, 1);
+}
+
+Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const LabelRecord& label,
+                                            const Data2D& placement, float scale) {
+    Shapes letters;
+    for (size_t i = 0; i < label.strings.size(); ++i)
+        strokeText(label, i, font(label.family), scale, letters);
+    const Rgba colour = screen().ReadableColour(
+        ColourSource{&object.geometry()->colorMap, nullptr, {-1, -1, -1}, 0, screen().FurnitureColour()}.at(
+            label.colourValue));
+    ObjectAttributes a = object.attributes();
+    a.smoothFaces = a.smoothLines = false;
+    for (std::array<float, 3>* own : {&a.faceColour, &a.lineColour})
+        if ((*own)[0] < 0)
+            *own = {colour.r / 255.f, colour.g / 255.f, colour.b / 255.f};
+    return convertDrawing(letters, a, {}, placement);
+}
+
+} // namespace GraphicsGLTF

@@ -1,0 +1,402 @@
+// Faces and lines as primitives. Values on the colour scale become coordinates into a texture of the colour map; all
+// other colours belong to materials, so that elements are sorted by them.
+
+#include "ogl/core/ColourSource.h"
+#include "ogl/core/FaceList.h"
+#include "ogl/core/gltf/Exporter.h"
+#include "ogl/core/Graphics.h"
+#include "ogl/core/MeshBuilder.h"
+
+#include <numeric>
+
+namespace GraphicsGLTF {
+
+namespace {
+
+constexpr size_t mostVertices = 65535; // of a primitive: indices have 16 bits
+
+// Triangles or lines.
+struct Elements {
+    size_t corners = 3;
+    BigVector<uint32_t> vertices;
+    BigVector<uint32_t> owners; // the face of each triangle; none: every element is its own
+    bool smooth = false;
+    std::span<const float> values; // per face or line
+    float constant = unsetValue;
+    std::array<float, 3> ownColour{-1, -1, -1};
+
+    std::span<const Vec3f> vertexNormals, faceNormals;
+    std::span<const uint32_t> originals; // of vertices that were split at creases
+
+    size_t size() const { return vertices.size() / corners; }
+    std::span<const uint32_t> operator[](size_t i) const { return std::span(vertices).subspan(i * corners, corners); }
+    size_t ownerOf(size_t i) const { return owners.empty() ? i : owners[i]; }
+};
+
+// Convex faces become fans around their last corner. `corners` is laid out as the list of faces.
+void triangulateFaces(const FaceList& faces, std::span<const int32_t> corners, std::span<const Vec3f> positions,
+                      Elements& triangles) {
+    std::vector<Vec3f> points;
+    std::vector<std::array<uint32_t, 3>> cut;
+    triangles.vertices.reserve(3 * faces.size());
+    for (size_t face = 0; face < faces.size(); ++face) {
+        const auto n = static_cast<uint32_t>(faces[face].size());
+        points.clear();
+        if (n > 3)
+            for (const int32_t vertex : faces[face])
+                points.push_back(positions[static_cast<size_t>(vertex)]);
+        cut.clear();
+        if (isConvex(points)) {
+            for (uint32_t k = n; k >= 3; --k)
+                cut.push_back({n - 1, k - 3, k - 2});
+        } else {
+            triangulate(points, cut);
+        }
+        for (const auto& triangle : cut) {
+            for (const uint32_t corner : triangle)
+                triangles.vertices.push_back(static_cast<uint32_t>(corners[faces.start(face) + 1 + corner]));
+            if (faces.uniformSize() != 3)
+                triangles.owners.push_back(static_cast<uint32_t>(face));
+        }
+    }
+}
+
+// The values beyond the colour scale that an element has, ascending and without repeats. The rest is unset: all of it
+// for an element on the scale.
+using SingleColours = std::array<float, 3>;
+constexpr SingleColours onScale{unsetValue, unsetValue, unsetValue};
+
+// Elements of one material: where their texture coordinates come from.
+struct Colouring {
+    Look look;
+    const Texture* map = nullptr;
+    SingleColours singles = onScale;
+};
+
+class Converter {
+  public:
+    Converter(Exporter& exporter, const Shapes& shapes, const ColorMap& colours, const TransparencyMap* transparencies)
+        : exporter_(exporter), shapes_(shapes), positions_(asPoints(std::span(shapes.vertices))), colours_(colours),
+          transparencies_(transparencies && !transparencies->isEmpty() && !shapes.vertexTransparencies.empty()
+                              ? transparencies
+                              : nullptr) {}
+
+    std::vector<const Primitive*> primitives;
+
+    void convertFaces(const ObjectAttributes& a, Look look, bool wantsNormals) {
+        if (shapes_.faces.empty())
+            return;
+        const FaceList faces(shapes_.numFaces, shapes_.faces);
+        Elements triangles = trianglesFor(a);
+        triangles.values = shapes_.faceValues;
+        triangles.constant = shapes_.faceValue;
+        BigVector<Vec3f> computed;
+        CreaseNormals creases;
+        if (wantsNormals && a.smoothFaces && !shapes_.vertexNormals.empty()) {
+            triangles.vertexNormals = asPoints(std::span(shapes_.vertexNormals));
+        } else if (wantsNormals) {
+            if (shapes_.faceNormals.empty())
+                computed = faceNormals(faces, positions_);
+            triangles.faceNormals = computed.empty() ? asPoints(std::span(shapes_.faceNormals)) : computed;
+            if (a.smoothFaces)
+                creases = creaseNormals(faces, shapes_.faces, triangles.faceNormals, positions_.size(), a.creaseAngle);
+            triangles.vertexNormals = creases.normals;
+            triangles.originals = creases.originals;
+        }
+        triangulateFaces(faces, creases.corners.empty() ? shapes_.faces : creases.corners, positions_, triangles);
+        look.vertexNormals = wantsNormals;
+        convertElements(triangles, look);
+    }
+
+    void convertFaceSet(const ObjectAttributes& a, const Look& look, int count, std::span<const int32_t> entries) {
+        Elements triangles = trianglesFor(a);
+        triangulateFaces(FaceList(count, entries), entries, positions_, triangles);
+        convertElements(triangles, look);
+    }
+
+    void convertLines(const ObjectAttributes& a, Look look) {
+        Elements lines;
+        lines.corners = 2;
+        lines.vertices.assign(shapes_.lineSegs.begin(), shapes_.lineSegs.end());
+        lines.smooth = a.smoothLines;
+        lines.values = shapes_.lineValues;
+        lines.constant = shapes_.lineValue;
+        lines.ownColour = a.lineColour;
+        look.faces = false;
+        convertElements(lines, look);
+    }
+
+  private:
+    static Elements trianglesFor(const ObjectAttributes& a) {
+        Elements triangles;
+        triangles.smooth = a.smoothFaces;
+        triangles.ownColour = a.faceColour;
+        return triangles;
+    }
+
+    // --- Colours ---
+
+    Rgba colourAt(float value, const Elements& elements, const Look& look) const {
+        const Rgba colour =
+            ColourSource{&colours_, nullptr, elements.ownColour, 0, exporter_.screen().FurnitureColour()}.at(value);
+        const bool isStroke = look.placement && !look.faces;
+        return isStroke ? exporter_.screen().ReadableColour(colour) : colour;
+    }
+
+    // The one value that colours all elements, which may be unset; none when they differ.
+    std::optional<float> uniformValue(const Elements& elements) const {
+        if (elements.ownColour[0] >= 0 || colours_.isEmpty())
+            return unsetValue;
+        const bool byVertex = !shapes_.vertexValues.empty(), byElement = !elements.values.empty();
+        if (elements.smooth && shapes_.vertexValue != unsetValue)
+            return shapes_.vertexValue;
+        if (elements.constant != unsetValue && !(elements.smooth && byVertex))
+            return elements.constant;
+        if (byVertex || byElement)
+            return std::nullopt;
+        return shapes_.vertexValue;
+    }
+
+    size_t originalOf(const Elements& elements, uint32_t vertex) const {
+        return vertex < positions_.size() ? vertex : elements.originals[vertex - positions_.size()];
+    }
+
+    // What the corners of an element have of values per vertex: each its own, or on a flat element their mean.
+    std::array<float, 3> atCorners(const std::vector<float>& values, const Elements& elements, size_t i) const {
+        std::array<float, 3> result{};
+        for (size_t c = 0; c < elements.corners; ++c)
+            result[c] = values[originalOf(elements, elements[i][c])];
+        if (!elements.smooth)
+            result.fill((result[0] + result[1] + result[2]) / static_cast<float>(elements.corners));
+        return result;
+    }
+
+    bool takesOwnValues(const Elements& elements) const {
+        return !elements.values.empty() && !(elements.smooth && !shapes_.vertexValues.empty());
+    }
+
+    std::array<float, 3> valuesOf(const Elements& elements, size_t i) const {
+        if (!takesOwnValues(elements))
+            return atCorners(shapes_.vertexValues, elements, i);
+        const float own = elements.values[elements.ownerOf(i)];
+        return {own, own, own};
+    }
+
+    SingleColours singleColoursOf(const Elements& elements, size_t i) const {
+        SingleColours singles = onScale;
+        size_t count = 0;
+        const auto note = [&](float value) {
+            if (value > 1 && std::ranges::find(singles, value) == singles.end())
+                singles[count++] = value;
+        };
+        if (takesOwnValues(elements))
+            note(elements.values[elements.ownerOf(i)]);
+        else
+            for (const uint32_t vertex : elements[i])
+                note(shapes_.vertexValues[originalOf(elements, vertex)]);
+        if (count > 1 && !elements.smooth)
+            return {valuesOf(elements, i)[0], unsetValue, unsetValue};
+        if (count > 1)
+            std::ranges::sort(singles);
+        return singles;
+    }
+
+    const Texture* scaleTexture() {
+        if (!scale_)
+            scale_ = exporter_.makeColourMapTexture(&colours_, transparencies_, exporter_.currentLegendRange);
+        return scale_;
+    }
+    const Texture* transparencyTexture() {
+        if (!transparency_ && transparencies_)
+            transparency_ = exporter_.makeColourMapTexture(nullptr, transparencies_, nullptr);
+        return transparency_;
+    }
+    // For elements whose corners have different single colours: these at 0, 0.5 and 1.
+    const Texture* blendTexture(const SingleColours& singles) {
+        std::vector<float> entries;
+        for (size_t i = 0; i < singles.size() && singles[i] != unsetValue; ++i) {
+            const auto [red, green, blue] = colours_.at(singles[i]);
+            entries.insert(entries.end(), {0.5f * static_cast<float>(i), red, green, blue});
+        }
+        ColorMap blend;
+        blend.SetEntries(entries);
+        return exporter_.makeColourMapTexture(&blend, transparencies_, nullptr);
+    }
+
+    void convertElements(const Elements& elements, const Look& look) {
+        const auto inOneColour = [&](float value) {
+            Colouring colouring{look, transparencyTexture()};
+            colouring.look.diffuse = colourAt(value, elements, look);
+            return colouring;
+        };
+        if (elements.size() == 0)
+            return;
+        if (const std::optional<float> value = uniformValue(elements)) {
+            std::vector<uint32_t> all(elements.size());
+            std::iota(all.begin(), all.end(), 0u);
+            return emitElements(elements, all, inOneColour(*value));
+        }
+        std::vector<uint32_t> scaled;
+        std::map<SingleColours, std::vector<uint32_t>> setAside;
+        for (uint32_t i = 0; i < elements.size(); ++i) {
+            const SingleColours singles = singleColoursOf(elements, i);
+            (singles == onScale ? scaled : setAside[singles]).push_back(i);
+        }
+        if (!scaled.empty())
+            emitElements(elements, scaled, {look, scaleTexture()});
+        for (const auto& [singles, list] : setAside)
+            emitElements(elements, list,
+                         singles[1] == unsetValue ? inOneColour(singles[0])
+                                                  : Colouring{look, blendTexture(singles), singles});
+    }
+
+    // --- Vertex sets ---
+
+    static float colourCoordinate(float value, const Colouring& colouring) {
+        if (colouring.singles != onScale)
+            return value == colouring.singles[2] ? 1 : value == colouring.singles[1] ? 0.5f : 0;
+        const Texture& map = *colouring.map;
+        const float place = map.rangeMin + (map.rangeMax - map.rangeMin) * (value > 0 ? std::min(value, 1.f) : 0);
+        return map.logarithmic ? std::pow(10.f, place) : place;
+    }
+
+    void emitElements(const Elements& elements, std::span<const uint32_t> list, Colouring colouring) {
+        if (colouring.map)
+            colouring.look.textures.insert(colouring.look.textures.begin(), colouring.map);
+        const Material* material = exporter_.makeMaterial(colouring.look);
+        if (elements.smooth)
+            shared_.resize(std::max(shared_.size(), positions_.size() + elements.originals.size()));
+        for (const uint32_t i : list) {
+            if (set_.positions.size() / 3 + elements.corners > mostVertices)
+                finishSet(colouring, material);
+            emitElement(elements, i, colouring);
+        }
+        finishSet(colouring, material);
+    }
+
+    void emitElement(const Elements& elements, size_t i, const Colouring& colouring) {
+        const int channels = colouring.map ? colouring.map->mapChannels : 0;
+        const bool coloured = channels & Texture::colour, faded = channels & Texture::transparency;
+        const auto values = coloured ? valuesOf(elements, i) : std::array<float, 3>{};
+        const auto fading = faded ? atCorners(shapes_.vertexTransparencies, elements, i) : std::array<float, 3>{};
+        const auto append = [](std::vector<float>& list, Vec3f v) { list.insert(list.end(), {v.x, v.y, v.z}); };
+        for (size_t c = 0; c < elements.corners; ++c) {
+            const uint32_t vertex = elements[i][c];
+            auto index = static_cast<uint16_t>(set_.positions.size() / 3);
+            if (elements.smooth) {
+                SharedVertex& known = shared_[vertex];
+                if (known.set == setNumber_ && known.value == values[c]) {
+                    set_.indices.push_back(known.index);
+                    continue;
+                }
+                known = {setNumber_, values[c], index};
+            }
+            set_.indices.push_back(index);
+            append(set_.positions, positions_[originalOf(elements, vertex)]);
+            if (colouring.look.vertexNormals)
+                append(set_.normals, elements.vertexNormals.empty() ? elements.faceNormals[elements.ownerOf(i)]
+                                                                    : elements.vertexNormals[vertex]);
+            if (coloured)
+                set_.coordinates.push_back(colourCoordinate(values[c], colouring));
+            if (faded)
+                set_.coordinates.push_back(fading[c]);
+        }
+    }
+
+    void finishSet(const Colouring& colouring, const Material* material) {
+        auto& primitive = exporter_.store.create<Primitive>();
+        primitive.mode = colouring.look.faces ? webgl::triangles : webgl::lines;
+        primitive.material = material;
+        primitive.attributes.push_back(exporter_.makeAttribute("POSITION", 3, set_.positions));
+        if (const Texture* map = colouring.map)
+            primitive.attributes.push_back(
+                exporter_.makeAttribute(map->semantic(), map->mapChannels == Texture::both ? 2 : 1, set_.coordinates));
+        primitive.indices = exporter_.makeIndex(set_.indices);
+        if (!set_.normals.empty())
+            primitive.attributes.push_back(exporter_.makeAttribute("NORMAL", 3, set_.normals));
+        primitives.push_back(&primitive);
+        set_ = {};
+        ++setNumber_;
+    }
+
+    struct VertexSet {
+        std::vector<float> positions, normals, coordinates;
+        std::vector<uint16_t> indices;
+    };
+    // Where a vertex was last put.
+    struct SharedVertex {
+        uint32_t set = 0;
+        float value = 0;
+        uint16_t index = 0;
+    };
+
+    Exporter& exporter_;
+    const Shapes& shapes_;
+    std::span<const Vec3f> positions_;
+    const ColorMap& colours_;
+    const TransparencyMap* transparencies_;
+    const Texture *scale_ = nullptr, *transparency_ = nullptr;
+    VertexSet set_;
+    uint32_t setNumber_ = 1;
+    std::vector<SharedVertex> shared_;
+};
+
+float opacityOf(const ObjectAttributes& a, float transparency) {
+    return a.transparent ? 1 - transparency : 1;
+}
+
+Converter converterOf(Exporter& exporter, const jeqGraphicObj& object) {
+    const ObjectGeometry& geometry = *object.geometry();
+    return {exporter, geometry, geometry.colorMap,
+            object.attributes().transparent ? &geometry.transparencyMap : nullptr};
+}
+
+} // namespace
+
+Exporter::Primitives Exporter::convertSurface(const jeqGraphicObj& object) {
+    const ObjectGeometry& geometry = *object.geometry();
+    const ObjectAttributes& a = object.attributes();
+    if (geometry.areSymbols)
+        return {};
+    Converter converter = converterOf(*this, object);
+    if (a.faces && !geometry.faces.empty()) {
+        Look look{.object = &a, .opacity = opacityOf(a, a.transparencyLevel)};
+        const int mapping = a.drawTexture && !geometry.texturePixels.isNull() ? geometry.texture->mode : 0;
+        if (mapping == 1 || mapping == 2)
+            look.textures.push_back(makeImageTexture(*geometry.texture, geometry.texturePixels));
+        converter.convertFaces(a, look, a.lighting || mapping == 1);
+    }
+    if (a.lines)
+        converter.convertLines(a, {.object = &a, .opacity = opacityOf(a, a.lineTransparencyLevel)});
+    return converter.primitives;
+}
+
+Exporter::Primitives Exporter::convertFaceSets(const jeqGraphicObj& object) {
+    const FaceSetsRecord& sets = *object.geometry()->faceSets;
+    const ObjectAttributes& a = object.attributes();
+    Converter converter = converterOf(*this, object);
+    size_t begin = 0;
+    for (size_t set = 0; set < sets.faceCounts.size() && a.volume; ++set) {
+        size_t end = begin;
+        for (int face = 0; face < sets.faceCounts[set]; ++face)
+            end += 1 + static_cast<size_t>(sets.faces[end]);
+        const Look look{.object = &a,
+                        .faceNormal = asPoints(std::span(sets.directions))[set],
+                        .opacity = opacityOf(a, a.transparencyLevel)};
+        converter.convertFaceSet(a, look, sets.faceCounts[set], std::span(sets.faces).subspan(begin, end - begin));
+        begin = end;
+    }
+    return converter.primitives;
+}
+
+Exporter::Primitives Exporter::convertDrawing(const Shapes& shapes, const ObjectAttributes& a, const ColorMap& colours,
+                                              const Data2D& placement) {
+    Converter converter(*this, shapes, colours, nullptr);
+    converter.convertFaces(a, {.object = &a, .placement = &placement, .opacity = opacityOf(a, a.transparencyLevel)},
+                           false);
+    converter.convertLines(a,
+                           {.object = &a, .placement = &placement, .opacity = opacityOf(a, a.lineTransparencyLevel)});
+    return converter.primitives;
+}
+
+} // namespace GraphicsGLTF

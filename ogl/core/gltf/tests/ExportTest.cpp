@@ -1,0 +1,292 @@
+#include "ExportedScene.h"
+#include "ogl/core/gltf/exportGLTF.h"
+#include "ogl/core/StrokeFont.h"
+#include "ogl/core/tests/SceneStream.h"
+#include "yol/Archive/TemporaryFolder.h"
+
+#include <fstream>
+#include <QBuffer>
+
+namespace {
+
+using enum ViewerToken;
+
+// The part of the pixels in which two pictures differ clearly.
+double difference(const QImage& a, const QImage& b, int tolerance) {
+    if (a.size() != b.size())
+        return 1;
+    int different = 0;
+    for (int y = 0; y < a.height(); ++y)
+        for (int x = 0; x < a.width(); ++x) {
+            const QRgb p = a.pixel(x, y), q = b.pixel(x, y);
+            different += std::max({std::abs(qRed(p) - qRed(q)), std::abs(qGreen(p) - qGreen(q)),
+                                   std::abs(qBlue(p) - qBlue(q))}) > tolerance;
+        }
+    return static_cast<double>(different) / a.width() / a.height();
+}
+
+void keep(const QImage& picture, const char* name) {
+    if (const char* folder = std::getenv("LUMORA_KEEP_PICTURES"))
+        picture.save(QString("%1/%2.png").arg(folder, name));
+}
+
+class ExportTest : public testing::Test {
+  protected:
+    int shell(const std::string& line) const { return std::system(("cd " + folder + " && " + line).c_str()); }
+    std::string contents(const std::string& name) const {
+        std::stringstream text;
+        text << std::ifstream(folder + name).rdbuf();
+        return text.str();
+    }
+    ExportedScene read(const std::string& name = "scene.gltf") const {
+        EXPECT_EQ(shell("python3 " LUMORA_TEST_DATA "/check_scene.py " + name + " > measures.txt"), 0);
+        return ExportedScene(folder + name);
+    }
+
+    yol::TemporaryFolder temporary;
+    std::string folder = temporary.path();
+};
+
+// --- Scenes made by hand ---
+
+class ViewerExport : public ExportTest {
+  protected:
+    void load() {
+        viewer.SetWindowSize(300, 300);
+        stream.replayInto(viewer);
+        Viewport& viewport = *viewer.currentViewport();
+        for (const auto& [id, object] : viewer.objects())
+            if (!object->IsDecoration())
+                viewport.AddObject(object->name());
+        viewport.SetIntParameter(viewportParameter::axisVisible, 0);
+        viewport.SetIntParameter(viewportParameter::rulerVisible, 0);
+        Transform front;
+        front.rotation.Reset();
+        viewport.SetView(front);
+    }
+    ExportedScene exported() {
+        EXPECT_TRUE(exportGLTF(viewer, folder + "scene.gltf"));
+        return read();
+    }
+
+    SceneStream stream;
+    jeqViewer viewer;
+};
+
+TEST_F(ViewerExport, LooksAsInTheViewer) {
+    const auto square = [&](const std::string& name, float x, float y) {
+        ObjectStream object(stream, name);
+        object->WriteVertices(std::array{x, y, 0.f, x + .4f, y, 0.f, x + .4f, y + .4f, 0.f, x, y + .4f, 0.f});
+        object->WriteFaces(2, std::array{3, 0, 1, 2, 3, 0, 2, 3});
+        return object;
+    };
+    ObjectStream byFace = square("Values per face", -.95f, .5f);
+    byFace->WriteValues(FACE_COLORS, std::array{.2f, 3.f});
+    byFace.show();
+    ObjectStream singles = square("Two single colours", -.45f, .5f);
+    singles->WriteValues(VERTEX_COLORS, std::array{2.f, 3.f, 3.f, 2.f});
+    singles.show();
+    ObjectStream fading = square("Transparency alone", .05f, .5f);
+    fading->WriteSingleValue(VERTEX_COLOR, 1);
+    fading->WriteTransparencyMap(std::array{0.f, 0.f, 1.f, 1.f});
+    fading->WriteValues(VERTEX_TRANSPARENCIES, std::array{0.f, 1.f, 1.f, 0.f});
+    fading.show();
+    ObjectStream both = square("Both maps", .55f, .5f);
+    both->WriteValues(VERTEX_COLORS, std::array{0.f, 0.f, 1.f, 1.f});
+    both->WriteTransparencyMap(std::array{0.f, 0.f, 1.f, 1.f});
+    both->WriteValues(VERTEX_TRANSPARENCIES, std::array{0.f, 1.f, 1.f, 0.f});
+    both.show();
+
+    ObjectStream concave(stream, "Concave");
+    concave->WriteVertices(std::array{-.9f, 0.f, 0.f, -.7f, .3f, 0.f, -.5f, 0.f, 0.f, -.7f, .45f, 0.f});
+    concave->WriteFaces(1, std::array{4, 1, 2, 3, 0});
+    concave.show();
+
+    QImage flag(8, 8, QImage::Format_RGB32);
+    flag.fill(Qt::yellow);
+    QPainter(&flag).fillRect(0, 0, 4, 4, Qt::blue);
+    QBuffer png;
+    flag.scaled(64, 64).save(&png, "png");
+    TextureRecord picture;
+    picture.scale = 0.4f;
+    picture.repeat = 1;
+    picture.encoded.assign(png.data().begin(), png.data().end());
+    ObjectStream papered = square("Picture", 0, 0);
+    papered->Write(picture);
+    papered.show();
+
+    ObjectStream(stream, "Copies")
+        .rectangle(-.9f, -.3f, -.8f, -.2f, 0, .5f)
+        .show({}, {{OBJECT_INSTANCES, 3}, {OBJECT_VISIBILITY_TRANSFORM_BASE, 1}});
+    load();
+    jeqGraphicObj& copies = *viewer.GetObjectByName("Copies");
+    using namespace objectAttribute;
+    copies.SetIntAttribute(cullingMode, 1); // mirror images that face inwards would vanish
+    copies.SetFloatAttribute(replicationRotAngle, 10);
+    copies.SetArrayAttribute(replicationTrans, std::array{.2f, 0.f, 0.f}.data());
+    copies.SetIntAttribute(mirrorPlaneVisible, 1);
+    copies.SetArrayAttribute(mirrorPlane, std::array{0.f, 0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f}.data());
+    copies.SetFloatAttribute(offsetAngle, 5);
+    copies.SetArrayAttribute(offsetScale, std::array{.9f, 2.f, 1.f}.data());
+    copies.SetArrayAttribute(offsetTrans, std::array{0.f, -.2f, 0.f}.data());
+
+    const QImage ours = exported().draw(300, 300), theirs = drawScene(viewer, 300, 300, false);
+    keep(ours, "exported");
+    EXPECT_LT(difference(ours, theirs, 20), 0.006); // edges fall on other pixels
+}
+
+TEST_F(ViewerExport, ReflectionsVolumesAndOddDataGiveValidFiles) {
+    QBuffer png;
+    QImage(4, 4, QImage::Format_RGB32).save(&png, "png");
+    TextureRecord mirror;
+    mirror.mode = 1;
+    mirror.encoded.assign(png.data().begin(), png.data().end());
+    ObjectStream shiny(stream, "Camera0");
+    shiny.rectangle(0, 0, 1, 1, 0, 2)->Write(mirror);
+    shiny.show({}, {{OBJECT_LIGHTING, 1}});
+
+    ObjectStream volume(stream, "Volume \"\\\x01\xff");
+    volume->WriteVertices(std::array{0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 0.f});
+    volume->WriteValues(VERTEX_COLORS, std::array{0.f, NAN, 1.f});
+    volume->Write(FaceSetsRecord{{3, 0, 1, 2, 3, 2, 1, 0}, {0, 0, 1, INFINITY, NAN, 1}, {1, 1}});
+    volume.show();
+
+    LabelRecord line;
+    line.vertices = {0, 0, 1, 0};
+    line.vertexValues = {0, 0};
+    ObjectStream flat(stream, "Without height");
+    flat->Write(line);
+    flat.show();
+    load();
+
+    const ExportedScene scene = exported();
+    ASSERT_EQ(scene.drawn.size(), 3u);
+    EXPECT_EQ(scene.drawn[0].name, "Camera0_2");
+    EXPECT_TRUE(scene.drawn[2].values.contains("faceNormal"));
+}
+
+TEST_F(ViewerExport, AChangedObjectChangesOnlyItsOwnChecksum) {
+    for (const char* name : {":/CONTOUR:A:Cartesian:0", ":1/CONTOUR:A:Cartesian:0", ":/PLANE:B:Cartesian:0"}) {
+        ObjectStream object(stream, name);
+        object.rectangle(0, 0, 1, 1, 0, 2)->WriteValues(VERTEX_COLORS, std::array{0.f, 0.f, 1.f, 1.f});
+        object.show();
+    }
+    load();
+    const ExportedScene before = exported();
+    auto expected = before.checksums();
+    ASSERT_EQ(expected.size(), 4u);
+
+    viewer.GetObjectByName(":/CONTOUR:A:Cartesian:0")->SetIntAttribute(objectAttribute::numInstances, 360);
+    const ExportedScene after = exported();
+    EXPECT_NE(std::exchange(expected.at("A"), after.checksums().at("A")), after.checksums().at("A"));
+    EXPECT_EQ(after.checksums(), expected);
+    EXPECT_EQ(after.drawn.size(), 362u);
+    EXPECT_EQ(after.document["buffers"].toObject().size(), before.document["buffers"].toObject().size());
+}
+
+TEST_F(ViewerExport, AnArchiveHoldsTheFilesInOrderAndLeavesNothingElse) {
+    load();
+    EXPECT_TRUE(exported().drawn.empty());
+    const std::string document = contents("scene.gltf");
+    ObjectStream object(stream, "Plane");
+    object.rectangle(0, 0, 1, 1, 0, 2)->WriteValues(VERTEX_COLORS, std::array{0.f, 0.f, 1.f, 1.f});
+    object.show();
+    load();
+
+    ASSERT_EQ(shell("mkdir tmp"), 0);
+    setenv("TMPDIR", (folder + "tmp").c_str(), 1);
+    EXPECT_TRUE(exportGLTF(viewer, folder + "scene.QZV"));
+    EXPECT_FALSE(exportGLTF(viewer, folder + "missing/scene.qzv"));
+    EXPECT_EQ(shell("rmdir tmp"), 0);
+    EXPECT_FALSE(exportGLTF(viewer, folder + "scene.qzv")); // no place for the files
+    unsetenv("TMPDIR");
+
+    EXPECT_EQ(contents("scene.gltf"), document);
+    EXPECT_EQ(shell("unzip -Z1 scene.QZV | sed 's/.*[.]//' | uniq | xargs > kinds && unzip -q scene.QZV -d out"), 0);
+    EXPECT_EQ(contents("kinds"), "gltf bin glsl png\n");
+    EXPECT_EQ(read("out/scene.gltf").drawn.size(), 1u);
+
+    ASSERT_EQ(shell("ln -s /dev/full full.gltf"), 0);
+    EXPECT_FALSE(exportGLTF(viewer, folder + "full.gltf"));
+}
+
+TEST(StrokeFont, ReadsStrokesAndContoursAndRefusesDamagedFiles) {
+    StrokeFont font;
+    const auto read = [&](const char* text) {
+        std::istringstream file(text);
+        return font.read(file);
+    };
+    ASSERT_TRUE(read("0\n32  \n0\n33 !\n1\n10 -5 110 50\n"));
+    EXPECT_EQ(font.glyph('!')->strokes.size(), 2u);
+    EXPECT_EQ(font.LineWidth("!!"), 210);
+    EXPECT_EQ(font.lineHeight(), 60);
+    ASSERT_TRUE(read("2\n32\n0\n33 !\n4\n3\n0 0\n10 0\n0 20\n"));
+    EXPECT_EQ(font.glyph('!')->triangles.size(), 3u);
+    for (const char* damaged : {"2\n32\n0\n34\n0\n", "2\n32\n4\n3\n0 0\n"}) {
+        EXPECT_FALSE(read(damaged));
+        EXPECT_EQ(font.glyph(' '), nullptr);
+    }
+}
+
+// --- Scenes of the engine ---
+
+class EngineExport : public ExportTest {
+  protected:
+    int run(const std::string& sample, const std::string& commands) const {
+        std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n" << commands;
+        return shell(LUMORA_BIN "/makeresults " + sample +
+                     " results.res > output.txt && " LUMORA_BIN "/engine -b session.cse > output.txt");
+    }
+};
+
+TEST_F(EngineExport, TheSampleSessionLooksAsInTheViewer) {
+    std::stringstream sample;
+    sample << std::ifstream(LUMORA_TEST_DATA "/../../../../samples/turbine-stage.cse").rdbuf();
+    ASSERT_EQ(run("stage", sample.str() + "> hide Velocity\n"
+                                          "> print viewer.png, Width=800, Height=450, White Background=On\n"
+                                          "> print scene.gltf, Width=800, Height=450\n"),
+              0);
+    ExportedScene scene = read();
+    scene.document["scenes"] = QJsonObject{{scene.document["scene"].toString(),
+                                            QJsonObject{{"background", QJsonObject{{"color1", QJsonArray{1, 1, 1}}}}}}};
+    const QImage ours = scene.draw(800, 450), theirs((folder + "viewer.png").c_str());
+    keep(ours, "stage exported");
+    keep(theirs, "stage");
+    EXPECT_LT(difference(ours, theirs, 100), 0.05); // the light differs, and the viewer has its ruler and axes
+    EXPECT_EQ(shell(LUMORA_BIN "/Pallix -c qzv scene.wqs && unzip -tq scene.qzv"), 0);
+}
+
+TEST_F(EngineExport, APlaneKeepsItsSizeAndItsPressures) {
+    for (const char* scale : {"Linear", "Logarithmic"}) {
+        SCOPED_TRACE(scale);
+        ASSERT_EQ(run("duct", std::string("> load filename=results.res\n"
+                                          "PLANE: Plane 1\n"
+                                          "  Option = XY Plane\n"
+                                          "  Z = 0.2 [m]\n"
+                                          "  Colour Mode = Variable\n"
+                                          "  Colour Variable = Pressure\n"
+                                          "  Colour Scale = ") +
+                                  scale +
+                                  "\nEND\n"
+                                  "> show Plane 1\n"
+                                  "> hide Wireframe\n"
+                                  "> autolegend plot=/PLANE:Plane 1\n"
+                                  "> print scene.gltf\n"),
+                  0);
+        const ExportedScene scene = read();
+        const auto plane = std::ranges::find_if(scene.drawn, [](auto& d) { return d.name.contains("Plane 1"); });
+        ASSERT_NE(plane, scene.drawn.end());
+        const auto positions = scene.attribute(*plane, "POSITION"), pressures = scene.attribute(*plane, "TEXCOORD0");
+        for (size_t i = 0; i < pressures.size(); ++i)
+            ASSERT_NEAR(pressures[i], 100 + 10 * positions[3 * i], 0.06);
+        std::istringstream measures(contents("measures.txt"));
+        for (const double expected : {2., 0., 2., 0., 1., .2, .2}) { // area, then the ranges of x, y and z
+            double found = -1;
+            measures >> found;
+            EXPECT_NEAR(found, expected, 1e-4);
+        }
+    }
+    EXPECT_NE(run("duct", "> load filename=results.res\n> print missing/scene.gltf\n"), 0);
+}
+
+} // namespace

@@ -1,0 +1,216 @@
+#include "Corvane/src/compare/ComparisonZAQObject.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ExpressionsZAQObject.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+const std::string synchronisedVisibility = "Synchronize Visibility";
+
+bool caseHasSeveralTimesteps(const std::string& caseName) {
+    const TROVDIImp* results = OpenCases::getDI("", caseName);
+    return results && results->getTransientInfoMap().size() > 1;
+}
+
+void markAll(const char* type) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType(type))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
+}
+
+// "CASE:1.Inlet" is another place now, or has other values.
+void markExpressionsOfComparedCases() {
+    ExpressionsZAQObject::invalidateExpressionsCache();
+    const auto* library =
+        dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
+    if (!library)
+        return;
+    for (const auto& [name, definition] : library->getParams(2, false)) {
+        const std::string text = StringUtilities::toLowerCase(definition);
+        for (const char* locator : {"case:1.", "case:2.", "case:difference."})
+            if (SchedulerObject* event = library->findScheduler(name); event && text.find(locator) != std::string::npos)
+                event->setPending();
+    }
+}
+
+// Each of the three views shows all that one of them does.
+void showAlike() {
+    std::string text;
+    for (const std::string& name : getViewportViews(true)) {
+        const ZAQObject& view = *ObjectDB::instance()->getObjectByPath("/VIEW:" + name);
+        for (const std::string& path : StringUtilities::stringToVector(view.getValue("Object Visibility List"), ','))
+            if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+                object && (!object->hasParam("Visibility") || object->getBoolValue("Visibility")))
+                text += "> show " + path + ", view=" + view.getPath() + "\n";
+    }
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+}
+
+} // namespace
+
+ComparisonZAQObject::ComparisonZAQObject() = default;
+
+ComparisonZAQObject::~ComparisonZAQObject() {
+    if (!active_)
+        return;
+    ZAQCoreAPI::instance()->detach(&observer_);
+    variables_.deleteObjects(); // the counterparts stand in this object and go with it
+}
+
+void ComparisonZAQObject::registerBaseType() {
+    ObjectFactory::instance()->registerBaseType("ComparisonZAQObject", new ComparisonZAQObject);
+}
+
+ZAQObject* ComparisonZAQObject::clone() const {
+    auto* copy = new ComparisonZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ComparisonZAQObject::calculate(const std::string& event) {
+    if (event != "top" || isLoading_)
+        return;
+    if (getBoolValue("Mode Is Active") && !completeCases()) {
+        const UserMsg text =
+            UserMsg("'%1' and '%2' cannot be compared: that takes two different cases that are loaded.")
+                .arg(getValue("Case Name 1"))
+                .arg(getValue("Case Name 2"));
+        ErrorReporter::instance().reportError({"ComparisonZAQObject", "calculate", text, errorType::warning});
+        setValueWithoutPending("Mode Is Active", "false");
+    }
+    std::optional<Settings> wanted;
+    if (getBoolValue("Mode Is Active"))
+        wanted = {getValue("Case Name 1"), getValue("Case Name 2"), getValue("Same Mesh Detection Mode"),
+                  getBoolValue("Absolute Value of Difference")};
+    if (wanted == active_)
+        return;
+    if (!wanted)
+        deactivate();
+    const std::optional<Settings> before = std::exchange(active_, wanted);
+    if (wanted && !before)
+        activate();
+    if (wanted && before && wanted->sameMeshMode != before->sameMeshMode)
+        variables_.forgetMeshes();
+    if (wanted) {
+        valuesChanged();
+        follow();
+    }
+    for (const char* type : {"VIEW", "CHART", "CHART SERIES"})
+        markAll(type);
+}
+
+// A case with timesteps can be compared with itself, once its file is loaded a second time.
+bool ComparisonZAQObject::completeCases() {
+    const ZAQObject* first = CaseObjects::findCase(getValue("Case Name 1"));
+    if (!first)
+        return false;
+    if (const std::string second = getValue("Case Name 2"); !second.empty() && second != first->getName())
+        return CaseObjects::findCase(second) != nullptr;
+    for (const ZAQObject* other : CaseObjects::getCases())
+        if (other != first && caseHasSeveralTimesteps(first->getName()) &&
+            other->getValue("Current Results File") == first->getValue("Current Results File")) {
+            setValueWithoutPending("Case Name 2", other->getName());
+            return true;
+        }
+    return false;
+}
+
+void ComparisonZAQObject::activate() {
+    ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    hasSynchronisedVisibility_ =
+        manager && getBoolValue("Synchronize Visibility on Activate") && !manager->getBoolValue(synchronisedVisibility);
+    if (hasSynchronisedVisibility_)
+        set(*manager, synchronisedVisibility, true);
+    createDefaultViewportViews("Case:1", "Case:2", getBoolValue("Synchronize Camera on Activate"));
+    showAlike();
+    DifferenceObjects::copyLookToTwins(OpenCases::getCasePath(active_->firstCase));
+    ZAQCoreAPI::instance()->attach(&observer_, zaqNotify::aboutToUpdate);
+}
+
+void ComparisonZAQObject::deactivate() {
+    ZAQCoreAPI::instance()->detach(&observer_);
+    if (ZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+        manager && hasSynchronisedVisibility_)
+        set(*manager, synchronisedVisibility, false);
+    objects_.deleteAll();
+    variables_.deleteObjects();
+    variables_.forgetMeshes();
+    clearViewCaseReferences("Difference");
+    renameViewCase("Case:1", active_->firstCase);
+    renameViewCase("Case:2", active_->secondCase);
+}
+
+void ComparisonZAQObject::follow() {
+    if (!active_ || isLoading_ || !getBoolValue("Mode Is Active"))
+        return;
+    variables_.updateObjects();
+    objects_.update();
+}
+
+void ComparisonZAQObject::ComparisonObserver::update(NotifyType) {
+    if (!comparison.isLoading_)
+        DifferenceObjects::passChangesToTwins(*ZAQCoreAPI::instance()->getUpdateInfo());
+    comparison.follow();
+}
+
+void ComparisonZAQObject::newLoadComplete() {
+    isLoading_ = false;
+    if (!active_ || !CaseObjects::findCase(active_->firstCase) || !CaseObjects::findCase(active_->secondCase))
+        return; // the end of the load switches it off
+    variables_.forgetMeshes();
+    follow();
+    valuesChanged();
+    markAll("VIEW"); // the case may have other domains
+}
+
+void ComparisonZAQObject::valuesChanged() {
+    if (!active_)
+        return;
+    variables_.forgetValues();
+    markExpressionsOfComparedCases();
+    for (ZAQObject* preview : ObjectDB::instance()->getAllObjectsByType("EXPRESSION PREVIEW"))
+        if (isComparisonCaseName(preview->getValue("Case Name")))
+            set(*preview, "Case Name", "");
+}
+
+ComparisonZAQObject* getComparisonObject() {
+    return dynamic_cast<ComparisonZAQObject*>(findComparison());
+}
+
+void activateCaseComparison(const std::string& firstCase, const std::string& secondCase) {
+    ZAQObject& comparison = CaseObjects::getOrCreate(comparisonPath);
+    set(comparison, "Case Name 1", firstCase);
+    set(comparison, "Case Name 2", secondCase);
+    set(comparison, "Mode Is Active", true);
+    comparison.update();
+}
+
+void resetCaseComparison() {
+    if (ZAQObject* comparison = findComparison()) {
+        set(*comparison, "Mode Is Active", false);
+        comparison->calculate("top");
+    }
+    const std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    if (cases.size() > 1 || (cases.size() == 1 && caseHasSeveralTimesteps(cases.front()->getName())))
+        CaseObjects::getOrCreate(comparisonPath);
+    else
+        CaseObjects::deleteObjects({comparisonPath});
+}
+
+} // namespace yol

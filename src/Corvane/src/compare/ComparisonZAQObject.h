@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Corvane/src/compare/DifferenceObjects.h"
+#include "Corvane/src/compare/DifferenceVariables.h"
+#include "yol/Utilities/Observer.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+// CASE COMPARISON, which stands in the DATA READER while there is something to compare. With "Mode Is Active" the
+// window shows both cases and their difference: variables get differences, and what shows them gets counterparts.
+//
+//     DATA READER:
+//       CASE COMPARISON:
+//         Case Name 1 = Case before
+//         Case Name 2 = Case after
+//         Mode Is Active = On
+//       END
+//     END
+class ComparisonZAQObject : public GenericZAQObject {
+  public:
+    ComparisonZAQObject();
+    ~ComparisonZAQObject() override;
+    static void registerBaseType();
+    ZAQObject* clone() const override;
+    void calculate(const std::string& event) override;
+
+    DifferenceVariables& getVariables() { return variables_; }
+
+    // Between these two a case is only half there, and nothing follows it.
+    void newLoadStarted() { isLoading_ = true; }
+    void newLoadComplete();
+    void valuesChanged(); // of a compared case
+
+  private:
+    struct Settings {
+        std::string firstCase, secondCase, sameMeshMode;
+        bool isAbsolute = false;
+        bool operator==(const Settings&) const = default;
+    };
+    // Hears of every update while the mode is on.
+    struct ComparisonObserver : Observer {
+        explicit ComparisonObserver(ComparisonZAQObject& owner) : comparison(owner) {}
+        void update(NotifyType) override;
+        ComparisonZAQObject& comparison;
+    };
+
+    bool completeCases();
+    void activate();
+    void deactivate();
+    void follow();
+
+    std::optional<Settings> active_; // as the last calculation found them
+    DifferenceVariables variables_;
+    DifferenceObjects objects_;
+    ComparisonObserver observer_{*this};
+    bool hasSynchronisedVisibility_ = false;
+    bool isLoading_ = false;
+};
+
+ComparisonZAQObject* getComparisonObject(); // null when there is none
+void activateCaseComparison(const std::string& firstCase, const std::string& secondCase);
+// Switches the mode off. Afterwards the object is there if two cases are loaded, or one with several timesteps.
+void resetCaseComparison();
+
+} // namespace yol

@@ -1,0 +1,284 @@
+#include "Corvane/src/compare/DifferenceObjects.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/ZAQUpdateInfo.h"
+
+namespace yol {
+
+namespace {
+
+const std::string transformStep = "/OBJECT VIEW TRANSFORM";
+const std::string listParameter = "Object Visibility List";
+
+ZAQObject* findObject(const std::string& path) {
+    return ObjectDB::instance()->getObjectByPath(path);
+}
+
+Names getShownObjects(const ZAQObject& view) {
+    Names paths = StringUtilities::stringToVector(view.getValue(listParameter), ',');
+    std::erase(paths, "");
+    return paths;
+}
+
+void setShownObjects(ZAQObject& view, const Names& paths) {
+    if (paths != getShownObjects(view))
+        view.setValue(listParameter, StringUtilities::vectorToString(paths, ", "));
+}
+
+bool isDifferenceView(const ZAQObject& view) {
+    return isDifferenceCaseName(view.getValue("Valid Case"));
+}
+
+void write(ZAQObject& object, const ParamMap& parameters) {
+    for (const auto& [name, value] : parameters)
+        if (object.hasParam(name) && object.getValue(name) != value)
+            object.setValue(name, value);
+}
+
+void copyViewTransform(const std::string& from, const std::string& to) {
+    if (const ZAQObject* transform = findObject(from + transformStep))
+        write(CaseObjects::getOrCreate(to + transformStep), transform->getParams(2, false));
+    else
+        CaseObjects::deleteObjects({to + transformStep});
+}
+
+// --- What a counterpart is like
+
+// The counterpart of a plot; "" when it has none.
+std::string findCounterpart(const std::string& plotName) {
+    const GeometricZAQObject* plot = GeometricZAQObject::find(plotName);
+    const std::string path = plot ? createDifferenceObjectPath(plot->getPath()) : "";
+    return findObject(path) ? path : "";
+}
+
+// False: it shows a variable that has no difference, so there is nothing to show in its place.
+bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
+    static const std::set<std::string> plotsOfVariable = {"VECTOR", "VOLUME RENDERING"};
+    const auto replace = [&](const char* parameter, const std::string& variable) {
+        parameters[parameter] = findDifferenceVariable(variable);
+        return !parameters[parameter].empty();
+    };
+    const std::string type = StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", "");
+    const bool isPlotOfVariable = plotsOfVariable.contains(type);
+    if (isPlotOfVariable && !replace("Variable", original.getValue("Variable")))
+        return false;
+    if (original.getColourMode() == "Use Plot Variable") {
+        if (isPlotOfVariable)
+            return true;
+        parameters["Colour Mode"] = "Variable";
+        parameters["Colour Variable Boundary Values"] = original.getValue("Variable Boundary Values");
+    } else if (original.getColourVariableName().empty())
+        return true;
+    parameters["Use Face Values"] = "Off"; // differences lie at vertices
+    return replace("Colour Variable", original.getColourVariableName());
+}
+
+// The parameters of an original's counterpart; nothing when it has none now.
+std::optional<ParamMap> describeCounterpart(const GeometricZAQObject& original, const std::string& path) {
+    ParamMap parameters = original.getParams(2, false);
+    if (original.getType() == "LEGEND") {
+        parameters["Legend Plot"] = findCounterpart(original.getValue("Legend Plot"));
+        return parameters;
+    }
+    if (!showDifferences(original, parameters))
+        return std::nullopt;
+    if (ZAQPath(path).getLastType() == "DIFFERENCE OBJECT") {
+        const std::string twin = mapPathToOtherComparedCase(original.getPath());
+        parameters["Location List"] = original.getPath() + (twin.empty() ? "" : "," + twin);
+        if (original.isA("res-dependent") || !original.hasParam("Domain List"))
+            parameters["Domain List"] =
+                findObject("/DOMAIN GROUP:All Immersed Solids") ? "All Domains,All Immersed Solids" : "All Domains";
+    }
+    return parameters;
+}
+
+// --- Which there are
+
+// Twins share a counterpart, which follows that of the first case.
+const GeometricZAQObject* findOriginal(const std::string& path) {
+    const std::string twin = comparedCaseAliasOfPath(path) == "Case:2" ? mapPathToOtherComparedCase(path) : "";
+    return needsDifferenceObject(path) ? GeometricZAQObject::find(twin.empty() ? path : twin) : nullptr;
+}
+
+std::set<std::string> getShownInDifferenceViews() {
+    std::set<std::string> shown;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+        if (isDifferenceView(*view))
+            for (const std::string& path : getShownObjects(*view))
+                if (const GeometricZAQObject* original = findOriginal(path))
+                    shown.insert(original->getPath());
+    return shown;
+}
+
+// All that the user has made; of the many parts of results only those that are shown. Legends follow their plots.
+std::vector<const GeometricZAQObject*> getOriginals(const std::set<std::string>& shown) {
+    std::set<std::string> paths = shown;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("deletable"))
+        if (object->getParentPath().empty() && needsDifferenceObject(object->getPath()))
+            paths.insert(object->getPath());
+    std::vector<const GeometricZAQObject*> originals;
+    for (const std::string& path : paths)
+        originals.push_back(GeometricZAQObject::find(path));
+    std::ranges::stable_partition(originals, [](const ZAQObject* object) { return object->getType() != "LEGEND"; });
+    return originals;
+}
+
+void deleteCounterpartsBut(const std::set<std::string>& kept) {
+    Names paths;
+    for (const ZAQObject* object : ObjectDB::instance()->getChildren(comparisonPath))
+        if (!kept.contains(object->getPath()))
+            paths.push_back(object->getPath());
+    CaseObjects::deleteObjects(paths);
+}
+
+// A view of the difference lists a counterpart while it lists its original. No other view does.
+void updateViews() {
+    for (ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        Names paths = getShownObjects(*view);
+        std::erase_if(paths, isDifferenceObject);
+        std::set<std::string> counterparts;
+        if (isDifferenceView(*view))
+            for (const std::string& path : paths)
+                if (needsDifferenceObject(path) && findObject(createDifferenceObjectPath(path)))
+                    counterparts.insert(createDifferenceObjectPath(path));
+        paths.insert(paths.end(), counterparts.begin(), counterparts.end());
+        setShownObjects(*view, paths);
+    }
+}
+
+// --- The views' own legends
+
+ZAQObject* findLegendOf(const std::string& view) {
+    return findObject("/DEFAULT LEGEND:Default Legend " + view);
+}
+
+// The original that a legend is about; "" when that is gone.
+std::string getOriginalPlot(const ZAQObject& legend) {
+    const std::string plot = legend.getValue("Legend Plot");
+    const GeometricZAQObject* object =
+        plot.empty() ? nullptr : GeometricZAQObject::find(isDifferenceObject(plot) ? getOriginalName(plot) : plot);
+    const GeometricZAQObject* original = object ? findOriginal(object->getPath()) : nullptr;
+    return original ? original->getPath() : object ? object->getPath() : "";
+}
+
+// --- Twins
+
+bool isPartOfLook(const ParameterFacets& parameter) {
+    static const std::set<std::string> ownOfEach = {"Apply Instancing Transform", "Instancing Transform", "Visibility"};
+    return parameter.internal != ParameterFacets::Internal::yes && !ownOfEach.contains(parameter.name) &&
+           (parameter.event == "colour" || parameter.event == "render" || parameter.event == "symbol");
+}
+
+ZAQObject* findTwin(const std::string& path) {
+    ZAQObject* twin = findObject(mapPathToOtherComparedCase(path));
+    return twin && twin->isA("res-dependent") && twin->getType() != "DOMAIN" ? twin : nullptr;
+}
+
+} // namespace
+
+void DifferenceObjects::update() {
+    const std::set<std::string> shown = getShownInDifferenceViews();
+    std::set<std::string> kept;
+    for (const GeometricZAQObject* original : getOriginals(shown)) {
+        const std::string path = createDifferenceObjectPath(original->getPath());
+        std::optional<ParamMap> parameters = path.empty() ? std::nullopt : describeCounterpart(*original, path);
+        if (!parameters || !kept.insert(path).second)
+            continue;
+        // What no view shows is not computed.
+        const bool isShown = shown.contains(original->getPath()) && original->isVisible(false);
+        (*parameters)["Visibility"] = isShown ? "On" : "Off";
+        write(CaseObjects::getOrCreate(path), *parameters);
+        copyViewTransform(original->getPath(), path);
+    }
+    deleteCounterpartsBut(kept);
+    followLegends();
+    updateViews();
+}
+
+// Views that show the same objects have their legends about the same plot: that which one of them took last.
+void DifferenceObjects::followLegends() {
+    Names views = getViewportViews(true);
+    std::erase_if(views, [](const std::string& view) { return !findLegendOf(view); });
+    const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
+    const auto leading = std::ranges::find_if(views, [&](const std::string& view) {
+        const std::string plot = getOriginalPlot(*findLegendOf(view));
+        return !plot.empty() && plot != legendPlots_[view] && manager->getBoolValue("Synchronize Visibility");
+    });
+    const ZAQObject* const leader = leading == views.end() ? nullptr : findLegendOf(*leading);
+    const bool isLeaderShown =
+        leader &&
+        StringUtilities::isInList(findObject("/VIEW:" + *leading)->getValue(listParameter), leader->getPath());
+    const std::string common = leader ? getOriginalPlot(*leader) : "";
+    for (const std::string& name : views) {
+        ZAQObject &view = *findObject("/VIEW:" + name), &legend = *findLegendOf(name);
+        const std::string plot = legendPlots_[name] = leader ? common : getOriginalPlot(legend);
+        if (!plot.empty())
+            write(legend, {{"Legend Plot", isDifferenceView(view) ? createDifferenceObjectPath(plot) : plot}});
+        if (Names shown = getShownObjects(view); isLeaderShown && std::ranges::count(shown, legend.getPath()) == 0) {
+            shown.push_back(legend.getPath());
+            setShownObjects(view, shown);
+        }
+    }
+}
+
+void DifferenceObjects::deleteAll() {
+    for (ZAQObject* legend : ObjectDB::instance()->getAllObjectsByType("DEFAULT LEGEND"))
+        if (isDifferenceObject(legend->getValue("Legend Plot")))
+            legend->setValue("Legend Plot", getOriginalPlot(*legend));
+    deleteCounterpartsBut({});
+    updateViews();
+    legendPlots_.clear();
+}
+
+void DifferenceObjects::copyLookToTwins(const std::string& casePath) {
+    for (const ZAQObject* object : ObjectDB::instance()->getChildren(casePath)) {
+        ZAQObject* twin = findTwin(object->getPath());
+        if (!twin)
+            continue;
+        ParamMap look;
+        object->visitParameters([&](const ParameterFacets& parameter, const std::string& value) {
+            if (isPartOfLook(parameter))
+                look[parameter.name] = value;
+        });
+        write(*twin, look);
+        copyViewTransform(object->getPath(), twin->getPath());
+    }
+}
+
+void DifferenceObjects::passChangesToTwins(const ZAQUpdateInfo& changes) {
+    for (const ZAQUpdateInfo::Record& record : changes.getRecords()) {
+        if (record.kind != ZAQUpdateInfo::changedByText)
+            continue;
+        for (const auto& [path, parameters] : record.objects) {
+            const std::string owner = StringUtilities::removeFromEnd(path, transformStep);
+            ZAQObject* twin = findObject(owner) ? findTwin(owner) : nullptr;
+            if (!twin)
+                continue;
+            if (owner != path)
+                copyViewTransform(owner, twin->getPath());
+            for (const auto& [name, status] : parameters)
+                if (const ParamDefinition* parameter = twin->getParam(name);
+                    owner == path && parameter && isPartOfLook(parameter->getFacets())) {
+                    write(*twin, {{name, status.value}});
+                    write(*findObject(owner), {{name, status.value}}); // a change of the twin may have come between
+                }
+        }
+    }
+}
+
+void buildDifferenceObject(GeometricZAQObject& object) {
+    Names gone; // with their case; the counterpart goes next
+    setDomainGeometry(object, mergeLocations(object, findLocations(object, "Location List", "", gone)));
+}
+
+} // namespace yol

@@ -1,0 +1,299 @@
+#include "Corvane/src/compare/DifferenceVariables.h"
+
+#include "Corvane/src/compare/ComparisonZAQObject.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/Interpolant.h"
+#include "yol/Geometry/Variable.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+#include <atomic>
+
+namespace yol {
+
+using CaseObjects::set;
+
+namespace {
+
+constexpr size_t valuesInBlock = 1 << 16;
+
+// --- Which variables have one
+
+bool canHaveDifference(const ZAQObject& variable) {
+    static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
+    static const std::set<std::string> ofMeshOrSurfaces = {
+        "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length",
+        "Mass Flow",           "Maximum Face Angle", "Minimum Face Angle"};
+    const std::string& name = variable.getName();
+    if (onlyMainOnes)
+        return name == "Pressure" || name == "Velocity";
+    const std::string recipe = variable.getValue("Recipe"), turbo = variable.getValue("Turbo Variable Type");
+    if (recipe == "Difference" || recipe == "Vector Component" || !variable.getValue("Related Object").empty() ||
+        (!turbo.empty() && turbo != "Not Turbo") || variable.getBoolValue("Boundary Only") || name == "X" ||
+        name == "Y" || name == "Z" || differenceVariableName(name) == name)
+        return false;
+    std::string base, other;
+    std::string fluid, material, first, second, component, more;
+    VariableDefStoreBase::instance()->splitVariableName(name, fluid, material, base, first, second, component, more,
+                                                        other);
+    return !ofMeshOrSurfaces.contains(base);
+}
+
+std::vector<ZAQObject*> getDifferences() {
+    std::vector<ZAQObject*> variables = ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable");
+    std::erase_if(variables, [](const ZAQObject* variable) { return !isDifferenceVariable(variable->getName()); });
+    return variables;
+}
+
+void deleteWithComponents(const std::string& name) {
+    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (!variable)
+        return;
+    Names paths = {variable->getPath()};
+    for (const ZAQObject* component : variable->getComponentObjects())
+        paths.push_back(component->getPath());
+    CaseObjects::deleteObjects(paths);
+}
+
+// --- Where the other values are
+
+Names getAvailableDomains(const std::string& alias) {
+    const ZAQObject* object = CaseObjects::findCase(resolveComparisonCaseName(alias, false));
+    Names domains = object ? StringUtilities::stringToVector(object->getValue("Available Domains"), ',') : Names();
+    std::erase_if(domains, [](const std::string& path) {
+        const GeometricZAQObject* domain = GeometricZAQObject::find(path);
+        return !domain || !domain->isAvailable();
+    });
+    return domains;
+}
+
+// Where both cases have domains of the same names, each has its twin; else all of the other case count.
+Names getSourceDomains(const std::string& path) {
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    const std::string alias = comparedCaseAliasOfPath(domain);
+    if (alias.empty())
+        return {};
+    const Names own = getAvailableDomains(alias), others = getAvailableDomains(alias == "Case:1" ? "Case:2" : "Case:1");
+    const bool areTwins =
+        std::ranges::equal(own, others, {}, StringUtilities::pathBaseName, StringUtilities::pathBaseName);
+    return areTwins ? Names{mapPathToOtherComparedCase(domain)} : others;
+}
+
+bool isSameMesh(const Geometry& one, const Geometry& other) {
+    const std::string mode = findComparison()->getValue("Same Mesh Detection Mode");
+    if ((mode != "Same Mesh" && mode != "Auto Detect") || one.getNumVertices() != other.getNumVertices() ||
+        one.getNumElements() != other.getNumElements() || one.getNumFaces() != other.getNumFaces() ||
+        one.getElementSets().size() != other.getElementSets().size())
+        return false;
+    if (mode == "Same Mesh")
+        return true;
+    std::atomic<bool> differ = false;
+    const Triplet *a = one.getVertices().data(), *b = other.getVertices().data();
+    parallelFor(one.getVertices().size(), valuesInBlock, [&](size_t begin, size_t end) {
+        if (!differ && !std::equal(a + begin, a + end, b + begin))
+            differ = true;
+    });
+    return !differ;
+}
+
+// --- Values
+
+bool hasValues(const Variable& variable, VarType type, size_t count) {
+    return variable.getAllTypes(VarLocation::Vertex).contains(type) && variable.getSize(type) == count;
+}
+
+void subtract(const ScalarVariable& first, const ScalarVariable& second, VarType type, ScalarVariable& result) {
+    const FloatYOLVector &a = first.getFloatValues({type}), &b = second.getFloatValues({type});
+    const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
+    FieldValues values(a.size());
+    parallelFor(values.size(), valuesInBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const float difference = isAbsolute ? std::abs(a[i] - b[i]) : a[i] - b[i];
+            values[i] = isDefined(a[i]) && isDefined(b[i]) ? difference : UNDEFINED;
+        }
+    });
+    result.setFloatValues(FloatYOLVectorConcrete(std::move(values)), {type});
+}
+
+void subtract(const VectorVariable& first, const VectorVariable& second, VarType type, VectorVariable& result) {
+    const TripletYOLVector &a = first.getTripletValues({type}), &b = second.getTripletValues({type});
+    TripletYOLVector values;
+    values.redefine(FieldValues(3 * a.size()));
+    Triplet* const out = values.data();
+    parallelFor(a.size(), valuesInBlock, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            out[i] = a[i].isUndefined() || b[i].isUndefined() ? Triplet(UNDEFINED, UNDEFINED, UNDEFINED) : a[i] - b[i];
+    });
+    result.setTripletValues(std::move(values), {type});
+}
+
+// Of each kind of values that both have; undefined when there is none.
+template <class Kind>
+std::unique_ptr<Variable> makeDifference(const Kind& own, const Variable* other, bool isOwnFirst, size_t count) {
+    auto result = std::make_unique<Kind>();
+    if (const auto* theirs = dynamic_cast<const Kind*>(other))
+        for (const VarType type : own.getAllTypes(VarLocation::Vertex))
+            if (hasValues(own, type, count) && hasValues(*theirs, type, count))
+                subtract(isOwnFirst ? own : *theirs, isOwnFirst ? *theirs : own, type, *result);
+    if (result->getAllTypes(VarLocation::Vertex).empty())
+        result->makeUndef(own.getGlobalType(), count);
+    else if (hasValues(*result, own.getGlobalType(), count))
+        result->setGlobalType(own.getGlobalType());
+    return result;
+}
+
+} // namespace
+
+DifferenceVariables::DifferenceVariables() = default;
+DifferenceVariables::~DifferenceVariables() = default;
+
+void DifferenceVariables::updateObjects() {
+    Names orphans;
+    for (const ZAQObject* difference : getDifferences()) {
+        const ZAQObject* source = VariableUtilities::findVariableObject(difference->getValue("Variable"));
+        if (difference->getValue("Recipe") == "Difference" && (!source || !canHaveDifference(*source)))
+            orphans.push_back(difference->getName());
+    }
+    std::ranges::for_each(orphans, deleteWithComponents);
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
+        if (findDifferenceVariable(variable->getName()).empty() && canHaveDifference(*variable))
+            makeObject(variable->getName(), variable->isA("vector-variable"));
+}
+
+void DifferenceVariables::makeObject(const std::string& variable, bool isVector) {
+    const std::string name = differenceVariableName(variable);
+    if (VariableUtilities::findVariableObject(name)) {
+        const UserMsg text = UserMsg("'%1' is the name of another variable, so the difference of '%2' is left out.")
+                                 .arg(name)
+                                 .arg(variable);
+        if (leftOut_.insert(name).second)
+            ErrorReporter::instance().reportError({"DifferenceVariables", "makeObject", text, errorType::warning});
+        return;
+    }
+    const auto make = [](const std::string& path, const std::string& recipe, const std::string& source) -> ZAQObject& {
+        ZAQObject& object = CaseObjects::getOrCreate(path);
+        set(object, "Recipe", recipe);
+        set(object, "Variable", source);
+        set(object, "User Level", "2");
+        set(object, "Can Be Overwritten", "No");
+        set(object, "Variable Location", "Vertex");
+        return object;
+    };
+    ZAQObject& difference = make((isVector ? "/VECTOR VARIABLE:" : "/SCALAR VARIABLE:") + name, "Difference", variable);
+    set(difference, "Variable Description", "Difference of " + variable);
+    if (isVector)
+        for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
+            if (!VariableUtilities::findVariableObject(component))
+                set(make("/SCALAR VARIABLE:" + component, "Vector Component", name), "Component Index",
+                    std::to_string(index + 1));
+}
+
+void DifferenceVariables::deleteObjects() {
+    Names paths;
+    for (const ZAQObject* difference : getDifferences())
+        paths.push_back(difference->getPath());
+    CaseObjects::deleteObjects(paths);
+    leftOut_.clear();
+}
+
+void DifferenceVariables::forgetValues() const {
+    for (ZAQObject* difference : getDifferences()) {
+        difference->calculate("top"); // at once: whoever steps through timesteps asks for values without an update
+        dynamic_cast<GenericZAQObject&>(*difference).setPending();
+    }
+}
+
+void DifferenceVariables::forgetMeshes() {
+    transfers_.clear();
+}
+
+const DifferenceVariables::Transfer& DifferenceVariables::getTransfer(const std::string& domain, const Geometry& mesh) {
+    Transfer transfer;
+    transfer.revisions = {mesh.getRevision()};
+    const Geometry* source = nullptr;
+    for (const std::string& path : getSourceDomains(domain))
+        if (const Geometry* other = DataStorage::instance()->getGeometry(path)) {
+            source = other;
+            transfer.sources.push_back(path);
+            transfer.revisions.push_back(other->getRevision());
+        }
+    if (const auto known = transfers_.find(domain); known != transfers_.end()) {
+        if (known->second.revisions == transfer.revisions)
+            return known->second;
+        transfers_.erase(known); // first: two may not fit into the memory
+    }
+    transfer.isSameMesh = transfer.sources.size() == 1 && isSameMesh(mesh, *source);
+    if (!transfer.isSameMesh)
+        transfer.interpolant =
+            DomainGeometryBase::makeExternalInterpolant(mesh.getVertices(), transfer.sources, false, true);
+    return transfers_[domain] = std::move(transfer);
+}
+
+Variable* DifferenceVariables::compute(const std::string& name, const std::string& path) {
+    DataStorage& store = *DataStorage::instance();
+    const std::string variable = VariableUtilities::findVariableObject(name)->getValue("Variable");
+    const std::string domain = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+    Geometry* const mesh = store.getGeometry(domain);
+    if (!mesh)
+        return nullptr;
+    const size_t count = mesh->getVertices().size();
+    const std::string alias = comparedCaseAliasOfPath(domain);
+    if (alias.empty()) { // a third case
+        std::unique_ptr<Variable> nothing = std::make_unique<ScalarVariable>();
+        if (VariableUtilities::findVariableObject(name)->isA("vector-variable"))
+            nothing = std::make_unique<VectorVariable>();
+        nothing->makeUndef(VarType::Conservative, count);
+        return VariableUtilities::storeGenerated(name, domain, std::move(nothing));
+    }
+
+    ProgressTracker progress(UserMsg("Computing %1").arg(name), false);
+    progress.add("Meshes", 4, 1);
+    progress.add("Values", 1, 1);
+    progress.start("Meshes");
+    const Transfer& transfer = getTransfer(domain, *mesh);
+    progress.start("Values");
+    std::vector<const Variable*> sources;
+    for (const std::string& source : transfer.interpolant ? transfer.interpolant->getDomains() : transfer.sources)
+        sources.push_back(store.getGeometry(source)->getVariable(variable));
+    const std::unique_ptr<Variable> imported =
+        transfer.interpolant ? transfer.interpolant->interpolate(sources) : nullptr;
+    const Variable* const other = transfer.isSameMesh ? sources.front() : imported.get();
+
+    const Variable* const own = mesh->getVariable(variable);
+    if (!own)
+        throw data::error(
+            "ComparisonUtilities", "createDifferenceVariable",
+            UserMsg("Cannot compute difference of variable %1,\nas it is not available on the entire domain.")
+                .arg(name));
+    const bool isFirst = alias == "Case:1";
+    return VariableUtilities::storeGenerated(
+        name, domain,
+        own->isVector() ? makeDifference(dynamic_cast<const VectorVariable&>(*own), other, isFirst, count)
+                        : makeDifference(dynamic_cast<const ScalarVariable&>(*own), other, isFirst, count));
+}
+
+bool ComparisonVariableGenerator::canGenerateVariableInDomain(const std::string& name, const std::string&) const {
+    return isDifferenceVariable(name) &&
+           VariableUtilities::findVariableObject(name)->getValue("Recipe") == "Difference";
+}
+
+Variable* ComparisonVariableGenerator::getVariable(const std::string& name, const std::string& domain) const {
+    ComparisonZAQObject* comparison = getComparisonObject();
+    return comparison ? comparison->getVariables().compute(name, domain) : nullptr;
+}
+
+} // namespace yol

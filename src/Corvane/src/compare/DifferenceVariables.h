@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Corvane/src/variables/VariableGenerator.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+#include <memory>
+#include <set>
+
+namespace yol {
+
+class Geometry;
+class Interpolant;
+
+// The variables "Pressure.Difference" and their kin: case 1 minus case 2, on the meshes of both. Values are computed
+// when somebody asks for them.
+class DifferenceVariables {
+  public:
+    DifferenceVariables();
+    ~DifferenceVariables();
+
+    // Gives each variable that can have one its difference, and deletes those whose variable is gone.
+    void updateObjects();
+    void deleteObjects();
+    void forgetValues() const;
+    void forgetMeshes(); // what is known of how they lie to each other
+
+    // Into the data store. Throws data::error when the domain's own case lacks the variable.
+    Variable* compute(const std::string& name, const std::string& domain);
+
+  private:
+    // How the values of the other case get to the vertices of a domain.
+    struct Transfer {
+        Names sources;                            // domains of the other case
+        std::vector<uint64_t> revisions;          // of the domain's mesh and theirs
+        bool isSameMesh = false;                  // so the values of the one source serve as they are
+        std::unique_ptr<Interpolant> interpolant; // else; null when the meshes lie apart
+    };
+    const Transfer& getTransfer(const std::string& domain, const Geometry& mesh);
+    void makeObject(const std::string& variable, bool isVector);
+
+    std::map<std::string, Transfer> transfers_; // by domain
+    std::set<std::string> leftOut_;             // because the user has a variable of that name, and was told
+};
+
+class ComparisonVariableGenerator : public VariableGenerator {
+  public:
+    ComparisonVariableGenerator() : VariableGenerator("Comparison Variable") {}
+    bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
+    Variable* getVariable(const std::string& name, const std::string& domain) const override;
+};
+
+} // namespace yol

@@ -1,0 +1,209 @@
+#include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "io/samples/HalfDuct.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Units/Quantity.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+using namespace yol;
+
+namespace {
+
+const std::string counterparts = std::string(comparisonPath) + "/";
+const std::string planeDifference = counterparts + "DIFFERENCE OBJECT:Cut Difference Plot Object";
+const char* const cut = "PLANE:Cut\n Option = YZ Plane\n X = 1 [m]\n Colour Mode = Variable\nEND\n";
+
+class Comparison : public EngineFixture {
+  protected:
+    Comparison() {
+        reader.setInitialState([] { run(makeInitialObjects()); });
+        reader.clearAndReset();
+    }
+    ~Comparison() override { EXPECT_EQ(errors, Names()); }
+
+    static void set(const std::string& lines) { run("DATA READER:\n CASE COMPARISON:\n" + lines + "\n END\nEND\n"); }
+    static void compare(const std::string& first, const std::string& second) {
+        set("Case Name 1 = " + first + "\nCase Name 2 = " + second + "\nMode Is Active = On");
+    }
+    void compareDucts() {
+        load("duct.res", resultswriter::writeDuct, "", 200);
+        load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
+        compare("Case duct", "Case variant");
+    }
+    static double evaluate(const std::string& expression) {
+        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
+    }
+    static bool isShown(const std::string& path, int view) {
+        const std::string list = value("/VIEW:View " + std::to_string(view), "Object Visibility List");
+        return list.find(path) != std::string::npos;
+    }
+    static Names getLeftovers() {
+        Names found;
+        for (const ZAQObject* object : ObjectDB::instance()->getAllObjects()) {
+            const std::string all =
+                object->getPath() + object->getValue("Valid Case") + object->getValue("Object Visibility List");
+            if (all.find("Difference") != std::string::npos || all.find("Case:") != std::string::npos)
+                found.push_back(all);
+        }
+        return found;
+    }
+};
+
+} // namespace
+
+TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
+    compareDucts();
+    run(cut);
+    run("POINT:Probe\n Point = 0.4 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "LINE:Axis\n Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n Point 2 = 1 [m], 0.5 [m], 0.5 [m]\n Line Type = Sample\nEND\n"
+        "USER SCALAR VARIABLE:Twice\n Expression = 2 * Pressure\nEND\n");
+    const std::pair<const char*, double> answers[] = {
+        {"areaAve(Pressure.Difference)@CASE:1.Cut", -5},
+        {"areaAve(Pressure.Difference)@CASE:2.Cut", -5},
+        {"areaAve(Velocity.Difference X)@CASE:2.Cut", 0.5},
+        {"areaAve(Twice.Difference)@CASE:1.Cut", -10},
+        {"probe(Pressure)@CASE:1.Probe", 104},
+        {"probe(Pressure)@CASE:2.Probe", 100},
+        {"probe(Pressure.Difference)@CASE:2.Probe", 4},
+        {"lengthAve(Pressure)@CASE:2.Axis", 102.5},
+        {"lengthAve(Pressure.Difference)@CASE:1.Axis", 2.5},
+    };
+    for (const auto& [expression, answer] : answers)
+        EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
+
+    const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    const std::vector<float> x = scalar("X", duct), difference = scalar("Pressure.Difference", duct);
+    ASSERT_EQ(x.size(), difference.size());
+    for (size_t i = 0; i < x.size(); ++i)
+        EXPECT_NEAR(difference[i], x[i] > 1.501 ? UNDEFINED : 10 - 15 * x[i], 1e-3) << x[i];
+
+    compare("Case variant", "Case duct");
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), 5, 1e-3);
+    compare("Case duct", "Case variant");
+    set("Absolute Value of Difference = On");
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), 5, 1e-3);
+    compare("Case variant", "Case duct");
+    EXPECT_NEAR(evaluate("areaAve(Velocity.Difference X)@CASE:1.Cut"), -0.5, 1e-3);
+}
+
+TEST_F(Comparison, FollowsTheTimestepsOfEitherCase) {
+    load("pump.res", resultswriter::writePump, ", timestep=10", 200);
+    run("> load filename=" + folder + "pump.res, multifile=append\n");
+    const Names cases = DataReader::getCurrentCaseList();
+    run("POINT:Probe\n Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    reader.changeTimestepByCase(0, cases[1], false);
+    compare(cases[0], ""); // the other one of its file
+    run("LIBRARY:\n WYL:\n  EXPRESSIONS:\n   Rise = probe(Pressure)@CASE:1.Probe - probe(Pressure)@CASE:2.Probe\n"
+        "  END\n END\nEND\n");
+    for (const auto& [which, step, answer] : {std::tuple{0, 10, 10}, {1, 5, 5}, {0, 0, -5}}) {
+        reader.changeTimestepByCase(step, cases[which], false);
+        for (const char* expression :
+             {"probe(Pressure.Difference)@CASE:1.Probe", "probe(Pressure.Difference)@CASE:2.Probe", "Rise"})
+            EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression << " at step " << step;
+    }
+}
+
+TEST_F(Comparison, TellsCasesAndVariablesApartByTheirWholeNames) {
+    load("duct.res", resultswriter::writeDuct, ", case=A");
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append, case=Case A");
+    run(cut);
+    run("USER SCALAR VARIABLE:Density.Difference\n Expression = 7\nEND\n"
+        "USER SCALAR VARIABLE:Head u\n Expression = Pressure\nEND\n");
+    warnings.clear();
+    compare("A", "Case A");
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:2.Cut"), -5, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Head u.Difference)@CASE:2.Cut"), -5, 1e-3);
+    EXPECT_NEAR(evaluate("areaAve(Density.Difference)@CASE:2.Cut"), 7, 1e-3);
+    EXPECT_EQ(warnings.size(), 1u);
+    set("Mode Is Active = Off");
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Density.Difference"));
+}
+
+TEST_F(Comparison, DifferencesOfTemperatureHaveNoOffset) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 500);
+    load("other.res", resultswriter::writeExchanger, ", multifile=append", 500);
+    compare("Case exchanger", "Case other");
+    run("SCALAR VARIABLE:Temperature.Difference\n User Units = F\nEND\n");
+    float difference = 10;
+    std::string units;
+    EngineUnitSystemHandler::instance()->convertToPreferredUnits("Temperature.Difference", difference, units);
+    EXPECT_FLOAT_EQ(difference, 18) << units;
+}
+
+TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
+    compareDucts();
+    run(cut + std::string("> show Cut\nCONTOUR:Bands\n Location List = Cut\nEND\nVOLUME RENDERING:Cloud\nEND\n"));
+    EXPECT_EQ(value(planeDifference, "Colour Variable"), "Pressure.Difference");
+    EXPECT_EQ(value(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object", "Colour Variable"),
+              "Pressure.Difference");
+    EXPECT_TRUE(isShown(planeDifference, 3));
+    EXPECT_NEAR(evaluate("areaAve(X)@CASE:1.Cut Difference Plot Object"), 1, 1e-5);
+
+    run("PLANE:Cut\n X = 0.5 [m]\n Colour Variable = Velocity u\n OBJECT VIEW TRANSFORM:\n  Apply Scale = On\n "
+        "END\nEND\n"
+        "VOLUME RENDERING:Cloud\n Variable = Density\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(X)@CASE:1.Cut Difference Plot Object"), 0.5, 1e-5);
+    EXPECT_EQ(value(planeDifference, "Colour Variable"), "Velocity.Difference X");
+    EXPECT_EQ(value(planeDifference + "/OBJECT VIEW TRANSFORM", "Apply Scale"), "On");
+    EXPECT_EQ(value(counterparts + "INTERNAL VOLUME RENDERING:Cloud Difference Plot Object", "Variable"),
+              "Density.Difference");
+
+    run("> hide " + planeDifference + ", view=/VIEW:View 3\n");
+    EXPECT_FALSE(isShown("/PLANE:Cut", 1) || isShown(planeDifference, 3));
+    run("> delete /CONTOUR:Bands\nPLANE:Cut\n Colour Variable = X\nEND\n");
+    EXPECT_FALSE(exists(counterparts + "INTERNAL CONTOUR:Bands Difference Plot Object"));
+    EXPECT_FALSE(exists(planeDifference)); // a coordinate has no difference
+}
+
+TEST_F(Comparison, TwinsLookAlike) {
+    compareDucts();
+    const std::string twin = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
+    const std::string domains = value(twin, "Domain List");
+    run("DATA READER:\n CASE:Case variant\n  BOUNDARY:Inlet\n   Colour Mode = Variable\n  END\n END\nEND\n"
+        "> show /DATA READER/CASE:Case variant/BOUNDARY:Inlet\n");
+    EXPECT_EQ(value(twin, "Colour Mode"), "Variable");
+    EXPECT_EQ(value(twin, "Domain List"), domains);
+    EXPECT_TRUE(isShown(twin, 1));
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Inlet Difference Plot Object"), 10, 1e-3);
+}
+
+TEST_F(Comparison, LeavesNothingBehind) {
+    compareDucts();
+    run(cut + std::string("> show Cut\n> autolegend plot=Cut\n"));
+    for (const std::string end :
+         {"DATA READER:\n CASE COMPARISON:\n  Mode Is Active = Off\n END\nEND\n",
+          "DATA READER:\n CASE COMPARISON:\n  Case Name 2 = Nobody\n END\nEND\n", "> unload case=Case variant\n"}) {
+        compare("Case duct", "Case variant");
+        EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
+        run(end);
+        EXPECT_FALSE(isComparisonModeActive()) << end;
+        EXPECT_EQ(getLeftovers(), Names()) << end;
+    }
+    EXPECT_FALSE(exists(comparisonPath));
+}
+
+TEST_F(Comparison, StartsFromALoadAndComesBackFromAState) {
+    run("DATA READER:\n Open to Compare = On\n Files to Compare = Case duct," + folder + "variant.res\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    load("variant.res", resultswriter::writeDuctVariant, ", multifile=append");
+    run(cut + std::string("> show Cut\n> autolegend plot=Cut\n> savestate filename=") + folder + "both.cst\n> close\n");
+    EXPECT_EQ(getLeftovers(), Names());
+    run("> readstate filename=" + folder + "both.cst, mode=overwrite, load=true\n");
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:1.Cut"), -5, 1e-3);
+    EXPECT_TRUE(isShown(planeDifference, 3));
+    EXPECT_EQ(value("/DEFAULT LEGEND:Default Legend View 3", "Legend Plot"), planeDifference);
+}
+
+TEST_F(Comparison, GoesOnAfterADamagedFileAndWithAnotherOne) {
+    compareDucts();
+    run(cut);
+    resultswriter::writeDuct(folder + "cut.res", 200);
+    std::filesystem::resize_file(folder + "cut.res", 600);
+    run("> load filename=" + folder + "cut.res, case=Case variant, multifile=append\n");
+    EXPECT_FALSE(std::exchange(errors, {}).empty());
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:2.Cut"), -5, 1e-3);
+
+    load("same.res", resultswriter::writeDuct, ", case=Case variant, multifile=append", 200);
+    EXPECT_NEAR(evaluate("areaAve(Pressure.Difference)@CASE:2.Cut"), 0, 1e-3);
+}
