@@ -107,9 +107,18 @@ TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
     }
 }
 
-TEST_F(CgnsLoad, TellsWhetherAFileHasUnits) {
-    writeCgnsDuct(folder + "with.cgns");
-    writeCgnsBlocks(folder + "without.cgns");
-    EXPECT_TRUE(TROVDI::doesFileHaveUnits(folder + "with.cgns", "CGNS"));
-    EXPECT_FALSE(TROVDI::doesFileHaveUnits(folder + "without.cgns", "CGNS"));
+TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
+    const std::string with = folder + "with.cgns", without = folder + "without.cgns";
+    writeCgnsDuct(with);
+    writeCgnsDuct(without);
+    int file = 0;
+    ASSERT_EQ(cg_open(without.c_str(), CG_MODE_MODIFY, &file), CG_OK);
+    cg_goto(file, 1, "end");
+    ASSERT_EQ(cg_delete_node("DimensionalUnits"), CG_OK);
+    cg_close(file);
+    EXPECT_TRUE(TROVDI::doesFileHaveUnits(with, "CGNS"));
+    EXPECT_FALSE(TROVDI::doesFileHaveUnits(without, "CGNS"));
+
+    run("> load filename=" + with + "\n> load filename=" + without + ", multifile=append, lengthUnit=mm\n");
+    EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);
 }
