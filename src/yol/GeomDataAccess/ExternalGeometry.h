@@ -2,13 +2,12 @@
 
 #include "yol/GeomDataAccess/FileReaderBase.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/Geometry/GeometryData.h"
 
 namespace yol {
 
 // A surface or line that comes from a file of its own, with the variables of that file. Others are taken from the
 // domains in which it lies.
-class ExternalGeometry : public Geometry, public GeometryData {
+class ExternalGeometry : public Geometry {
   public:
     static void registerType(); // as "ExternalGeometry"
 

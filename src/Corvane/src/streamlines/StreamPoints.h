@@ -29,6 +29,7 @@ struct StreamPoints {
     int endedLines = 0; // here, and not in another domain
 
     void add(Point point, std::span<const int> ofNodes, std::span<const double> withWeights);
+    void clear(); // keeps the memory
 };
 
 using StreamParts = std::vector<StreamPoints>; // of one domain, in the order of the seeds

@@ -131,12 +131,14 @@ void DrelinTrackFile::fetch(const std::vector<std::string>& variables) {
 template <class T>
 std::vector<T> DrelinTrackFile::read(const std::string& variable) {
     fetch({variable});
+    const uint64_t mostPoints = YOLFile::getSize(path_); // each one takes a byte for its position, at least
     std::vector<T> values;
     const XMLElement& tracks = *root_->getElement(tracksPath);
     for (auto section = tracks.childrenBegin(); section != tracks.childrenEnd(); ++section) {
         const XMLElement* data = section->getChild(anyData(items_.at(variable)));
         int length = 0;
-        if (!StringUtilities::toNumber(section->attributeVal("length"), length) || length < 0 || !data)
+        if (!StringUtilities::toNumber(section->attributeVal("length"), length) || length < 0 || !data ||
+            static_cast<uint64_t>(length) > mostPoints)
             throw failure(
                 UserMsg("Could not read section data size for section: '%1'").arg(section->attributeVal("id")));
         std::vector<T> part;
@@ -239,15 +241,6 @@ void DrelinTrackFiles::removeUser(const std::string& user) {
         const bool wasUsed = entry->second.users.erase(user) > 0;
         entry = wasUsed && entry->second.users.empty() ? files_.erase(entry) : std::next(entry);
     }
-}
-
-std::set<std::string> DrelinTrackFiles::getTrackMaterials() const {
-    std::set<std::string> materials;
-    for (const auto& [path, entry] : files_)
-        for (const DrelinTrackFile::Injection& injection : entry.file->getInjections())
-            materials.insert(injection.material);
-    materials.erase("");
-    return materials;
 }
 
 } // namespace yol

@@ -59,8 +59,7 @@ class DrelinTrackFiles {
 
     // `user` is the path of the object that draws the tracks. reload: the file has changed.
     DrelinTrackFile& open(const std::string& path, const std::string& user, bool reload = false);
-    void removeUser(const std::string& user);        // closes files that nobody uses any more
-    std::set<std::string> getTrackMaterials() const; // of all files
+    void removeUser(const std::string& user); // closes files that nobody uses any more
 
   private:
     struct Entry {

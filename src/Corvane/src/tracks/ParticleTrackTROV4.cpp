@@ -4,12 +4,13 @@
 #include "Corvane/src/tracks/RelatedVariables.h"
 #include "Corvane/src/tracks/TrackSource.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/System/YOLStream.h"
+#include "yol/System/YOLFile.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <charconv>
+#include <fstream>
 #include <numeric>
 
 namespace yol {
@@ -42,15 +43,17 @@ Names readQuantityNames(std::string_view header) {
     for (const std::string& name :
          StringUtilities::stringToVector(StringUtilities::replaceSubstring(header, "  ", "\n"), '\n'))
         if (!name.empty())
-            names.push_back(capitalizeWords(StringUtilities::simplifyWhitespace(name)));
+            names.push_back(makeUsableName(capitalizeWords(name)));
     return names;
 }
 
 class TextTrackFile {
   public:
     explicit TextTrackFile(const std::string& file) : file_(file) {
-        const std::string text = YOLStream(file).getFileAsString();
-        readRows(readLayout(text));
+        SharedArray<char> text(YOLFile::getSize(file)); // in large pages, which halves the time for a large file
+        if (!std::ifstream(file, std::ios::binary).read(text.data(), std::ssize(text)))
+            refuse(UserMsg("The Particle Track file '%1' cannot be read.").arg(file));
+        readRows(readLayout({text.data(), text.size()}));
     }
 
     Names quantities = {"Time"};             // of the columns behind the positions
@@ -123,7 +126,8 @@ void TextTrackFile::readRows(const std::vector<Row>& rows) {
         std::ranges::any_of(rows, [&](const Row& row) { return row.text.size() < getWidth(); });
     if (!isDamaged) {
         positions.resize(3 * rows.size());
-        columns.assign(quantities.size(), std::vector<float>(rows.size()));
+        for (size_t i = 0; i < quantities.size(); ++i)
+            columns.emplace_back(rows.size());
         parallelFor(rows.size(), 1 << 12, [&](size_t begin, size_t end) {
             for (size_t row = begin; row < end; ++row) {
                 const auto take = [&](size_t column, float value) {

@@ -25,6 +25,12 @@ std::string ParticleTrackUtils::getFileTimeVarName(const ZAQObject& tracks) {
                           SystemMsg("Cannot find appropriate time variable in track file."));
 }
 
+std::string makeUsableName(std::string name) {
+    const auto isForbidden = [](unsigned char c) { return c < ' ' || c == '/' || c == ':' || c == ',' || c == '='; };
+    std::ranges::replace_if(name, isForbidden, ' ');
+    return StringUtilities::simplifyWhitespace(name);
+}
+
 std::string capitalizeWords(std::string text) {
     bool isFirst = true;
     for (char& c : text) {
@@ -38,7 +44,7 @@ std::string capitalizeWords(std::string text) {
 std::string drelinVariableDisplayName(std::string name, bool capitalise) {
     std::ranges::replace_if(
         name, [](char c) { return std::string_view("-_$^#").find(c) != std::string_view::npos; }, ' ');
-    return capitalise ? capitalizeWords(name) : name;
+    return makeUsableName(capitalise ? capitalizeWords(name) : name);
 }
 
 } // namespace yol

@@ -53,6 +53,18 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);
 }
 
+// In the stationary frame the flow winds through the copies of the passage, as far as there are any.
+TEST_F(Streamlines, RunOnIntoTheCopiesOfABladeRow) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 20000);
+    run("POINT: Seed\n  Option = XYZ\n  Point = 1.448889 [m], 0.388229 [m], 0.1 [m]\nEND\n");
+    set("Location List = Seed; Variable = Velocity in Stn Frame; Domain List = Rotor");
+    EXPECT_NEAR(measure().length, 1.5 * M_PI / 12, 0.01);
+    run("DATA READER:\n  CASE: Case rows\n    DOMAIN: Rotor\n      Number of Data Instances = 3\n    END\n  "
+        "END\nEND\n");
+    EXPECT_NEAR(measure().length, 5 * 1.5 * M_PI / 12, 0.02);
+    expectRange("Y", 0.388, 1.5, 0.01);
+}
+
 // The fluid turns about z at 100 rad/s, of which the part along the line twists a ribbon.
 TEST_F(Streamlines, TwistRibbonsWithTheFluid) {
     loadSwirl();
@@ -151,6 +163,8 @@ TEST_F(Streamlines, StartOnSurfacesInEveryWayAndPassSeams) {
 
 TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
     load("duct.res", resultswriter::writeDuct, "", 100);
+    set("Location List = Inlet; Colour Mode = Time");
+    run("> show Lines\n");
     const std::string good = "Location List = Inlet; Variable = Velocity; Tolerance Mode = Grid Relative;"
                              "Streamline Maximum Segments = 100; Streamline Maximum Time = 0 [s]";
     for (const auto& [bad, message] :
@@ -162,11 +176,16 @@ TEST_F(Streamlines, RefuseBadParametersAndLeaveNothingBehind) {
           {"Location List = Nowhere", "No locators provided in location parameter 'Location List'."}}) {
         set(good);
         EXPECT_EQ(relatedVariables(), (Names{"Time on Lines", "Streamline Number on Lines"}));
+        EXPECT_FALSE(drawnParts().empty());
         set(bad);
         expectError(message);
+        EXPECT_TRUE(drawnParts().empty());
         EXPECT_FALSE(object().hasGeometry());
     }
-    set(good);
+    set(good + "; Domain List = All duct Domains");
+    load("pump.res", resultswriter::writePump, ", multifile=append", 8);
+    run("> unload case=Case pump\n");
+    EXPECT_EQ(relatedVariables().size(), 2u);
     run("> delete " + path + "\n");
     EXPECT_EQ(relatedVariables(), Names());
     set(good + "; Visibility = Off");

@@ -38,9 +38,10 @@ TEST(DrelinTrackFile, JoinsTheSectionsOfEachParticle) {
     unsetenv("TROVPOST_READ_64BIT_DRELIN_PARTICLE_IDS");
     const DrelinTrackFile::Tracks cutTo32Bits = {{5, {0, 1, 3}}, {6, {2}}};
     EXPECT_EQ(DrelinTrackFile(write("wide.xml", "4294967301 5 6")).getTracks({7}), cutTo32Bits);
-    EXPECT_EQ(files.getTrackMaterials(), std::set<std::string>{"Coal Fine"});
+    EXPECT_EQ(file.getInjections().at(0).material, "Coal Fine");
     files.removeUser("/TRACK:1");
-    EXPECT_TRUE(files.getTrackMaterials().empty());
+    EXPECT_EQ(files.open(write("tracks.xml", "5 5 5"), "/TRACK:2").getTracks({7}).size(), 1u); // it was closed
+    files.removeUser("/TRACK:2");
 }
 
 TEST(DrelinTrackFile, RefusesWhatIsDamaged) {

@@ -5,12 +5,15 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/Viewer/ViewerInterface.h"
 
 namespace yol {
 
 // Changes one object of lines, and measures them.
 class LinesFixture : public EngineFixture {
   protected:
+    LinesFixture() { run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"); }
+
     // Parameters with ';' between them. Failures go to `errors`.
     void set(const std::string& parameters) {
         std::string text;
@@ -59,6 +62,12 @@ class LinesFixture : public EngineFixture {
     void expectRange(const std::string& variable, double min, double max, double tolerance) const {
         EXPECT_NEAR(range(variable).first, min, tolerance) << variable;
         EXPECT_NEAR(range(variable).second, max, tolerance) << variable;
+    }
+    std::set<int> drawnParts() const { // see LineSubObject
+        std::set<int> parts;
+        for (const ViewerObjectInfo& drawn : ViewerInterface::instance()->getObjects(path))
+            parts.insert(drawn.subObject);
+        return parts;
     }
     static std::vector<std::string> relatedVariables() {
         std::vector<std::string> names;

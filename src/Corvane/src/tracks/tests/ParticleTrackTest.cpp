@@ -10,8 +10,6 @@ namespace {
 
 class Tracks : public LinesFixture {
   protected:
-    Tracks() { run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"); }
-
     void loadSwirl() { load("swirl.res", resultswriter::writeSwirl, "", 1000); }
     void useResults(const std::string& name) {
         path = "/DATA READER/CASE:Case " + name + "/RES PARTICLE TRACK:Res PT for Drops";
@@ -113,6 +111,26 @@ TEST_F(Tracks, AreTheSameFromAllSources) {
         EXPECT_TRUE(name.starts_with("Drops.")) << name;
 }
 
+TEST_F(Tracks, ShowWhatIsAskedForAndNothingAfterAFailure) {
+    load("exchanger.res", resultswriter::writeExchanger, "", 100);
+    useResults("exchanger");
+    run("> show " + path + "\n");
+    using Parts = std::set<int>;
+    EXPECT_EQ(drawnParts(), Parts{linesSubObject});
+    set("Show Track Labels = On; Draw Symbols = On; Symbol Start Time = 0.05 [s]; Track Drawing Mode = Tube");
+    EXPECT_EQ(drawnParts(), (Parts{linesSubObject, symbolsSubObject, labelsSubObject}));
+    set("Show Track Labels = Off; Draw Tracks = Off; Symbol Size = Drops.Particle Time");
+    EXPECT_EQ(drawnParts(), Parts{symbolsSubObject});
+    set("Draw Tracks = On; Symbol Size = 1; Symbol Size Option = Particle Diameter");
+    expectError("Cannot scale tracks by diameter");
+    EXPECT_EQ(drawnParts(), Parts());
+    set("Draw Symbols = Off");
+    EXPECT_EQ(drawnParts(), Parts{linesSubObject});
+    set("Option = From File");
+    expectError("A Particle Track file must be specified.");
+    EXPECT_EQ(drawnParts(), Parts());
+}
+
 TEST_F(Tracks, ComeBackWithAState) {
     loadSwirl();
     useTextFile("swirl.trk");
@@ -132,15 +150,15 @@ TEST_F(Tracks, ComeBackWithAState) {
 
 TEST_F(Tracks, OfTextFilesSurviveOddLayoutsAndTellOfDamage) {
     loadSwirl();
-    useTextFile(
-        write("odd.trk", "\n \n1\n/*   PARTICLE MASS\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
+    useTextFile(write("odd.trk",
+                      "\n \n1\n/*   PARTICLE MASS/L\n0 0 0 0 5\n/*\n/*\n1 0 0 0 6\n\n+3 0 0 1 7\r\n/*\n9 9 9 9 9\n"));
     EXPECT_EQ(value(path, "Number of Tracks"), "2");
     EXPECT_EQ(measure().length, 2);
-    expectRange("Particle Mass on Text", 5, 7, 0);
+    expectRange("Particle Mass l on Text", 5, 7, 0);
 
     useTextFile("elsewhere/swirl.trk");
     EXPECT_EQ(value(path, "Input File"), folder + "swirl.trk");
-    EXPECT_FALSE(exists("/SCALAR VARIABLE:Particle Mass on Text"));
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Particle Mass l on Text"));
 
     int number = 0;
     for (const auto& [text, message] : {std::pair{"", "Track file is empty."},
