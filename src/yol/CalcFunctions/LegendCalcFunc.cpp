@@ -37,7 +37,7 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
     spec.vertical = legend.getValue("Legend Orientation") != "Horizontal";
     spec.banded = !plot.getLevels().empty();
     if (titleMode == "User Specified")
-        spec.variable = legend.getValue("Legend Title");
+        spec.variable = StringUtilities::getStringFromSafeZAQ(legend.getValue("Legend Title"));
     else if (titleMode != "No Title")
         spec.variable = variable;
     if (titleMode == "Variable and Location")

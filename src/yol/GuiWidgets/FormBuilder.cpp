@@ -245,6 +245,12 @@ Row Rows::readOnly(const QString& name, const QString& label) const {
     return add<InternalParamWgt>(name, label);
 }
 
+Row Rows::hidden(const QString& name) const {
+    const Row row = add<ParamWgt>(name);
+    row->setShown(false);
+    return row;
+}
+
 Row Rows::display(const QString& label, Reader<QString> text) const {
     const Row line = add<InternalParamWgt>({}, label);
     return line.whileInSight([text, line](const Values& values) { line->setValue(text(values)); });

@@ -34,9 +34,7 @@ QSlider* newSlider(QWidget* parent) {
     return slider;
 }
 
-QStringList splitComponents(const QString& value, size_t fields) {
-    if (fields == 1)
-        return {value};
+QStringList splitComponents(const QString& value) {
     QStringList components;
     for (const std::string& component : yol::splitListValue(value.toStdString()))
         components << QString::fromStdString(component);
@@ -163,7 +161,7 @@ void FloatParamWgtBase::setUnitsOffer(const UnitsOffer& offer, bool adopt) {
     if (offer == offer_)
         return;
     offer_ = offer;
-    const auto number = NumberText::parse(splitComponents(getValue(), fields_.size()).value(0));
+    const auto number = NumberText::parse(splitComponents(getValue()).value(0));
     const bool isForeign =
         number && !number->units.isEmpty() && (offer.preferred.isEmpty() || !number->in(offer.preferred));
     if (adopt && isForeign) {
@@ -200,7 +198,7 @@ void FloatParamWgtBase::showUnits(const QString& units) {
 }
 
 void FloatParamWgtBase::doSetValue(const QString& value) {
-    const QStringList components = splitComponents(value, fields_.size());
+    const QStringList components = fields_.size() == 1 ? QStringList{value} : splitComponents(value);
     // The first number that names units decides. One without is in base units, which for a zero matters only on
     // scales with an offset.
     QString units;
@@ -338,4 +336,32 @@ void Float3ParamWgt::setPickedValueInBaseUnits(const std::vector<float>& point) 
         field(axis)->setCursorPosition(0);
     }
     takeFields();
+}
+
+ValueListParamWgt::ValueListParamWgt(QWidget* parent, const QString& name)
+    : FullParamWgt(parent, name), line_(new SingleLineExpressionEditor(this)), units_(new QLabel(this)) {
+    setEditor(line_);
+    setExtension(units_);
+    connect(line_, &QLineEdit::textEdited, this, [this](const QString& text) {
+        QStringList items = splitComponents(text);
+        for (QString& item : items)
+            if (const auto number = NumberText::parse(item); number && number->units.isEmpty())
+                item = withUnits(item, units_->text());
+        takeEdit(items.join(", "));
+    });
+}
+
+void ValueListParamWgt::setUnits(const QString& units) {
+    if (units == units_->text())
+        return;
+    units_->setText(units);
+    doSetValue(getValue());
+}
+
+void ValueListParamWgt::doSetValue(const QString& value) {
+    QStringList items = splitComponents(value);
+    for (QString& item : items)
+        if (const auto number = NumberText::parse(item); number && number->units == units_->text())
+            item = number->digits;
+    line_->setText(items.join(", "));
 }

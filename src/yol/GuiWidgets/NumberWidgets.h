@@ -99,3 +99,19 @@ class Float3ParamWgt : public FloatParamWgtBase {
     void stopPicking();
     QToolButton* pickButton_ = nullptr;
 };
+
+// Any count of numbers or expressions, separated by commas. Numbers that are typed without units get those that are
+// shown.
+class ValueListParamWgt : public FullParamWgt {
+    Q_OBJECT
+  public:
+    ValueListParamWgt(QWidget* parent, const QString& name);
+    void setUnits(const QString& units);
+
+  protected:
+    void doSetValue(const QString& value) override;
+
+  private:
+    QLineEdit* line_;
+    QLabel* units_;
+};

@@ -31,9 +31,8 @@ ZAQObjectEditor* ObjectEditControllerBase::editorFor(const QString& type, const 
             isNew_ = false;
             activeObject_ = path; // the editor may have chosen another type or name
         }
-        if (editor->hasAutoLegend())
-            addAutoLegend(path);
     });
+    connect(kept, &ZAQObjectEditor::legendWanted, this, &ObjectEditControllerBase::addAutoLegend);
     return kept;
 }
 

@@ -188,11 +188,11 @@ void ZAQObjectEditor::defaultState() {
 }
 
 QString ZAQObjectEditor::getValue(const QString& parameter) const {
-    return Values(form_, {})[parameter];
+    return getValues()[parameter];
 }
 
 void ZAQObjectEditor::setRegisteredValue(const QString& parameter, const QString& value) {
-    Values(form_, {}).set(parameter, value);
+    getValues().set(parameter, value);
 }
 
 // ---- Writing
@@ -252,8 +252,13 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
 
     engine().setParameters(objects, deleted, options_.action);
     const QPointer<ZAQObjectEditor> self(this); // the wait for the answer runs the event loop
-    if (isNew && engine().doesObjectExist(path) && self)
+    if ((isNew && !engine().doesObjectExist(path)) || !self)
+        return;
+    if (isNew)
         Q_EMIT newObjectApplied(path);
+    if (options_.autoLegend &&
+        (isNew || objects[path].contains("Colour Mode") || objects[path].contains("Colour Variable")))
+        Q_EMIT legendWanted(path);
 }
 
 void ZAQObjectEditor::keyPressEvent(QKeyEvent* event) {

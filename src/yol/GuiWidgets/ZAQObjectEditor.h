@@ -13,7 +13,7 @@ struct EditorOptions {
     ParamMap initial = {};   // where a new object differs from the defaults of its type
     QString action = {};     // sent with every Apply: ">export"
     bool applyRow = true;    // a dialog has its own buttons
-    bool autoLegend = false; // a new object that is coloured by a variable gets the legend of its view
+    bool autoLegend = false; // an object that is given the colours of a variable gets the legend of its view
 };
 
 // Tabs of parameter widgets for one object at a time (see FormBuilder.h), and the buttons Apply, Reset and Default.
@@ -43,6 +43,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
 
     // ---- The values
 
+    Values getValues() const { return {form_, {}}; }
     QString getValue(const QString& parameter) const;
     void setRegisteredValue(const QString& parameter, const QString& value); // ignores one that has no row
     ParamCollection getState() const;
@@ -55,7 +56,6 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     void resetState();
     void defaultState();
     void setAction(const QString& text) { options_.action = text; }
-    bool hasAutoLegend() const { return options_.autoLegend; }
 
     // ---- The look
 
@@ -74,6 +74,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
   Q_SIGNALS:
     void updatedZAQ();                          // the widgets were filled
     void newObjectApplied(const QString& path); // and the engine has it
+    void legendWanted(const QString& path);     // with autoLegend: it is new, or has other colours
 
   protected:
     void doUpdateZAQ() override;

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/editors/Editors.h"
 #include "Orvo/src/outline/OutlineTypes.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
@@ -11,11 +12,6 @@
 using namespace QStringUtils;
 
 namespace {
-
-ZAQObjectEditor* createObjectEditor(QWidget*, const QString& type, const QString&) {
-    tellNotAvailable(toTitleCase(type) + " Editor");
-    return nullptr;
-}
 
 bool isDrawn(const std::string& type) {
     return engine().getTypesByCategory("viewer-viewable").contains(yol::MakeQString(type));
@@ -57,9 +53,7 @@ QString ObjectEditController::getObjectForEdit(const QString& path) {
 }
 
 ZAQObjectEditor* ObjectEditController::createEditor(const QString& type, const QString& name) {
-    ZAQObjectEditor* editor = createObjectEditor(getContainer(), type.toUpper(), name);
-    if (!editor)
-        return nullptr;
+    ZAQObjectEditor* editor = createObjectEditor(getContainer(), type, name);
     connect(editor, &ZAQObjectEditor::newObjectApplied, this, [this](const QString& path) {
         if (isDrawn(yol::ZAQPath(path.toStdString()).getType(0)))
             ViewUtilities::setObjectVisibility(path, true);
