@@ -1,6 +1,7 @@
 #include "Corvane/src/app/Areas.h"
 
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
 #include "Corvane/src/commands/IQHCorvane.h"
@@ -12,6 +13,7 @@
 #include "Corvane/src/objects/ObjectsArea.h"
 #include "Corvane/src/queries/QueriesArea.h"
 #include "Corvane/src/regions/RegionsArea.h"
+#include "Corvane/src/reports/ReportsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
@@ -25,6 +27,8 @@ namespace yol {
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeReportObserver());
+    reader.addObserver(makeChartObserver());
 }
 
 // From the bottom up, as in floors.txt.
@@ -38,9 +42,11 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerCharts();
     registerComparison();
     registerTracks();
     registerStreamlines();
+    registerReports();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);
