@@ -98,10 +98,12 @@ QString ZAQTreeAdaptor::pathOf(const QTreeWidgetItem* item) {
 }
 
 void ZAQTreeAdaptor::showContextMenu(const QPoint& position) {
-    QMenu menu(this);
-    fillContextMenu(menu);
-    if (!menu.isEmpty())
-        menu.exec(tree_->viewport()->mapToGlobal(position));
+    auto* menu = new QMenu(this);
+    fillContextMenu(*menu);
+    if (menu->isEmpty())
+        return menu->deleteLater();
+    connect(menu, &QMenu::aboutToHide, menu, &QObject::deleteLater); // after the entry chosen has run
+    menu->popup(tree_->viewport()->mapToGlobal(position));
 }
 
 // --- Items

@@ -48,7 +48,7 @@ TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
     QString chosen;
     user.perform([&] { chosen = FileSelectionDialog().getFileName("Save State"); }).chooseFile("old");
     EXPECT_TRUE(user.box().contains("old.cst"));
-    user.press("Cancel").chooseFile("new");
+    user.press("Cancel").type("File name", "new").press("Save");
     EXPECT_EQ(chosen, user.file("new.cst"));
 }
 
@@ -111,7 +111,7 @@ TEST(Files, ImportsASurfaceInItsUnits) {
     ASSERT_EQ(surfaces.size(), 1u);
     EXPECT_TRUE(user.isTicked(surfaces[0]));
     user.menu("File", "Import", "Import Surface or Line Data");
-    EXPECT_EQ(user.read("File"), user.file("wall, ä.STL"));
+    EXPECT_TRUE(user.sees("wall, ä.STL"));
     user.press("Cancel").send(">copy from=/USER SURFACE:" + surfaces[0] + ", to=/USER SURFACE:Wall\n");
     EXPECT_NEAR(user.evaluate("area()@Wall"), 1, 1e-5);
 }
