@@ -115,3 +115,17 @@ TEST(Files, ImportsASurfaceInItsUnits) {
     user.press("Cancel").send(">copy from=/USER SURFACE:" + surfaces[0] + ", to=/USER SURFACE:Wall\n");
     EXPECT_NEAR(user.evaluate("area()@Wall"), 1, 1e-5);
 }
+
+TEST(Files, AnExportIsCheckedBeforeItStarts) {
+    User user("duct");
+    write(user.file("old, #1.stl"), "precious");
+    user.menu("File", "Export", "Export").choose("Type", "STL");
+    EXPECT_TRUE(user.read("File").endsWith("export.stl"));
+    EXPECT_TRUE(user.press("Save").box().contains("select a Location"));
+    user.press("OK").choose("Locations", "Outlet").type("File", user.file("nowhere/a.stl"));
+    EXPECT_TRUE(user.press("Save").box().contains("does not exist"));
+    user.press("OK").type("File", user.file("old, #1"));
+    EXPECT_TRUE(user.press("Save").box().contains("old, #1.stl"));
+    user.press("Cancel").press("Cancel");
+    EXPECT_EQ(QFileInfo(user.file("old, #1.stl")).size(), 8);
+}
