@@ -1,4 +1,5 @@
 #include "Orvo/journey/User.h"
+#include "Orvo/src/base/CaseComparison.h"
 
 #include <numbers>
 
@@ -77,4 +78,16 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     EXPECT_NEAR(user.evaluate("maxVal(Resultant Temperature)@Outlet"), (295 + 324 * std::sqrt(20)) / (1 + std::sqrt(20)), 0.01);
     user.choose("Macro", "Cp Polar Plot").choose("Boundary", "Walls").type("Slice Position", "0.5").press("Calculate");
     EXPECT_NEAR(user.evaluate("maxVal(Cp Value)@Cp Line"), 120, 1e-3);
+}
+
+TEST(Calculators, AddTheDifferenceOfComparedCases) {
+    User user("duct");
+    user.send(">load filename=" + user.makeResults("duct-variant") + ", multifile=append\n");
+    user.send("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = " + loadedCaseNames().back() +
+              "\nMode Is Active = On\nEND\nEND\n");
+    EXPECT_TRUE(user.hasItem("Case 1 (duct)"));
+    user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Outlet");
+    const QString results = user.choose("Case", "All Cases").press("Calculate").read("Results");
+    EXPECT_TRUE(results.contains("Case 2 (") && results.contains("Pressure.Difference")) << results.toStdString();
+    EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
 }

@@ -120,7 +120,7 @@ TEST(Files, AnExportIsCheckedBeforeItStarts) {
     User user("duct");
     write(user.file("old, #1.stl"), "precious");
     user.menu("File", "Export", "Export").choose("Type", "STL");
-    EXPECT_TRUE(user.read("File").endsWith("export.stl"));
+    EXPECT_TRUE(user.sees("export.stl"));
     EXPECT_TRUE(user.press("Save").box().contains("select a Location"));
     user.press("OK").choose("Locations", "Outlet").type("File", user.file("nowhere/a.stl"));
     EXPECT_TRUE(user.press("Save").box().contains("does not exist"));

@@ -129,3 +129,20 @@ TEST(Outline, ReportItemsMoveInRuns) {
     EXPECT_EQ(moveItems(items, {"B", "C"}, false).join(""), "ADBC");
     EXPECT_EQ(moveItems(items, {"A", "C"}, true).join(""), "ACBD");
 }
+
+TEST(Outline, ArrangesTheReport) {
+    User user("duct");
+    user.send("COMMENT: Note\nEND\nCHART: Drop\n  CHART SERIES: S\n    Series Name = Axis\n  END\nEND\n");
+    EXPECT_TRUE(user.hasItem("Axis") && user.hasItem("Mesh Information for duct"));
+    user.tick("Note", false).tick("Mesh Report", false);
+    EXPECT_TRUE(user.value("/REPORT", "Excluded Report Items").contains("/COMMENT:Note"));
+    EXPECT_FALSE(user.isTicked("Note") || user.isTicked("Mesh Report"));
+    user.rightClick("Note").menu("Add All to Report");
+    EXPECT_TRUE(user.isTicked("Note") && user.isTicked("Mesh Report"));
+
+    user.select("Drop").press("Move Up").press("Move Up"); // it stays selected
+    const QString items = user.value("/REPORT", "Report Items");
+    EXPECT_LT(items.indexOf("Drop"), items.indexOf("SOLUTION SUMMARY"));
+    user.rightClick("Drop").menu("Duplicate").name("Twin");
+    EXPECT_EQ(user.value("/CHART:Twin/CHART SERIES:S", "Series Name"), "Axis");
+}
