@@ -142,7 +142,7 @@ TEST(Outline, ArrangesTheReport) {
 
     user.select("Drop").press("Move Up").press("Move Up"); // it stays selected
     const QString items = user.value("/REPORT", "Report Items");
-    EXPECT_LT(items.indexOf("Drop"), items.indexOf("SOLUTION SUMMARY"));
+    EXPECT_LT(items.indexOf("Drop"), items.indexOf("User Data"));
     user.rightClick("Drop").menu("Duplicate").name("Twin");
     EXPECT_EQ(user.value("/CHART:Twin/CHART SERIES:S", "Series Name"), "Axis");
 }
