@@ -380,6 +380,8 @@ struct ViewerInterface::Impl {
             unplaced.insert(number);
             if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
+            if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
+                camera.quaternion = {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
         } else {
             unplaced.erase(number);
         }
@@ -593,9 +595,9 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     ViewerUpdateSentry hold;
     impl_->sendLayout();
     const auto framesOf = [](const ViewerLayout& l) {
-        std::set<std::string> frames;
+        std::set<std::pair<std::string, float>> frames;
         for (const ViewportState& viewport : l.viewports)
-            frames.insert(viewport.frame);
+            frames.emplace(viewport.frame, viewport.angularShift);
         return frames;
     };
     if (impl_->redraw && before && framesOf(*before) != framesOf(layout))
