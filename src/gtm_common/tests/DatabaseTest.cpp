@@ -1,3 +1,4 @@
+#include "gtm_common/export/Export.h"
 #include "gtm_common/import/Import.h"
 #include "gtm_common/database/DefFile.h"
 #include "gtm_common/tests/BlockFile.h"
@@ -102,6 +103,28 @@ TEST_F(Databases, AnOlderFormatIsUpgradedAndOtherDataSetsStay) {
     const DefFile file(path);
     EXPECT_EQ(file.readInts({"vertexPermutation", uuid, 1}), current);
     EXPECT_EQ(file.readCount({"G/OTHER"}), 7);
+}
+
+TEST_F(Databases, AMirroredMeshIsWrittenRightHanded) {
+    {
+        Repository repository(path, Access::create);
+        import(repository);
+        const auto& meshes = repository.model().mesh->elementMeshes;
+        for (const Region* const volume : meshes.keys()) {
+            meshes.find(volume)->vertices->transform = {{Point{-1, 0, 0}, Point{0, 1, 0}, Point{0, 0, 1}}, {400, 0, 0}};
+            meshes.find(volume)->vertices->transformUnits = "mm";
+        }
+        repository.close(Repository::History::drop);
+    }
+    writeDefFile(Repository(path, Access::read).model(), {folder.file("a.def")});
+    const DefFile file(folder.file("a.def"));
+    const std::vector<double> xyz = file.readDoubles({"G/CRDVX", "ZN1/VX"});
+    const std::vector<int> vertices = file.readInts({"G/KVXPE", "ZN1/ES1"}), inlet = file.readInts({"G/KELPF", "ZN1/FS4"});
+    const auto corner = [&](int k) { return Point::at(&xyz[3 * (vertices[8 * (inlet[0] - 1) + k] - 1)]); };
+    EXPECT_NEAR(dot(corner(1) - corner(0), cross(corner(2) - corner(0), corner(4) - corner(0))), 1e-3, 1e-12);
+    const int direction = 1 << (inlet[1] - 1) / 2; // faces 1 to 6 are the low and high sides of i, j and k
+    for (int k = 0; k < 8; ++k)
+        EXPECT_NEAR(corner(k)[0], bool(k & direction) == (inlet[1] % 2 == 0) ? 0.4 : 0.3, 1e-12);
 }
 
 TEST_F(Databases, MixedUpVerticesOfAMatchAreMended) {
