@@ -32,8 +32,8 @@ class Case {
             if (!usage)
                 return state.SkipWithError("The converter failed.");
             state.counters["bytes/cell"] = 1024.0 * usage->ru_maxrss / cells_;
-            state.counters["cpu s"] =
-                usage->ru_utime.tv_sec + usage->ru_stime.tv_sec + 1e-6 * (usage->ru_utime.tv_usec + usage->ru_stime.tv_usec);
+            state.counters["cpu s"] = usage->ru_utime.tv_sec + usage->ru_stime.tv_sec +
+                                      1e-6 * (usage->ru_utime.tv_usec + usage->ru_stime.tv_usec);
         }
     }
 

@@ -31,7 +31,8 @@ Array<Point> centresOf(const Array<ElementFace>& faces, double& smallest) {
 std::vector<Array<ElementFace>> piecesByVolume(const Array<ElementFace>& faces) {
     std::vector<Array<ElementFace>> pieces;
     for (const ElementFace& face : faces) {
-        const auto piece = std::ranges::find(pieces, &volumeOf(face), [](const auto& some) { return &volumeOf(some[0]); });
+        const auto piece =
+            std::ranges::find(pieces, &volumeOf(face), [](const auto& some) { return &volumeOf(some[0]); });
         (piece == pieces.end() ? pieces.emplace_back() : *piece).push_back(face);
     }
     return pieces;
@@ -62,7 +63,9 @@ std::vector<Array<ElementFace>> piecesOpposite(const std::vector<Array<ElementFa
 void DefSurfaces::addJoints(const Regions& volumes) {
     if (volumes.size() < 2)
         return;
-    const auto meshOf = [&](const Region* volume) -> ElementMesh& { return *imported_.model.mesh->elementMeshes.find(volume); };
+    const auto meshOf = [&](const Region* volume) -> ElementMesh& {
+        return *imported_.model.mesh->elementMeshes.find(volume);
+    };
     Array<int> users; // volumes at each of the file's vertices
     for (const Region* const volume : volumes)
         for (const size_t vertex : imported_.fileVerticesOf(meshOf(volume))) {
@@ -84,10 +87,13 @@ void DefSurfaces::addJoints(const Regions& volumes) {
         const Array<int>& numbers = imported_.fileVerticesOf(meshOf(volume));
         for (ElementSet* const set : meshOf(volume).elementSets) {
             const std::span<const int> vertices = set->vertices();
-            for (size_t element = 0, count = set->topology().vertexCount(); element * count < vertices.size(); ++element) {
-                if (std::ranges::none_of(vertices.subspan(element * count, count), [&](int v) { return users[numbers[v]] > 1; }))
+            for (size_t element = 0, count = set->topology().vertexCount(); element * count < vertices.size();
+                 ++element) {
+                if (std::ranges::none_of(vertices.subspan(element * count, count),
+                                         [&](int v) { return users[numbers[v]] > 1; }))
                     continue;
-                for (ElementFace face{set, int(element), 0}; face.localFace < set->topology().faceCount(); ++face.localFace)
+                for (ElementFace face{set, int(element), 0}; face.localFace < set->topology().faceCount();
+                     ++face.localFace)
                     if (const std::optional<Face> key = sharedVertices(face, numbers))
                         shared[*key].push_back(face);
             }

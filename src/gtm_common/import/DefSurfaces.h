@@ -10,8 +10,8 @@ struct ElementFace {
     int localFace;
 };
 
-// The faces of a definition file's surfaces, until they become face meshes. Some files cut a domain into volumes without
-// regard to its surfaces; a model needs each volume closed by surfaces of its own.
+// The faces of a definition file's surfaces, until they become face meshes. Some files cut a domain into volumes
+// without regard to its surfaces; a model needs each volume closed by surfaces of its own.
 class DefSurfaces {
   public:
     explicit DefSurfaces(ImportedMesh& imported) : imported_(imported) {}

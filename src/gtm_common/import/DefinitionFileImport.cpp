@@ -139,7 +139,8 @@ class ZoneReader {
             if (faces = readFaces(other); std::ranges::all_of(faces, isOnItsVolume))
                 return faces;
         }
-        throw NeedsImportFilter(format("the faces of \"%s\" do not lie on the volume that it bounds", surface.displayName()));
+        throw NeedsImportFilter(
+            format("the faces of \"%s\" do not lie on the volume that it bounds", surface.displayName()));
     }
 
     Array<ElementFace> readFaces(size_t faceSet) const {

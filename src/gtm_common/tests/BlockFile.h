@@ -38,7 +38,9 @@ struct BlockFile {
         std::iota(numbers.begin(), numbers.end(), 0);
         if (isShuffled)
             std::shuffle(numbers.begin(), numbers.end(), random);
-        const auto vertex = [&](int i, int j, int k) { return numbers[(size_t(k) * (cells[1] + 1) + j) * (cells[0] + 1) + i]; };
+        const auto vertex = [&](int i, int j, int k) {
+            return numbers[(size_t(k) * (cells[1] + 1) + j) * (cells[0] + 1) + i];
+        };
         std::vector<double> coordinates(3 * numbers.size());
         forEach({ni + 1, nj + 1, nk + 1},
                 [&](int i, int j, int k) { std::ranges::copy(position(i, j, k), &coordinates[3 * vertex(i, j, k)]); });

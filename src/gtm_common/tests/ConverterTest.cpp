@@ -1,7 +1,7 @@
 // The program as its users run it.
 
-#include "gtm_common/tests/BlockFile.h"
 #include "gtm_common/support/Text.h"
+#include "gtm_common/tests/BlockFile.h"
 #include "io/reader/File.h"
 #include "io/samples/Cases.h"
 #include "io/tests/TemporaryFolder.h"
@@ -29,7 +29,9 @@ struct Def {
     std::vector<int> ints(const std::string& what, const std::string& where = "EVERY") const {
         return file.integers(set(what, where));
     }
-    Names texts(const std::string& what, const std::string& where = "EVERY") const { return file.strings(set(what, where)); }
+    Names texts(const std::string& what, const std::string& where = "EVERY") const {
+        return file.strings(set(what, where));
+    }
     std::vector<Position> points(const std::string& where = "ZN1/VX") const {
         const std::vector<double> xyz = file.doubles(set("G/CRDVX", where));
         std::vector<Position> all(1); // numbers count from 1
@@ -80,7 +82,8 @@ class Converter : public testing::Test {
 
     int run(const std::string& arguments, const std::string& environment = "") {
         const int status = std::system(
-            gtm::format("cd '%s' && %s " LUMORA_BIN "/Drafel %s >output 2>&1", path(""), environment, arguments).c_str());
+            gtm::format("cd '%s' && %s " LUMORA_BIN "/Drafel %s >output 2>&1", path(""), environment, arguments)
+                .c_str());
         output = read("output");
         for (const fs::directory_entry& entry : fs::directory_iterator(path("")))
             EXPECT_TRUE(entry.path().extension() != ".tmp" && (entry.path().extension() != ".lck" || hasLock))
@@ -237,14 +240,16 @@ TEST_F(Converter, EveryOrderingNarrowsTheBand) {
 
 TEST_F(Converter, AppendingKeepsBothMeshesAndTheirNames) {
     BlockFile block;
-    block.composites = {{"Einlaß", {"inlet"}}, {"Einlaä", {"outlet"}}, {"[a]", {"low", "high"}}, {"x/y", {"[a]", "walls"}}};
+    block.composites = {
+        {"Einlaß", {"inlet"}}, {"Einlaä", {"outlet"}}, {"[a]", {"low", "high"}}, {"x/y", {"[a]", "walls"}}};
     block.write(path("in.gmo"));
     ASSERT_EQ(run("in.gmo two.gtm") + run("-a in.gmo two.gtm"), 0) << output;
-    write("in.zaq", physicsOf("body, body 2", {{"A", "Einlaß, Einlaä 2, x y 2"}, {"B", "Einlaß 2, Einlaä, [a], walls"}}));
+    write("in.zaq",
+          physicsOf("body, body 2", {{"A", "Einlaß, Einlaä 2, x y 2"}, {"B", "Einlaß 2, Einlaä, [a], walls"}}));
     for (const char* const source : {"two.gtm", "again.def"}) {
         const Def def = convert(source, "in.zaq");
         EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"high", "high 2", "inlet", "inlet 2", "low", "low 2", "outlet",
-                                                     "outlet 2", "walls", "walls 2"}));
+                                                      "outlet 2", "walls", "walls 2"}));
         EXPECT_EQ(def.ints("G/KSFBCP"), (std::vector{2, 3, 6, 8, 10, 1, 4, 5, 7, 9}));
         EXPECT_EQ(def.texts("G/ATLAS/CLBAS"), (Names{"Assembly", "Assembly 2"}));
         fs::rename(path("out.def"), path("again.def"));
@@ -310,10 +315,10 @@ TEST_F(Converter, DamagedDataSetsAreNamed) {
     BlockFile().write(path("good.gmo"));
     ASSERT_EQ(run("good.gmo good.def"), 0) << output;
     const std::pair<solverfile::DataSetName, std::vector<int>> cases[] = {
-        {{"GTM/TYPE", "ES0"}, {9}},         {{"GTM/KVXPE", "ES0"}, {0, 1, 2, 3, 4, 5, 6, 125}},
-        {{"GTM/KSFVL"}, {0, 1, 2, 3, 3}},   {{"GTM/KRFPF", "FS0"}, std::vector(16, 7)},
+        {{"GTM/TYPE", "ES0"}, {9}},           {{"GTM/KVXPE", "ES0"}, {0, 1, 2, 3, 4, 5, 6, 125}},
+        {{"GTM/KSFVL"}, {0, 1, 2, 3, 3}},     {{"GTM/KRFPF", "FS0"}, std::vector(16, 7)},
         {{"GTM/IPFSSF"}, {0, 3, 2, 3, 4, 5}}, {{"G/ILTPES", "ZN1"}, {0}},
-        {{"G/KELPF", "ZN1/FS1"}, {65, 1}},  {{"G/KSFFS", "ZN1"}, {1, 1, 2, 3, 4}}};
+        {{"G/KELPF", "ZN1/FS1"}, {65, 1}},    {{"G/KSFFS", "ZN1"}, {1, 1, 2, 3, 4}}};
     for (const auto& [name, values] : cases) {
         const std::string ending = name.what.starts_with("GTM") ? ".gmo" : ".def";
         fs::copy_file(path("good" + ending), path("bad" + ending), fs::copy_options::overwrite_existing);
@@ -331,18 +336,19 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
     write("locked.gtm.lck", "-1\n");
     hasLock = true;
     const std::string before = read("a.def") + read("a.gtm") + read("locked.gtm");
-    const std::pair<const char*, const char*> cases[] = {{"in.gmo a.def", "already exists"},
-                                                         {"-o a.def ./a.def", "not allowed to be the same"},
-                                                         {"-o in.gmo a.def ./a.def", "not allowed to be the same"},
-                                                         {"-o junk.res a.def", "can not\nbe opened as a Trov data file"},
-                                                         {"-a junk.res a.gtm", "Unable to import"},
-                                                         {"-o mesh.xyz a.gtm a.def", "has been skipped"},
-                                                         {"-o in.gmo a.def in.zaq -simp none", "can not be read"},
-                                                         {"-o in.gmo a.def -u kg", "units for coordinates were: kg"},
-                                                         {"-a in.gmo a.def", "not permitted to append"},
-                                                         {"-o in.gmo locked.gtm", "lock file"},
-                                                         {"-o -gtm a.def a.gtm", "not a valid GTM database"},
-                                                         {"-o in.gmo a.def -nr fast", "usage: "}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"in.gmo a.def", "already exists"},
+        {"-o a.def ./a.def", "not allowed to be the same"},
+        {"-o in.gmo a.def ./a.def", "not allowed to be the same"},
+        {"-o junk.res a.def", "can not\nbe opened as a Trov data file"},
+        {"-a junk.res a.gtm", "Unable to import"},
+        {"-o mesh.xyz a.gtm a.def", "has been skipped"},
+        {"-o in.gmo a.def in.zaq -simp none", "can not be read"},
+        {"-o in.gmo a.def -u kg", "units for coordinates were: kg"},
+        {"-a in.gmo a.def", "not permitted to append"},
+        {"-o in.gmo locked.gtm", "lock file"},
+        {"-o -gtm a.def a.gtm", "not a valid GTM database"},
+        {"-o in.gmo a.def -nr fast", "usage: "}};
     for (const auto& [arguments, words] : cases)
         expectRefusal(arguments, words);
     EXPECT_EQ(run("-o in.gmo a.gtm", "trap '' XFSZ; ulimit -f 8;"), 1) << "the disk is full";
@@ -351,14 +357,16 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
 
 TEST_F(Converter, LogsTellOfARun) {
     BlockFile().write(path("in.gmo"));
-    write("control", "<FOO>\n</FOO>\n<DEBUG>\nZone_.* = 1\nZone_new = 0\n</DEBUG>\n<LOGS>\ndebug: debug.log\n</LOGS>\n");
+    write("control",
+          "<FOO>\n</FOO>\n<DEBUG>\nZone_.* = 1\nZone_new = 0\n</DEBUG>\n<LOGS>\ndebug: debug.log\n</LOGS>\n");
     convert("in.gmo", "-t 0.01 -v -v",
             "GTM_DEBUG_CONTROL=control GTM_SESSION_FILE=session GTM_ERROR_LOG=errors GTM_MEMORY_LOG=memory");
     expectIn(output, "Trying to convert in.gmo [Trov-5 intermediate file] \ninto out.def [Trov-5 Def/Res file].\n");
     expectIn(read("debug.log"), "  NEL   = 64\n");
     EXPECT_EQ(read("debug.log").find("Zone_new"), std::string::npos);
     expectIn(read("errors"), "\"<FOO>\" is an unrecognised tag.");
-    expectIn(read("session"), "MeshMatching_relativeTolerance\n1.000000e-02\ngtmModel_importMesh\n0\nGTM_INTERMEDIATE\n");
+    expectIn(read("session"),
+             "MeshMatching_relativeTolerance\n1.000000e-02\ngtmModel_importMesh\n0\nGTM_INTERMEDIATE\n");
     expectIn(gtm::splitLines(read("memory")).back(), " 0 F ");
 }
 

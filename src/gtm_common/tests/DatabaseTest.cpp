@@ -1,6 +1,6 @@
+#include "gtm_common/database/DefFile.h"
 #include "gtm_common/export/Export.h"
 #include "gtm_common/import/Import.h"
-#include "gtm_common/database/DefFile.h"
 #include "gtm_common/tests/BlockFile.h"
 #include "io/tests/TemporaryFolder.h"
 
@@ -29,7 +29,8 @@ class Databases : public testing::Test {
         model.check();
         std::string text;
         for (const auto& [name, object] : model.topology->nameManager->names())
-            for (const Region* const region : sortedByName(model.topology->resolveLocation(name, UnknownNames::ignore))) {
+            for (const Region* const region :
+                 sortedByName(model.topology->resolveLocation(name, UnknownNames::ignore))) {
                 const FaceMesh* const mesh = model.mesh->faceMeshes.find(region);
                 text += format("%s: %s %d %d\n", name, region->name, mesh ? mesh->size() : 0,
                                model.mesh->findMatch(*region) != nullptr);
@@ -119,7 +120,8 @@ TEST_F(Databases, AMirroredMeshIsWrittenRightHanded) {
     writeDefFile(Repository(path, Access::read).model(), {folder.file("a.def")});
     const DefFile file(folder.file("a.def"));
     const std::vector<double> xyz = file.readDoubles({"G/CRDVX", "ZN1/VX"});
-    const std::vector<int> vertices = file.readInts({"G/KVXPE", "ZN1/ES1"}), inlet = file.readInts({"G/KELPF", "ZN1/FS4"});
+    const std::vector<int> vertices = file.readInts({"G/KVXPE", "ZN1/ES1"}),
+                           inlet = file.readInts({"G/KELPF", "ZN1/FS4"});
     const auto corner = [&](int k) { return Point::at(&xyz[3 * (vertices[8 * (inlet[0] - 1) + k] - 1)]); };
     EXPECT_NEAR(dot(corner(1) - corner(0), cross(corner(2) - corner(0), corner(4) - corner(0))), 1e-3, 1e-12);
     const int direction = 1 << (inlet[1] - 1) / 2; // faces 1 to 6 are the low and high sides of i, j and k

@@ -15,8 +15,8 @@ TEST(Uuid, TextsAreThoseOfStoredDatabases) {
 TEST(ZaqNames, EncodedNamesComeBack) {
     EXPECT_EQ(zaqEncodeName(" 3D//Block "), "n3D Block");
     setenv("GTM_ENCODE_NAMES", "", 1);
-    const std::pair<const char*, const char*> cases[] = {
-        {"Inlet", "%49nlet"}, {"a/b", "%61%2Fb"}, {"ét", "%C3A9t"}, {"ABC", "%41BC"}, {"%25", "%2525"}, {"aß", "%61%C39F"}};
+    const std::pair<const char*, const char*> cases[] = {{"Inlet", "%49nlet"}, {"a/b", "%61%2Fb"}, {"ét", "%C3A9t"},
+                                                         {"ABC", "%41BC"},     {"%25", "%2525"},   {"aß", "%61%C39F"}};
     for (const auto& [name, encoded] : cases) {
         EXPECT_EQ(zaqEncodeName(name), encoded);
         EXPECT_EQ(zaqUnencodeName(encoded), name);
@@ -31,9 +31,14 @@ TEST(ZaqNames, ContinuedLinesDoNotBeginWithBlanks) {
 }
 
 TEST(RegularExpression, BracesAndEscapedLettersArePlain) {
-    const std::tuple<const char*, const char*, bool> cases[] = {
-        {"Set_new", "HashSet_new", true}, {"^Set", "Set", false}, {"\\^Set\\$", "Set", true}, {"a{2}", "aa", false},
-        {"\\d", "d", true},               {"x[]a-]", "x-", true}, {"(a|b)+c", "abac", true},  {"x|", "", true}};
+    const std::tuple<const char*, const char*, bool> cases[] = {{"Set_new", "HashSet_new", true},
+                                                                {"^Set", "Set", false},
+                                                                {"\\^Set\\$", "Set", true},
+                                                                {"a{2}", "aa", false},
+                                                                {"\\d", "d", true},
+                                                                {"x[]a-]", "x-", true},
+                                                                {"(a|b)+c", "abac", true},
+                                                                {"x|", "", true}};
     for (const auto& [pattern, text, matches] : cases)
         EXPECT_EQ(RegularExpression(pattern).exactMatch(text), matches) << pattern;
     for (const char* const pattern : {"a**", "(a*)*", "[z-a]", "[a", "(a", "a)", "*a", "a\\"})
