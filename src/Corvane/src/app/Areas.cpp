@@ -1,5 +1,6 @@
 #include "Corvane/src/app/Areas.h"
 
+#include "Corvane/src/animation/AnimationArea.h"
 #include "Corvane/src/app/SettingsExecutors.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
@@ -39,6 +40,7 @@ void registerAreas() {
     registerLoading();
     registerSession();
     registerComparison();
+    registerAnimation();
     registerTracks();
     registerStreamlines();
     registerExchange();

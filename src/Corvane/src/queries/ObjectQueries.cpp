@@ -197,7 +197,6 @@ void registerMissingQueries() {
         {"reports",
          {"report preview data", "report templates", "report template", "report template for path",
           "report template path", "auto report template"}},
-        {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},
         {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
         {"messages of results files",
