@@ -12,6 +12,7 @@ std::span<const SampleCase> sampleCases() {
         {"duct-variant", "a shorter duct in two domains with other values, to compare it with", 1000, writeDuctVariant},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
+        {"tones", "256 timesteps of sound with two tones, for spectra", 1000, writeTones},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},
         {"configurations", "one file over the results of duct and pump", 1000, writeConfigurations},
         {"damaged", "a duct and copies of it with one fault each", 1000, writeDamaged},
@@ -21,6 +22,7 @@ std::span<const SampleCase> sampleCases() {
         {"annulus-transient", "the same over 10 timesteps, the rotor turning", 2000, writeTurningAnnulus},
         {"annulus-blade-row", "the same with Fourier coefficients in time", 2000, writeBladeRowAnnulus},
         {"annulus-vibrating", "the same with a rotor that vibrates", 2000, writeVibratingAnnulus},
+        {"impeller", "one passage of a radial impeller and its diffuser, in one domain", 20000, writeImpeller},
         {"swirl", "periodic passage of a turning flow, with particle tracks and track files", 20000, writeSwirl},
         {"immersed-body", "a solid cube that moves through a tank, 3 timesteps", 4000, writeImmersedBody},
     };

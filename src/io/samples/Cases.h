@@ -24,6 +24,9 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells); // val
 std::string writePump(const std::string& fileName, int64_t cells);
 std::string writePumpFiles(const std::string& fileName, int64_t cells);
 
+// Sound of two tones in a room, over 256 timesteps.
+std::string writeTones(const std::string& fileName, int64_t cells);
+
 // A turbine stage: curved blades, all around or one passage of each row.
 std::string writeStage(const std::string& fileName, int64_t cells);
 std::string writePassage(const std::string& fileName, int64_t cells);
@@ -32,6 +35,9 @@ std::string writeAnnulus(const std::string& fileName, int64_t cells);
 std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
 std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
+
+// A radial machine: one domain of two components, of which the file tells neither the order nor the regions.
+std::string writeImpeller(const std::string& fileName, int64_t cells);
 
 // One periodic passage of a turning flow, with particle tracks in the results and in two track files beside them.
 std::string writeSwirl(const std::string& fileName, int64_t cells);

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/animation/AnimationArea.h"
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
 #include "Corvane/src/commands/IQHCorvane.h"
@@ -13,10 +14,12 @@
 #include "Corvane/src/objects/ObjectsArea.h"
 #include "Corvane/src/queries/QueriesArea.h"
 #include "Corvane/src/regions/RegionsArea.h"
+#include "Corvane/src/reports/ReportsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
 #include "Corvane/src/tracks/TracksArea.h"
+#include "Corvane/src/turbo/TurboArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -25,7 +28,10 @@ namespace yol {
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
+    reader.addObserver(makeTurboObserver());
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeReportObserver());
+    reader.addObserver(makeChartObserver());
 }
 
 // From the bottom up, as in floors.txt.
@@ -39,10 +45,13 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerTurbo();
+    registerCharts();
     registerComparison();
     registerAnimation();
     registerTracks();
     registerStreamlines();
+    registerReports();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -193,12 +193,7 @@ void registerObjectQueries() {
 
 void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
-        {"charts", {"chart view data", "available monitor variables", "available csv variables"}},
-        {"reports",
-         {"report preview data", "report templates", "report template", "report template for path",
-          "report template path", "auto report template"}},
         {"exports", {"is option available for external export"}},
-        {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
         {"messages of results files",
          {"get info messages for case", "warn for multiple reference frame velocities",
           "get scalar tensor-type operators"}},
@@ -209,9 +204,6 @@ void registerMissingQueries() {
                 throw internal::error("IQHCorvane", "answerQuery",
                                       UserMsg("'%1' has no answer: this program has no %2 yet.").arg(name).arg(what));
             });
-    // Without turbo coordinates nothing is set up.
-    for (const char* name : {"is turbo initialized", "is cylindrical initialized"})
-        IQHCorvane::registerQueryFunction(name, [](const std::string&) { return IQHCorvane::truth(false); });
 }
 
 } // namespace yol
