@@ -683,10 +683,9 @@ bool ViewerInterface::showFrame() {
         impl_->redraw->finishDrawing();
     ViewerIF& link = impl_->link();
     impl_->holding = false;
-    return impl_->check(link.SendCommand(ViewerCommand::DONT_UPDATE, 1) &&
-                        link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) &&
-                        link.SendCommand(ViewerCommand::DONT_UPDATE, 0) &&
-                        impl_->connection.waitFor(ViewerCommand::UPDATE_DONE));
+    return impl_->check(
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 1) && link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) &&
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 0) && impl_->connection.waitFor(ViewerCommand::UPDATE_DONE));
 }
 
 void ViewerInterface::enableLOD(bool on) {

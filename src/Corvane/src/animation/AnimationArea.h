@@ -1,6 +1,5 @@
 #pragma once
 
-
 namespace yol {
 
 // Animations by keyframes, sweeps and timesteps, and the movies of them.

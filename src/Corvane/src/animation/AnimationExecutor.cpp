@@ -27,8 +27,8 @@ void playQuickly() {
     }
     if (items.size() > 1)
         ErrorReporter::instance().reportError(
-            {"AnimationExecutor", "invoke", UserMsg("Timestep animation cannot be combined\n with other types of animation."),
-             errorType::warning});
+            {"AnimationExecutor", "invoke",
+             UserMsg("Timestep animation cannot be combined\n with other types of animation."), errorType::warning});
     for (const std::string parameter : {"Save MPEG", "MPEG Filename", "Looping Cycles"})
         settings.setValue("TimeAnim " + parameter, settings.getValue("QAnim " + parameter));
     playTimeAnimation();
@@ -37,12 +37,34 @@ void playQuickly() {
 } // namespace
 
 AnimationExecutor::Command AnimationExecutor::parse(const Names& tokens) {
-    static const std::map<std::string, std::string> words = {
-        {"NextFrame", "nf"}, {"nf", "nf"}, {"PreviousFrame", "pf"}, {"pf", "pf"}, {"NextKeyframe", "nk"}, {"nk", "nk"},
-        {"PreviousKeyframe", "pk"}, {"pk", "pk"}, {"Begin", "begin"}, {"begin", "begin"}, {"b", "begin"}, {"End", "end"},
-        {"end", "end"}, {"e", "end"}, {"Stop", "stop"}, {"stop", "stop"}, {"s", "stop"}, {"Reshuffle", "reshuffle"},
-        {"Save", "save"}, {"save", "save"}, {"Load", "load"}, {"load", "load"}, {"Close", "close"}, {"close", "close"},
-        {"quickanimate", "quick"}, {"quickAnimate", "quick"}, {"timestepanimate", "timesteps"}, {"timestepAnimate", "timesteps"}};
+    static const std::map<std::string, std::string> words = {{"NextFrame", "nf"},
+                                                             {"nf", "nf"},
+                                                             {"PreviousFrame", "pf"},
+                                                             {"pf", "pf"},
+                                                             {"NextKeyframe", "nk"},
+                                                             {"nk", "nk"},
+                                                             {"PreviousKeyframe", "pk"},
+                                                             {"pk", "pk"},
+                                                             {"Begin", "begin"},
+                                                             {"begin", "begin"},
+                                                             {"b", "begin"},
+                                                             {"End", "end"},
+                                                             {"end", "end"},
+                                                             {"e", "end"},
+                                                             {"Stop", "stop"},
+                                                             {"stop", "stop"},
+                                                             {"s", "stop"},
+                                                             {"Reshuffle", "reshuffle"},
+                                                             {"Save", "save"},
+                                                             {"save", "save"},
+                                                             {"Load", "load"},
+                                                             {"load", "load"},
+                                                             {"Close", "close"},
+                                                             {"close", "close"},
+                                                             {"quickanimate", "quick"},
+                                                             {"quickAnimate", "quick"},
+                                                             {"timestepanimate", "timesteps"},
+                                                             {"timestepAnimate", "timesteps"}};
     static const std::set<std::string> withValue = {"play", "goto", "new", "modify", "delete"};
     const auto refuse = [](const UserMsg& text) { return zaq::invalid("AnimationExecutor", "invoke", text); };
     Command command;
@@ -191,10 +213,11 @@ std::string AnimationExecutor::isValidAnimation() {
                 timesteps[path] = parameters["Current Timestep"];
         for (const auto& [path, timestep] : timesteps)
             if (before.contains(path) && (before[path] == none) != (timestep == none))
-                return UserMsg("One or more keyframes are defined with an invalid timestep.\nEnsure a valid timestep is "
-                               "selected in each keyframe for every loaded case.\nSetting the 'Match' criteria in the "
-                               "Timestep Selector to 'Nearest Available'\nmay avoid this problem.\nAnimation operation has "
-                               "been cancelled!");
+                return UserMsg(
+                    "One or more keyframes are defined with an invalid timestep.\nEnsure a valid timestep is "
+                    "selected in each keyframe for every loaded case.\nSetting the 'Match' criteria in the "
+                    "Timestep Selector to 'Nearest Available'\nmay avoid this problem.\nAnimation operation has "
+                    "been cancelled!");
         before = std::move(timesteps);
     }
     return "";

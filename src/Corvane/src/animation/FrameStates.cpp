@@ -33,8 +33,8 @@ std::string getValue(const ObjectMap& state, const std::string& path, const std:
 // The reader and its cases say what is loaded, which takes more than their parameters.
 bool isAnimated(const std::string& objectPath) {
     static const std::set<std::string> fixedTypes = {
-        "ANIMATION", "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY", "INTERNAL COMMENT",
-        "INTERNAL TABLE", "KEYFRAME", "LIBRARY", "REPORT", "STATE", "TABLE", "UNIT SYSTEM"};
+        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY", "INTERNAL COMMENT",
+        "INTERNAL TABLE", "KEYFRAME",   "LIBRARY",      "REPORT",  "STATE",           "TABLE",    "UNIT SYSTEM"};
     const ZAQPath path(objectPath);
     const std::string top = path.getType(0), own = path.getLastType();
     if (top == "VIEW" || top == "VIEWPORT MANAGER")
@@ -99,13 +99,15 @@ void FrameStates::showCases(float fraction) const {
         loadCasesOf(earlier_, cases);
     for (const std::string& name : cases) {
         const std::string path = DataReader::getCasePath(name);
-        const std::string from = getValue(earlier_, path, timestepParameter), to = getValue(later_, path, timestepParameter);
+        const std::string from = getValue(earlier_, path, timestepParameter),
+                          to = getValue(later_, path, timestepParameter);
         const ZAQObject* loaded = CaseObjects::findCase(name);
         if (!loaded)
             throw data::error("AnimationExecutor::NewState", "checkFileLoad",
                               UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
         int timestep = from.empty() ? -1 : std::atoi(from.c_str());
-        if (fraction > 0 && from != to && getValue(earlier_, path, fileParameter) == getValue(later_, path, fileParameter))
+        if (fraction > 0 && from != to &&
+            getValue(earlier_, path, fileParameter) == getValue(later_, path, fileParameter))
             timestep = interpolateTimestep(DataReader::getDI("", name)->getTransientInfoMap(),
                                            getAnimationObject().getValue("Timestep Interpolation Method"), timestep,
                                            std::atoi(to.c_str()), fraction);
@@ -136,7 +138,8 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         if (position.offset == 0 || !object)
             continue;
         for (auto& [name, value] : parameters)
-            if (const auto to = ends.second.find(name); to != ends.second.end() && to->second != value && object->hasParam(name))
+            if (const auto to = ends.second.find(name);
+                to != ends.second.end() && to->second != value && object->hasParam(name))
                 value = interpolateValue(object->getParam(name)->getFacets(), value, to->second, position.fraction);
     }
     run(frame, zaqUpdateLater);

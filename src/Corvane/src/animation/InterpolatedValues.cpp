@@ -125,7 +125,8 @@ void normalisePlane(ParamMap& plane) {
 }
 
 void normaliseCamera(ParamMap& camera) {
-    const Quantities angles = camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
+    const Quantities angles =
+        camera["Option"] == "Pivot Point and Rotation" ? readNumbers(camera["Rotation"]) : Quantities();
     if (angles.size() != 3)
         return;
     std::vector<float> degrees;
@@ -142,7 +143,8 @@ void normaliseCamera(ParamMap& camera) {
 
 std::string interpolateValue(const ParameterFacets& parameter, const std::string& earlier, const std::string& later,
                              float fraction) {
-    static const std::map<std::string, size_t> lengths = {{"Position", 3}, {"Direction", 3}, {"RGBColour", 3}, {"Quaternion", 4}};
+    static const std::map<std::string, size_t> lengths = {
+        {"Position", 3}, {"Direction", 3}, {"RGBColour", 3}, {"Quaternion", 4}};
     const auto length = lengths.find(parameter.category);
     if (!parameter.isNumeric() && length == lengths.end())
         return earlier;
@@ -151,7 +153,9 @@ std::string interpolateValue(const ParameterFacets& parameter, const std::string
     if (from.empty() || to.empty())
         return earlier;
     if (length != lengths.end() && (from.size() != length->second || to.size() != length->second))
-        refuse(UserMsg("Parameters with category %1 must have %2 elements.").arg(parameter.category).arg(static_cast<int>(length->second)));
+        refuse(UserMsg("Parameters with category %1 must have %2 elements.")
+                   .arg(parameter.category)
+                   .arg(static_cast<int>(length->second)));
     if (from.size() != to.size())
         refuse(UserMsg("Parameters of type %1 must have same number of elements between keyframes to interpolate for "
                        "animation.")
@@ -175,7 +179,10 @@ int interpolateTimestep(const CaseObjects::Timesteps& timesteps, const std::stri
         refuse(UserMsg("Invalid value set for '%1' parameter.").arg("Timestep Interpolation Method"));
     std::map<int, float> places; // of the timesteps, in the measure of the method
     for (const auto& [timestep, info] : timesteps)
-        places.emplace(timestep, method == "TimeValue" ? info.time : static_cast<float>(method == "Timestep" ? timestep : static_cast<int>(places.size())));
+        places.emplace(timestep,
+                       method == "TimeValue"
+                           ? info.time
+                           : static_cast<float>(method == "Timestep" ? timestep : static_cast<int>(places.size())));
     const int last = places.empty() ? -1 : places.rbegin()->first;
     const auto from = places.find(earlier == -1 ? last : earlier), to = places.find(later == -1 ? last : later);
     if (from == places.end() || to == places.end())

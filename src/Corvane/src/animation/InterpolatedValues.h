@@ -7,7 +7,8 @@ namespace yol {
 struct ParameterFacets;
 
 // The value of a parameter at a fraction of the way from one keyframe to the next. Numbers move evenly, directions and
-// rotations turn. Texts, choices and expressions keep the earlier value. Throws internal::error for lists that don't pair.
+// rotations turn. Texts, choices and expressions keep the earlier value. Throws internal::error for lists that don't
+// pair.
 std::string interpolateValue(const ParameterFacets& parameter, const std::string& earlier, const std::string& later,
                              float fraction);
 

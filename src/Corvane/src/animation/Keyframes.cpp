@@ -71,8 +71,8 @@ void setList(const Names& names) {
 void deleteKeyframe(const ZAQObject& keyframe) {
     if (isPlainFileName(keyframe.getValue("Keyframe Filename")))
         if (const std::string path = getStatePath(keyframe); YOLFile::exists(path) && !Directory::remove(path))
-            ErrorReporter::instance().reportError(
-                {"AnimationExecutor", "closeAnimation", UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
+            ErrorReporter::instance().reportError({"AnimationExecutor", "closeAnimation",
+                                                   UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
     ObjectDB::instance()->deleteObject(keyframe.getPath());
 }
 
@@ -116,7 +116,8 @@ struct AnimationFile {
             upgrade(keyframe.state, true);
             StateText::read(keyframe.state);
         }
-        for (const std::string& name : StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
+        for (const std::string& name :
+             StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
             if (std::ranges::none_of(keyframes, [&](const Keyframe& keyframe) { return keyframe.object.name == name; }))
                 throw refuse(UserMsg("Object '%1' does not exist.").arg(name));
     }

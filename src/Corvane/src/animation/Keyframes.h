@@ -4,8 +4,8 @@
 
 namespace yol {
 
-// A keyframe is a KEYFRAME object and a state file in the temporary directory. "Keyframe List" of the ANIMATION object has
-// their order. Names without a keyframe throw zaq::invalid.
+// A keyframe is a KEYFRAME object and a state file in the temporary directory. "Keyframe List" of the ANIMATION object
+// has their order. Names without a keyframe throw zaq::invalid.
 namespace Keyframes {
 
 std::string add(const std::string& after); // of the state now; without a name at the end. Returns the new one's

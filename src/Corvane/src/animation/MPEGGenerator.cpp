@@ -6,14 +6,15 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
-#include "yol/System/ExternalProcess.h"
 #include "yol/System/Directory.h"
+#include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <unistd.h>
+
 #include <filesystem>
 
 namespace yol {
@@ -118,8 +119,9 @@ MPEGGenerator::MPEGGenerator(const std::string& movieFile, int firstFrame)
     findEncoder();
 
     for (const fs::directory_entry& entry : fs::directory_iterator(directory_)) // of an earlier movie
-        if (const std::string name = entry.path().filename();
-            name.size() == getFrameName(0).size() && name.starts_with(framePrefix) && name.ends_with('.' + pictureType_))
+        if (const std::string name = entry.path().filename(); name.size() == getFrameName(0).size() &&
+                                                              name.starts_with(framePrefix) &&
+                                                              name.ends_with('.' + pictureType_))
             Directory::remove(entry.path());
 }
 
@@ -148,7 +150,8 @@ void MPEGGenerator::findEncoder() {
     const char* const chosen = movieType_ == "mpg" ? std::getenv("TROV5_MPEG_ENCODE_EXE") : nullptr;
     if (chosen && !YOLFile::isRegularFile(chosen))
         fail(UserMsg("MPEG Encoder not found in the following location: %1").arg(chosen));
-    const auto [program, package] = movieType_ == "mpg" ? std::pair("ppmtompeg", "netpbm") : std::pair("ffmpeg", "ffmpeg");
+    const auto [program, package] =
+        movieType_ == "mpg" ? std::pair("ppmtompeg", "netpbm") : std::pair("ffmpeg", "ffmpeg");
     encoder_ = chosen ? YOLFile::getFilePath(chosen) : ExternalProcess::findProgram(program);
     if (encoder_.empty())
         fail(UserMsg("Movies of type %1 take the program '%2', which is not on the PATH. It comes with the package %3.")
@@ -165,14 +168,15 @@ void MPEGGenerator::printMovieFrame() {
     const auto [width, height] = getWantedSize();
     // The viewer of a batch run may not have been there at the beginning.
     if ((isOn("Screen Capture") || width == 0) && nextFrame_ > firstFrame_ && getViewerSize() != viewerSize_)
-        fail(UserMsg("Animation playback aborted!\nViewer was resized while using the Viewer size as movie dimensions.  "
-                     "Movies cannot be created using images with varying dimensions.\nDo not modify the application size "
-                     "when re-running the animation."));
+        fail(UserMsg(
+            "Animation playback aborted!\nViewer was resized while using the Viewer size as movie dimensions.  "
+            "Movies cannot be created using images with varying dimensions.\nDo not modify the application size "
+            "when re-running the animation."));
     constexpr int quality = 100;
-    ViewerInterface::instance()->print(viewerDirectory_ + getFrameName(nextFrame_), StringUtilities::toUpperCase(pictureType_),
-                                       setting("Hardcopy Tolerance"), getAnimationObject().getIntValue("MPEG Scale"), width,
-                                       height, quality, isOn("White Background"), isOn("Antialiasing"),
-                                       isOn("Screen Capture"), true);
+    ViewerInterface::instance()->print(viewerDirectory_ + getFrameName(nextFrame_),
+                                       StringUtilities::toUpperCase(pictureType_), setting("Hardcopy Tolerance"),
+                                       getAnimationObject().getIntValue("MPEG Scale"), width, height, quality,
+                                       isOn("White Background"), isOn("Antialiasing"), isOn("Screen Capture"), true);
     if (nextFrame_++ == firstFrame_)
         viewerSize_ = getViewerSize();
 }
@@ -180,9 +184,20 @@ void MPEGGenerator::printMovieFrame() {
 // The encoders run in the folder of the pictures, so that its name is in no pattern.
 Names MPEGGenerator::makeFFmpegCommand(const std::string& output, int frames, float speedFactor) const {
     const float rate = getAnimationObject().getFloatValue("Animation Frame Rate") / speedFactor;
-    Names command = {encoder_, "-loglevel", "error", "-r", StringUtilities::toString(rate, "%g"), "-y", "-f", "image2",
-                     "-start_number", std::to_string(firstFrame_), "-i", framePrefix + "%06d." + pictureType_,
-                     "-frames:v", std::to_string(frames)};
+    Names command = {encoder_,
+                     "-loglevel",
+                     "error",
+                     "-r",
+                     StringUtilities::toString(rate, "%g"),
+                     "-y",
+                     "-f",
+                     "image2",
+                     "-start_number",
+                     std::to_string(firstFrame_),
+                     "-i",
+                     framePrefix + "%06d." + pictureType_,
+                     "-frames:v",
+                     std::to_string(frames)};
     const Names codec = getCodecOptions(movieType_);
     command.insert(command.end(), codec.begin(), codec.end());
     command.insert(command.end(), {"-b:v", std::to_string(getQuality().ffmpegBitRate), output});
@@ -205,7 +220,8 @@ Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, floa
     text << "REFERENCE_FRAME ORIGINAL\nFORCE_ENCODE_LAST_FRAME 1\nFRAME_RATE " << setting("Animation Frame Rate")
          << "\nINPUT_CONVERT *\nINPUT_DIR " << directory_ << "\nINPUT\n";
     if (speedFactor == 1)
-        text << framePrefix << "*." << pictureType_ << " [" << pad(firstFrame_) << '-' << pad(firstFrame_ + frames - 1) << "]\n";
+        text << framePrefix << "*." << pictureType_ << " [" << pad(firstFrame_) << '-' << pad(firstFrame_ + frames - 1)
+             << "]\n";
     else // its frame rates are few, so pictures are repeated or left out
         for (int shown = 0; static_cast<float>(shown) / speedFactor < static_cast<float>(frames); ++shown)
             text << getFrameName(firstFrame_ + static_cast<int>(static_cast<float>(shown) / speedFactor)) << '\n';
@@ -220,7 +236,9 @@ void MPEGGenerator::runEncoder(const Names& command) {
     constexpr int lookEvery = 50; // milliseconds
     ProgressTracker progress(UserMsg("Encoding the movie"), false);
     ExternalProcess encoder;
-    encoder.start(command, {.directory = directory_, .environment = {}, .output = ExternalProcess::Options::readable,
+    encoder.start(command, {.directory = directory_,
+                            .environment = {},
+                            .output = ExternalProcess::Options::readable,
                             .errorsInOutput = true});
     Names lastLines;
     for (bool isRunning = true; isRunning;) {

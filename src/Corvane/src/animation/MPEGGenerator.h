@@ -4,8 +4,8 @@
 
 namespace yol {
 
-// One movie: the viewer prints its frames as pictures, and an encoder joins them. That is mpeg_encode for names that end
-// in ".mpg", else ffmpeg. The ANIMATION object has the settings. What fails throws.
+// One movie: the viewer prints its frames as pictures, and an encoder joins them. That is mpeg_encode for names that
+// end in ".mpg", else ffmpeg. The ANIMATION object has the settings. What fails throws.
 class MPEGGenerator {
   public:
     // Checks all that can be checked before the first frame.

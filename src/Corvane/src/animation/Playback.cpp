@@ -41,7 +41,8 @@ void Playback::showFrame() {
         return;
     }
     constexpr milliseconds shortest{33}; // a small scene would play faster than the eye follows
-    if (const auto rest = duration_cast<milliseconds>(lastFrame_ + shortest - steady_clock::now()); isSeen && rest.count() > 0)
+    if (const auto rest = duration_cast<milliseconds>(lastFrame_ + shortest - steady_clock::now());
+        isSeen && rest.count() > 0)
         RunningEngine::sleep(static_cast<int>(rest.count()));
     lastFrame_ = steady_clock::now();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/animation/MPEGGenerator.h"
+
 #include <chrono>
 #include <optional>
 
@@ -11,7 +12,8 @@ class ZAQObject;
 ZAQObject& getAnimationObject();      // "/ANIMATION", made when it is missing
 int getCycles(const char* parameter); // of that object: from 1, or -1 for no end. Throws data::invalid for others
 
-// What all three kinds of animation do while they play: each frame goes to the screen, and into the movie if there is one.
+// What all three kinds of animation do while they play: each frame goes to the screen, and into the movie if there is
+// one.
 class Playback {
   public:
     // The parameters of the ANIMATION object that say whether there is a movie, and its name.

@@ -49,7 +49,8 @@ struct AnimateObject {
 AnimateObject sweep(const Timing& timing, Range range, float start, std::function<ParamMap(float value)> describe) {
     const float width = range.max - range.min;
     return {[=](int frame) {
-        return width != 0 ? describe(range.min + width * timing.getPlace(frame, (start - range.min) / width)) : ParamMap();
+        return width != 0 ? describe(range.min + width * timing.getPlace(frame, (start - range.min) / width))
+                          : ParamMap();
     }};
 }
 
@@ -97,7 +98,8 @@ AnimateObject animatePlane(const Timing& timing, const ZAQObject& object) {
     for (const std::string& name : hasNormal ? Names{"Point"} : Names{"Point 1", "Point 2", "Point 3"})
         points[name] = plane.getTriplet(name);
     const Triplet first = points.begin()->second;
-    Triplet normal = hasNormal ? plane.getTriplet("Normal") : (points["Point 2"] - first).cross(points["Point 3"] - first);
+    Triplet normal =
+        hasNormal ? plane.getTriplet("Normal") : (points["Point 2"] - first).cross(points["Point 3"] - first);
     normal.normalize();
     Range range; // of the case's box along the normal
     for (size_t axis = 0; axis < 3; ++axis) {
@@ -125,7 +127,9 @@ AnimateObject animateIsosurface(const Timing& timing, const ZAQObject& surface) 
 AnimateObject animateVortexCoreRegion(const Timing& timing, const ZAQObject& region) {
     const float exponent = std::log2(10.f);
     return sweep(timing, {0, 1}, std::pow(std::max(region.getFloatValue("Fractional Value"), 0.f), 1 / exponent),
-                 [=](float place) { return ParamMap{{"Fractional Value", withUnits(std::pow(place, exponent), "")}}; });
+                 [=](float place) {
+                     return ParamMap{{"Fractional Value", withUnits(std::pow(place, exponent), "")}};
+                 });
 }
 
 AnimateObject animateTurboSurface(const Timing& timing, const ZAQObject& surface) {
@@ -136,13 +140,15 @@ AnimateObject animateTurboSurface(const Timing& timing, const ZAQObject& surface
         return sweepValue(timing, surface, "Theta", "Theta");
     if (option == "Constant Streamwise Location" || option.starts_with("Constant Blade Aligned"))
         return sweepValue(timing, surface, "Streamwise Location", "Streamwise Location");
-    throw internal::error("QuickAnimation", "AnimateObject", UserMsg("Can't animate turbo surface with method '%1'!").arg(option));
+    throw internal::error("QuickAnimation", "AnimateObject",
+                          UserMsg("Can't animate turbo surface with method '%1'!").arg(option));
 }
 
 AnimateObject animateDeformation(const Timing& timing, const ZAQObject& settings) {
     const float scale = settings.getFloatValue("Deformation Scale");
-    return sweep(timing, {0, scale == 0 ? 1 : scale}, scale,
-                 [](float value) { return ParamMap{{"Deformation Scale", withUnits(value, "")}}; });
+    return sweep(timing, {0, scale == 0 ? 1 : scale}, scale, [](float value) {
+        return ParamMap{{"Deformation Scale", withUnits(value, "")}};
+    });
 }
 
 // Symbols run along streamlines and tracks.
@@ -151,7 +157,8 @@ AnimateObject animateSymbols(const Timing& timing, const ZAQObject& lines) {
     const bool areTracks = lines.getType() != "STREAMLINE";
     const std::string time = areTracks ? ParticleTrackUtils::getFileTimeVarName(lines) : "Time on " + lines.getName();
     if (!VariableUtilities::findVariableObject(time))
-        throw internal::error("QuickAnimation", "AnimateStreamlinePT", UserMsg("%1 variable does not exist!").arg(time));
+        throw internal::error("QuickAnimation", "AnimateStreamlinePT",
+                              UserMsg("%1 variable does not exist!").arg(time));
     const Range range = getRange(time);
     const std::string units = getBaseUnits(time);
     const bool overrides = settings.getBoolValue("QAnim Override Symbol");
@@ -168,7 +175,8 @@ AnimateObject animateSymbols(const Timing& timing, const ZAQObject& lines) {
         fixed["Symbol Max Time Selection"] = "User Specified";
     if (!hasOwn) {
         fixed["Symbol Stop Time"] = withUnits(range.min, units);
-        fixed["Symbol Time Interval"] = withUnits(settings.getFloatValue("QAnim Symbol Spacing") * (range.max - range.min), units);
+        fixed["Symbol Time Interval"] =
+            withUnits(settings.getFloatValue("QAnim Symbol Spacing") * (range.max - range.min), units);
     }
     return {[=](int frame) {
                 ParamMap parameters = fixed;
@@ -203,8 +211,10 @@ Timing readTiming() {
 class QuickAnimation {
   public:
     QuickAnimation() : timing_(readTiming()) {
-        for (const std::string& item : StringUtilities::stringToVector(getAnimationObject().getValue("QAnim Object List"), ',')) {
-            std::vector<ZAQObject*> found = getObjectsByNameOrPath(item == deformationItem ? "/DEFORMATION INFO" : item);
+        for (const std::string& item :
+             StringUtilities::stringToVector(getAnimationObject().getValue("QAnim Object List"), ',')) {
+            std::vector<ZAQObject*> found =
+                getObjectsByNameOrPath(item == deformationItem ? "/DEFORMATION INFO" : item);
             if (found.size() > 1) // a plot may be called like its variable
                 std::erase_if(found, [](const ZAQObject* object) { return object->isA("variable"); });
             if (found.empty())

@@ -45,7 +45,8 @@ class Measure {
         const ZAQObject& settings = getAnimationObject();
         if (settings.getValue(parameter).empty())
             return std::nullopt;
-        return settings.getFloatValue(parameter, name_ == "Time" ? CaseObjects::getReader().getValue("File Time Units") : "");
+        return settings.getFloatValue(parameter,
+                                      name_ == "Time" ? CaseObjects::getReader().getValue("File Time Units") : "");
     }
     // The end of the range ("Start" or "End") as the user has given it in this measure, else that of the timestep.
     float getBound(const std::string& end, int timestep) const {
@@ -69,7 +70,9 @@ std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps&
     const int first = measure.findNearest(measure.getBound("Start", list.front()));
     const int last = measure.findNearest(measure.getBound("End", list.back()));
     if (last < first)
-        refuse(UserMsg("The Start Timestep for the animation '%1' must be less than the End Timestep '%2'.").arg(first).arg(last));
+        refuse(UserMsg("The Start Timestep for the animation '%1' must be less than the End Timestep '%2'.")
+                   .arg(first)
+                   .arg(last));
     std::erase_if(list, [&](int timestep) { return timestep < first || timestep > last; });
     return list;
 }
@@ -98,7 +101,8 @@ std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure
     const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     std::vector<int> chosen = {list.front()};
     for (int i = 1; i < frames - 1; ++i)
-        chosen.push_back(measure.findNearest(start + static_cast<float>(i) * (end - start) / static_cast<float>(frames - 1)));
+        chosen.push_back(
+            measure.findNearest(start + static_cast<float>(i) * (end - start) / static_cast<float>(frames - 1)));
     chosen.push_back(list.back());
     return chosen;
 }
@@ -213,7 +217,8 @@ std::vector<int> selectTimesteps(const std::vector<int>& all, const CaseObjects:
     for (const std::string measure : {"Timestep", "Time", "Crank Angle"}) {
         if (interval == "Specified " + measure + " Interval")
             return takeEvery(list, Measure(measure, timesteps));
-        if (interval == "Specified Number Of Frames" && getAnimationObject().getValue("TimeAnim Frame Spacing") == "Equal In " + measure)
+        if (interval == "Specified Number Of Frames" &&
+            getAnimationObject().getValue("TimeAnim Frame Spacing") == "Equal In " + measure)
             return takeNumber(list, Measure(measure, timesteps));
     }
     if (interval == "Specified Number Of Frames")

@@ -1,8 +1,8 @@
 #include "Corvane/src/regions/RegionsArea.h"
 
 #include "Corvane/src/commands/Actions.h"
-#include "Corvane/src/regions/HighlightExecutor.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
+#include "Corvane/src/regions/HighlightExecutor.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"

@@ -1,16 +1,16 @@
 #include "Corvane/src/views/ViewportViewExecutor.h"
 
-#include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Utilities/ZAQPath.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
 namespace yol {
@@ -53,7 +53,8 @@ class FigureObjects {
     // A part of the results can't be copied: an object of the user's takes its look and its place in the figure.
     void addShown(const ZAQObject& original) {
         if (original.isA("region2d"))
-            addStandIn(original, "SURFACE GROUP", {{"Location List", original.getPath()}, {"Domain List", "All Domains"}});
+            addStandIn(original, "SURFACE GROUP",
+                       {{"Location List", original.getPath()}, {"Domain List", "All Domains"}});
         else if (original.getType() == "RES PARTICLE TRACK")
             addStandIn(original, "PARTICLE TRACK", {{"Track Material", original.getValue("Material")}});
         else
@@ -70,16 +71,18 @@ class FigureObjects {
             else if (on != std::string::npos && copies_.contains(item.substr(on + 4)))
                 item = item.substr(0, on + 4) + copies_.at(item.substr(on + 4));
         }
-        return items == StringUtilities::stringToVector(list, ',') ? list : StringUtilities::vectorToString(items, ", ");
+        return items == StringUtilities::stringToVector(list, ',') ? list
+                                                                   : StringUtilities::vectorToString(items, ", ");
     }
     void redirectCopies() const {
         for (const std::string& path : made_) {
             ZAQBuilder text(path);
-            ObjectDB::instance()->getObjectByPath(path)->visitParameters([&](const ParameterFacets& facets,
-                                                                             const std::string& value) {
-                if (const std::string own = redirect(value, facets.name == "Legend Plot"); !facets.refersTo.empty() && own != value)
-                    text.addParam(facets.name, own);
-            });
+            ObjectDB::instance()->getObjectByPath(path)->visitParameters(
+                [&](const ParameterFacets& facets, const std::string& value) {
+                    if (const std::string own = redirect(value, facets.name == "Legend Plot");
+                        !facets.refersTo.empty() && own != value)
+                        text.addParam(facets.name, own);
+                });
             text.popAll();
             ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
         }
@@ -120,7 +123,7 @@ class FigureObjects {
 
     std::string figure_;
     std::map<std::string, std::string> standIns_; // paths of originals
-    std::map<std::string, std::string> copies_; // names and paths of originals
+    std::map<std::string, std::string> copies_;   // names and paths of originals
     Names made_;
 };
 

@@ -134,13 +134,15 @@ TEST_F(Animation, PlaysInLoopsBouncesAndAtOtherSpeeds) {
 
 TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
     makeTwoKeyframes();
-    std::ofstream(folder + "evil.can") << "# TROV-18.2\nANIMATION:\nEND\n>>>>>>>>>>>>>>> KEYFRAME OBJECT: START >>>>>>>>>>>>>>>\n"
-                                          "KEYFRAME:K\n Keyframe Filename = ../x.cst\nEND\n"
-                                          ">>>>>>>>>>>>>>> KEYFRAME FILE:   START >>>>>>>>>>>>>>>\n";
-    for (const std::string& text : Names{"> animate load, filename=" + folder + "missing.can", "> animate load, filename=" + folder + "evil.can",
-          "> animate load, filename=" + folder + "duct.res", "> animate delete=Cut", "> animate play=sideways", "> animate nf, pf",
-          "ANIMATION:\n Looping Cycles = 0\nEND\n> animate play=forward",
-          "KEYFRAME:KeyframeNo2\n Number Of Frames = -3\nEND\n> animate nf"}) {
+    std::ofstream(folder + "evil.can")
+        << "# TROV-18.2\nANIMATION:\nEND\n>>>>>>>>>>>>>>> KEYFRAME OBJECT: START >>>>>>>>>>>>>>>\n"
+           "KEYFRAME:K\n Keyframe Filename = ../x.cst\nEND\n"
+           ">>>>>>>>>>>>>>> KEYFRAME FILE:   START >>>>>>>>>>>>>>>\n";
+    for (const std::string& text :
+         Names{"> animate load, filename=" + folder + "missing.can", "> animate load, filename=" + folder + "evil.can",
+               "> animate load, filename=" + folder + "duct.res", "> animate delete=Cut", "> animate play=sideways",
+               "> animate nf, pf", "ANIMATION:\n Looping Cycles = 0\nEND\n> animate play=forward",
+               "KEYFRAME:KeyframeNo2\n Number Of Frames = -3\nEND\n> animate nf"}) {
         EXPECT_THROW(run(text + "\n"), Error) << text;
         EXPECT_EQ(AnimationExecutor::isValidAnimation(), "") << text;
     }
@@ -150,7 +152,8 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
 TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     load("pump.res", resultswriter::writePump, ", timestep=0", 200);
     run("> animate new=\n> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 4\nEND\n"
-        "> animate save, filename=" + folder + "pump.can\n> animate close\n> close\n");
+        "> animate save, filename=" +
+        folder + "pump.can\n> animate close\n> close\n");
     run("> animate load, filename=" + folder + "pump.can\n> animate goto=3\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
 }
@@ -163,7 +166,8 @@ TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
     set("QAnim Object List = Cut, Level, Flat\nQAnim Frames = 16\nQAnim Looping = Bounce");
     std::string places;
     user.onFrame = [&] {
-        places += value("/PLANE:Cut", "Point").substr(0, 3) + "|" + value("/ISOSURFACE:Level", "Value").substr(0, 3) + " ";
+        places +=
+            value("/PLANE:Cut", "Point").substr(0, 3) + "|" + value("/ISOSURFACE:Level", "Value").substr(0, 3) + " ";
         return false;
     };
     run("> animate quickAnimate\n"); // the user is asked before each frame
@@ -190,7 +194,8 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
             return shown.size() == 5;
         };
         run("> animate timestepAnimate\n");
-        EXPECT_EQ(StringUtilities::vectorToString(shown, ' '), mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
+        EXPECT_EQ(StringUtilities::vectorToString(shown, ' '),
+                  mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
         EXPECT_EQ(getState(), before);
     }
 }
@@ -202,11 +207,13 @@ TEST_F(Animation, ChoosesTimestepsByRangeAndInterval) {
         return selectTimesteps({0, 1, 2, 20, 40}, makeUnevenTimesteps());
     };
     const std::string interval = "TimeAnim Frame Interval = Specified ";
-    EXPECT_EQ(choose("TimeAnim Specify Range = On\nTimeAnim Start Timestep = 2\nTimeAnim End Timestep = 25"), (std::vector{2, 20}));
+    EXPECT_EQ(choose("TimeAnim Specify Range = On\nTimeAnim Start Timestep = 2\nTimeAnim End Timestep = 25"),
+              (std::vector{2, 20}));
     EXPECT_EQ(choose(interval + "Timestep Interval\nTimeAnim Timestep Interval = 20"), (std::vector{0, 20, 40}));
     EXPECT_EQ(choose(interval + "Time Interval\nTimeAnim Time Interval = 4 [s]"), (std::vector{0, 1, 20, 40}));
-    EXPECT_EQ(choose(interval + "Number Of Frames\nTimeAnim Number Of Frames = 3\nTimeAnim Frame Spacing = Equal In Time"),
-              (std::vector{0, 1, 40}));
+    EXPECT_EQ(
+        choose(interval + "Number Of Frames\nTimeAnim Number Of Frames = 3\nTimeAnim Frame Spacing = Equal In Time"),
+        (std::vector{0, 1, 40}));
     EXPECT_THROW(choose(interval + "Time Interval\nTimeAnim Time Interval = 1e-30 [s]"), Error);
     EXPECT_THROW(choose(interval + "Crank Angle Interval"), Error);
 }

@@ -33,12 +33,15 @@ class MovieJourney : public testing::Test {
                     << "\nEND\n> show Cut\n> animate new=\n";
         session << "KEYFRAME:KeyframeNo1\n Number Of Frames = 4\nEND\nANIMATION:\n Save Hardcopy = On\n"
                    " MPEG Size = 320 x 240\n Keep Intermediate Files = On\n Output to User Directory = On\n"
-                   " Output Directory = .\n" << settings << "\nEND\n> animate goto=3\n> animate play=forward\n" << std::flush;
+                   " Output Directory = .\n"
+                << settings << "\nEND\n> animate goto=3\n> animate play=forward\n"
+                << std::flush;
         return command(environment + " " LUMORA_BIN "/engine -b session.cse");
     }
     // Of the middle of each frame: how many fifths of its colour are blue.
     std::string readFrames(const std::string& movie) const {
-        EXPECT_TRUE(command("ffmpeg -v error -i " + movie + " -vf crop=8:8,scale=1:1 -fps_mode passthrough -f rawvideo -pix_fmt rgb24 -"));
+        EXPECT_TRUE(command("ffmpeg -v error -i " + movie +
+                            " -vf crop=8:8,scale=1:1 -fps_mode passthrough -f rawvideo -pix_fmt rgb24 -"));
         const std::string pixels = output();
         std::string fifths;
         for (size_t i = 0; i + 2 < pixels.size(); i += 3) {

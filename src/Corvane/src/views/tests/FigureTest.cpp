@@ -34,7 +34,8 @@ TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {
     };
     run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n" + makeWalls("Transparency = 0.5") +
         "STREAMLINE:Lines\n Location List = Inlet\n Colour Mode = Variable\n Colour Variable = Time on Lines\nEND\n"
-        "> show Walls, Lines\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n" + makeWalls("Transparency = 0"));
+        "> show Walls, Lines\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n" +
+        makeWalls("Transparency = 0"));
     EXPECT_EQ(value("/SURFACE GROUP:Walls Figure 1", "Transparency"), "0.5");
     EXPECT_EQ(value("/SURFACE GROUP:Walls Figure 1", "Location List"), "/DATA READER/CASE:Case duct/BOUNDARY:Walls");
     EXPECT_EQ(value("/STREAMLINE:Lines Figure 1", "Colour Variable"), "Time on Lines Figure 1");
