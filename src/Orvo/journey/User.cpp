@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QTest>
 
@@ -97,6 +98,8 @@ User::User(const QString& results) : directoryBefore_(QDir::currentPath()) {
     // He accepts the questions and notices of the load as they are; these can be turned off, unlike errors.
     while (QApplication::activeModalWidget() && !visible<QCheckBox>().isEmpty())
         press("OK");
+    if (box().startsWith("Report Template"))
+        press("No");
 }
 
 User::~User() noexcept(false) {
@@ -168,10 +171,15 @@ User& User::perform(std::function<void()> action) {
     return waitUntil([&] { return (calmTurns = isAtRest() ? calmTurns + 1 : 0) > 2; }, "the program to come to rest");
 }
 
+void User::withoutWaiting(const std::function<void()>& steps) {
+    const QScopedValueRollback hurry(waitsForEngine_, false);
+    steps();
+}
+
 bool User::isAtRest() const {
     const int dialogs = countDialogs();
-    if (dialogs > 0)
-        return runningActions_ <= dialogs && (engine().isSettled() || engine().isIdle());
+    if (dialogs > 0 || !waitsForEngine_)
+        return runningActions_ <= dialogs && (engine().isIdle() || !waitsForEngine_);
     return runningActions_ == 0 && (hasEnded() || (engine().isSettled() && !window_->hasPendingErrors()));
 }
 

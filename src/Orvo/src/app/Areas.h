@@ -10,4 +10,7 @@ void plugInNewObjects(AppWindow& window);    // newObject, deleteView, duplicate
 void plugInCommandEditor(AppWindow& window); // showCommandEditor, editObjectZAQ
 void plugInPictures(AppWindow& window);      // print, and what the 3-D view asks for
 void plugInOptions(AppWindow& window);       // editOptions
+void plugInVariables(AppWindow& window); // the page, and newVariable
+void plugInReportTemplates(AppWindow& window); // runAutoReport, refreshReport
+void plugInAnimationFiles(AppWindow& window); // loadAnimation, saveAnimation, saveAnimationAs
 void plugInHelp(AppWindow& window);          // help, about
