@@ -112,7 +112,7 @@ User::~User() noexcept(false) {
 }
 
 QString User::file(const QString& name) const {
-    return folder_.filePath(name);
+    return QDir(folder_.path()).absoluteFilePath(name);
 }
 
 QString User::makeResults(const QString& kind, const QString& name) const {
@@ -340,6 +340,11 @@ User& User::type(const QString& label, const QString& text, int field) {
 
 User& User::choose(const QString& label, const QString& entry) {
     auto* choice = static_cast<QComboBox*>(findField(label, 0, true));
+    if (choice) // long lists are filled when they open
+        perform([choice] {
+            choice->showPopup();
+            choice->hidePopup();
+        });
     const int index = choice && choice->isEnabled() ? choice->findText(entry) : -1;
     if (index < 0)
         fail(entry + " among the choices of " + label);
@@ -352,6 +357,9 @@ User& User::choose(const QString& label, const QString& entry) {
 }
 
 QString User::read(const QString& label, int field) {
+    for (const QLabel* each : visible<QLabel>())
+        if (plain(each->text()) == label && qobject_cast<QLabel*>(each->buddy()))
+            return textOf(each->buddy());
     const QWidget* text = findField(label, field, false);
     const QWidget* choice = findField(label, field, true);
     if (!text && !choice)

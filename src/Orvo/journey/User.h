@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <ostream>
 #include <QImage>
 #include <QKeySequence>
 #include <QTemporaryDir>
@@ -111,6 +112,9 @@ class User {
     int runningActions_ = 0, exitCode_ = -1;
     bool waitsForEngine_ = true;
 };
+
+// For the messages of failed checks.
+inline void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStdString() << '"'; }
 
 // The share of pixels, 0 to 1, in which two pictures differ noticeably.
 double difference(const QImage& one, const QImage& other);

@@ -2,6 +2,7 @@
 
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/ConfigStore.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/GuiProxy/EngineStarter.h"
 #include "yol/System/Socket.h"
 
