@@ -502,7 +502,8 @@ User& User::clickInView(QPointF place, Qt::MouseButton button) {
 
 void User::screenshot(const QString& path) {
     loop_->runFor(200);
-    QApplication::primaryScreen()->grabWindow(0).copy(window_->geometry()).save(path);
+    const QRect area = window_->geometry();
+    QApplication::primaryScreen()->grabWindow(0, area.x(), area.y(), area.width(), area.height()).save(path);
 }
 
 // ---- Past the window
