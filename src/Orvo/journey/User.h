@@ -114,7 +114,9 @@ class User {
 };
 
 // For the messages of failed checks.
-inline void PrintTo(const QString& text, std::ostream* out) { *out << '"' << text.toStdString() << '"'; }
+inline void PrintTo(const QString& text, std::ostream* out) {
+    *out << '"' << text.toStdString() << '"';
+}
 
 // The share of pixels, 0 to 1, in which two pictures differ noticeably.
 double difference(const QImage& one, const QImage& other);

@@ -28,7 +28,8 @@ struct StyleWithOurIcons : QProxyStyle {
     }
 
     // In a dark theme the style draws the frame of a check box darker still.
-    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override {
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         if (element != PE_IndicatorCheckBox || !yol::isDarkTheme())
             return;

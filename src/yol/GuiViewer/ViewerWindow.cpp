@@ -264,7 +264,8 @@ void ViewerWindow::followViewports() {
             continue;
         const Viewport::PixelRect pane = viewport->GetPixelRect();
         const int top = qRound((viewer.windowHeight() - 1 - pane.y1) / ratio);
-        caption.placeAbove({qRound(pane.x0 / ratio), top, qRound((pane.x1 + 1 - pane.x0) / ratio), qRound((pane.y1 + 1 - pane.y0) / ratio)});
+        caption.placeAbove({qRound(pane.x0 / ratio), top, qRound((pane.x1 + 1 - pane.x0) / ratio),
+                            qRound((pane.y1 + 1 - pane.y0) / ratio)});
     }
     if (isShown(viewer.currentViewport()) && current != ViewUtilities::getCurrentViewport()) {
         ViewUtilities::setCurrentViewport(current);

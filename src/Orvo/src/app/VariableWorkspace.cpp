@@ -12,7 +12,8 @@ namespace {
 class VariableWorkspace : public SelectorEditorWorkspace {
   public:
     VariableWorkspace()
-        : SelectorEditorWorkspace(nullptr, "Variable"), selector_(new VariableSelector(this, "Variable Selector", true)) {
+        : SelectorEditorWorkspace(nullptr, "Variable"),
+          selector_(new VariableSelector(this, "Variable Selector", true)) {
         addPanel(selector_);
         auto* editors = new QWidget;
         addToLayout(editors);

@@ -12,7 +12,8 @@ class BlockPainter : public QStyledItemDelegate {
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         const QRect room(0, 0, view_->viewport()->width() - pictureSide - 3 * margin, 0);
-        const QRect text = option.fontMetrics.boundingRect(room, Qt::TextWordWrap, index.data(descriptionRole).toString());
+        const QRect text =
+            option.fontMetrics.boundingRect(room, Qt::TextWordWrap, index.data(descriptionRole).toString());
         return {pictureSide, 2 * margin + std::max(pictureSide, option.fontMetrics.lineSpacing() + text.height())};
     }
 
@@ -51,7 +52,8 @@ BlockView::BlockView(QWidget* parent) : QListWidget(parent) {
     setVerticalScrollMode(ScrollPerPixel);
     setContextMenuPolicy(Qt::CustomContextMenu);
     connect(this, &QListWidget::itemSelectionChanged, this, [this] { Q_EMIT itemPicked(getSelectedItemName()); });
-    connect(this, &QListWidget::itemActivated, this, [this](QListWidgetItem* item) { Q_EMIT itemSelected(item->text()); });
+    connect(this, &QListWidget::itemActivated, this,
+            [this](QListWidgetItem* item) { Q_EMIT itemSelected(item->text()); });
     connect(this, &QWidget::customContextMenuRequested, this, [this](QPoint place) {
         if (itemAt(place))
             Q_EMIT rightButtonClicked(viewport()->mapToGlobal(place));
@@ -63,6 +65,10 @@ void BlockView::addItem(const QString& name, const QString& description, const Q
         (new QListWidgetItem(picture, name, this))->setData(descriptionRole, description);
 }
 
-void BlockView::removeItem(const QString& name) { qDeleteAll(findItems(name, Qt::MatchExactly)); }
+void BlockView::removeItem(const QString& name) {
+    qDeleteAll(findItems(name, Qt::MatchExactly));
+}
 
-QString BlockView::getSelectedItemName() const { return selectedItems().isEmpty() ? QString() : selectedItems().first()->text(); }
+QString BlockView::getSelectedItemName() const {
+    return selectedItems().isEmpty() ? QString() : selectedItems().first()->text();
+}

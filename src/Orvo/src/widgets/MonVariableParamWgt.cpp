@@ -104,7 +104,8 @@ void MonVariableParamWgt::selectVariable() {
     dialog.setCharWidth(56);
     dialog.setCharHeight(24);
     dialog.enableOkButton(!tree->selectedName().isEmpty());
-    connect(tree, &QTreeWidget::currentItemChanged, &dialog, [&] { dialog.enableOkButton(!tree->selectedName().isEmpty()); });
+    connect(tree, &QTreeWidget::currentItemChanged, &dialog,
+            [&] { dialog.enableOkButton(!tree->selectedName().isEmpty()); });
     connect(tree, &QTreeWidget::itemDoubleClicked, &dialog, [&] { dialog.getAcceptButton()->click(); });
     if (yol::gui::runModal(dialog) == QDialog::Accepted)
         edit(tree->selectedName());

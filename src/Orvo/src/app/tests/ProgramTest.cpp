@@ -45,9 +45,7 @@ TEST(Program, AnEngineThatIsMissingOrEndsIsToldAtOnce) {
 TEST(Program, JoinsARunningEngine) {
     User user;
     unsigned short port = 0, viewerPort = 0;
-    {
-        const yol::Socket first(port), second(viewerPort);
-    }
+    { const yol::Socket first(port), second(viewerPort); }
     QProcess running;
     running.start(LUMORA_BIN "/engine", {"-gui", "-port", QString::number(port), "-viewer", QString::number(viewerPort),
                                          user.makeResults("duct")});
@@ -61,8 +59,9 @@ TEST(Program, JoinsARunningEngine) {
 TEST(Program, LoadsAndSavesForTheHostingPlatform) {
     const User user;
     QProcess platform;
-    platform.start(LUMORA_TEST_DATA "/../../../../../scripts/platform-stand-in",
-                   {LUMORA_BIN "/Orvo", "PTSK Load file," + user.makeResults("duct"), "SAVE " + user.file("project.cst")});
+    platform.start(
+        LUMORA_TEST_DATA "/../../../../../scripts/platform-stand-in",
+        {LUMORA_BIN "/Orvo", "PTSK Load file," + user.makeResults("duct"), "SAVE " + user.file("project.cst")});
     ASSERT_TRUE(platform.waitForFinished(120'000));
     EXPECT_EQ(platform.exitCode(), 0) << platform.readAllStandardError().toStdString();
     EXPECT_TRUE(platform.readAllStandardOutput().contains("CTTL duct"));

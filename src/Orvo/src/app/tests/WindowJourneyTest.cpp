@@ -110,7 +110,11 @@ TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
 
 TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
-    user.send(plane).menu("Edit", "Options").select("Lumora").type("Automatic Save (minutes, 0 for none)", "5").press("OK");
+    user.send(plane)
+        .menu("Edit", "Options")
+        .select("Lumora")
+        .type("Automatic Save (minutes, 0 for none)", "5")
+        .press("OK");
     ASSERT_TRUE(QFile::exists("AutoSaveState.cst"));
     ASSERT_GT(findEngine(), 0);
     kill(findEngine(), SIGKILL);
