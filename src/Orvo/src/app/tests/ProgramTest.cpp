@@ -53,7 +53,7 @@ TEST(Program, JoinsARunningEngine) {
     EXPECT_TRUE(user.hasItem("Outlet"));
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
     user.menu("File", "Quit");
-    EXPECT_TRUE(running.waitForFinished(60'000));
+    user.waitUntil([&] { return running.state() == QProcess::NotRunning; });
 }
 
 TEST(Program, LoadsAndSavesForTheHostingPlatform) {

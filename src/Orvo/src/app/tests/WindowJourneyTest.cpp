@@ -56,9 +56,9 @@ TEST(Window, EachViewportKeepsItsViewAndCamera) {
     EXPECT_LT(difference(turned, user.picture()), 0.002);
 
     // The check boxes of the outline are those of the viewport that was clicked last.
-    user.press("Viewport Layout").menu("Vertical Split").clickInView({0.9, 0.2}).tick("Cut", false);
+    user.press("Viewport Layout").menu("Vertical Split").clickInView({0.9, 0.8});
+    EXPECT_FALSE(user.isTicked("Cut"));
     EXPECT_TRUE(user.clickInView({0.1, 0.2}).isTicked("Cut"));
-    EXPECT_FALSE(user.clickInView({0.9, 0.2}).isTicked("Cut"));
 }
 
 TEST(Window, AStateSavedClosedAndLoadedGivesTheSamePicture) {
