@@ -380,6 +380,8 @@ struct ViewerInterface::Impl {
             unplaced.insert(number);
             if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
+            if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
+                camera.quaternion = {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
         } else {
             unplaced.erase(number);
         }
