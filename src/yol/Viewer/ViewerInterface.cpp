@@ -678,6 +678,18 @@ void ViewerInterface::getViewerSize(int& width, int& height) {
     height = shown ? h : 700;
 }
 
+bool ViewerInterface::showFrame() {
+    if (!isConnected() || impl_->connection.isPrintServer())
+        return false;
+    if (impl_->redraw)
+        impl_->redraw->finishDrawing();
+    ViewerIF& link = impl_->link();
+    impl_->holding = false;
+    return impl_->check(
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 1) && link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) &&
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 0) && impl_->connection.waitFor(ViewerCommand::UPDATE_DONE));
+}
+
 void ViewerInterface::enableLOD(bool on) {
     const bool before = impl_->lodOff > 0;
     impl_->lodOff = std::max(impl_->lodOff + (on ? -1 : 1), 0);

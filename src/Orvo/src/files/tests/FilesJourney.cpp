@@ -4,6 +4,7 @@
 #include "Orvo/src/files/FileSelectionDialog.h"
 #include "Orvo/src/files/FileTypes.h"
 #include "Orvo/src/files/SelectCompareDialog.h"
+#include "Orvo/src/files/SolutionUnitsEditor.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
 namespace {
@@ -98,6 +99,32 @@ TEST(Files, LoadsCasesUnderTypedNames) {
     user.perform([&] { twin = getDataReaderLoadZAQ("Case Flow"); });
     EXPECT_EQ(twin, "Case Flow 1");
     EXPECT_EQ(findCaseWithSameResultsFile(twin), "Case Flow");
+}
+
+TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
+    User user("duct");
+    const char* const unknown = "not recognized or supported";
+    for (const auto& [name, reason] : {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "Unable to load"}}) {
+        write(user.file(name), "something");
+        openLoadDialog(user).chooseFile(name);
+        while (!user.box().isEmpty() && !user.box().contains(name)) // a notice
+            user.key(Qt::Key_Return);
+        EXPECT_TRUE(user.box().contains(reason)) << user.box().toStdString();
+        EXPECT_EQ(user.box().contains(unknown), reason == unknown); // the converter's files reach the engine
+        EXPECT_EQ(user.press("OK").box(), "") << name;
+        EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
+    }
+}
+
+TEST(Files, OffersTheUnitsChosenLast) {
+    User user;
+    std::optional<SolutionUnitsEditor::LoadOptions> options;
+    const auto ask = [&] { options = SolutionUnitsEditor::ask(nullptr, "a.cgns"); };
+    user.perform(ask).choose("Length", "mm").press("OK");
+    user.perform(ask).choose("Length", "cm").press("Cancel");
+    EXPECT_FALSE(options);
+    user.perform(ask).press("OK");
+    EXPECT_EQ(options.value().at(1), QStringPair("lengthUnit", "mm"));
 }
 
 TEST(Files, ImportsASurfaceInItsUnits) {
