@@ -1,5 +1,6 @@
-#include "yol/Exception/Exceptions.h"
 #include "yol/GuiExpressions/Macro.h"
+
+#include "yol/Exception/Exceptions.h"
 
 TEST(Macro, AValueCannotBeginALineOrAnArgument) {
     const auto macros = Macro::parse("# a remark\r\n#@macro M\r\n#@input A | text | default = x = 1; min = 2\r\n"

@@ -75,7 +75,8 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     EXPECT_NEAR(user.evaluate("Fan Bessel") / std::cyl_bessel_j(6, argument), 1, 1e-3);
 
     user.choose("Macro", "Comfort Factors").choose("Occupied Zone", "Duct").press("Calculate");
-    EXPECT_NEAR(user.evaluate("maxVal(Resultant Temperature)@Outlet"), (295 + 324 * std::sqrt(20)) / (1 + std::sqrt(20)), 0.01);
+    EXPECT_NEAR(user.evaluate("maxVal(Resultant Temperature)@Outlet"),
+                (295 + 324 * std::sqrt(20)) / (1 + std::sqrt(20)), 0.01);
     user.choose("Macro", "Cp Polar Plot").choose("Boundary", "Walls").type("Slice Position", "0.5").press("Calculate");
     EXPECT_NEAR(user.evaluate("maxVal(Cp Value)@Cp Line"), 120, 1e-3);
 }

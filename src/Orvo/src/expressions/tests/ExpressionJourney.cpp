@@ -28,7 +28,8 @@ TEST(Expressions, AreEvaluatedAtAPointAndPlotted) {
     define(user, "Twice", "2*X").tab("Evaluate").type("X", "1.5").press("Evaluate Expression");
     EXPECT_TRUE(user.sees("3 [ m ]"));
     user.tab("Plot").check("X").type("End of Range", "4").press("Plot Expression");
-    const auto [least, most] = dynamic_cast<Plot&>(*user.window().findChild<QWidget*>("Expression Preview")).getYAxisRanges();
+    const auto [least, most] =
+        dynamic_cast<Plot&>(*user.window().findChild<QWidget*>("Expression Preview")).getYAxisRanges();
     EXPECT_FLOAT_EQ(least, 0);
     EXPECT_FLOAT_EQ(most, 8);
 

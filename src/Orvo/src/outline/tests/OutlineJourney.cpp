@@ -64,7 +64,8 @@ TEST(Outline, MenusFitTheSelection) {
     user.send(plane("System")); // named like a folder
     EXPECT_EQ(openMenu(user, "duct"), "Replace results file, Edit, Edit in Command Editor");
     EXPECT_EQ(openMenu(user, "Inlet"), "Insert, Edit, Show, -Hide, Hide All, Edit in Command Editor");
-    EXPECT_EQ(openMenu(user, "System"), "Insert, Edit, Show, -Hide, Hide All, Edit in Command Editor, Duplicate, Delete");
+    EXPECT_EQ(openMenu(user, "System"),
+              "Insert, Edit, Show, -Hide, Hide All, Edit in Command Editor, Duplicate, Delete");
     EXPECT_EQ(openMenu(user, "Duct", "Insert"), "Vector, -Contour, Streamline, Point Cloud, -Iso Clip, -Surface Group");
     EXPECT_EQ(openMenu(user, "Custom", "Insert"), "Color Map");
     EXPECT_EQ(openMenu(user, "Rainbow"), "Edit, Edit in Command Editor, Duplicate");
