@@ -16,7 +16,8 @@ void run(const std::string& text) {
 void exportRows(benchmark::State& state) {
     engine();
     const Sample sample("plate.res", resultswriter::writeHeatedPlate, state.range(0) / 2);
-    run("> load filename=" + sample.file() + "\nEXPORT:\n  Location List = Channel\n  Variable List = Pressure, Velocity\n"
+    run("> load filename=" + sample.file() +
+        "\nEXPORT:\n  Location List = Channel\n  Variable List = Pressure, Velocity\n"
         "  Export Node Numbers = Off\n  Export Connectivity = Off\nEND\n");
     for (auto _ : state)
         run("> export overwrite=on, filename=" + sample.file() + ".csv\n");
@@ -27,12 +28,19 @@ void mapModel(benchmark::State& state) {
     engine();
     const Sample sample("plate.res", resultswriter::writeHeatedPlate, state.range(0));
     const std::string model = yol::StringUtilities::removeFromEnd(sample.file(), ".res") + ".cdb";
-    run("> load filename=" + sample.file() + "\nVIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
+    run("> load filename=" + sample.file() +
+        "\nVIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
     for (auto _ : state)
         run("> import type=Voryn, file units=mm, boundary=Plate, midsidenodes=On, filename=" + model + "\n");
 }
 
 } // namespace
 
-BENCHMARK(exportRows)->Arg(1000000)->Arg(10000000)->Iterations(2)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(exportRows)
+    ->Arg(1000000)
+    ->Arg(10000000)
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 BENCHMARK(mapModel)->Arg(1000000)->Iterations(1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

@@ -6,10 +6,10 @@
 #include "io/samples/Variables.h"
 #include "yol/Utilities/FileContents.h"
 
-#include <cstdio>
-#include <filesystem>
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <filesystem>
 
 namespace resultswriter {
 
@@ -176,7 +176,8 @@ std::string writeHeatedPlate(const std::string& fileName, int64_t cells) {
     const PlateModel model(2 * rows + 1, rows);
     yol::replaceFileContents(std::filesystem::path(fileName).replace_extension(".cdb"), model.toArchive());
     yol::replaceFileContents(std::filesystem::path(fileName).replace_extension(".xml"), model.toXml());
-    return "Heated plate: the wall \"Plate\" of 0.2 m x 0.1 m at z = 0, below \"Channel\"; steps n = 1 to 3, 0.5 s each.\n"
+    return "Heated plate: the wall \"Plate\" of 0.2 m x 0.1 m at z = 0, below \"Channel\"; steps n = 1 to 3, 0.5 s "
+           "each.\n"
            "Pressure = n (100 + 500 x) Pa, Wall Shear = (2 + 10 y, 0, 0) Pa: force on Plate (0.05, 0, -3 n) N.\n"
            "Temperature = 350 + 10 n + 100 x K, Wall Adjacent Temperature 50 K less, Wall Heat Transfer Coefficient =\n"
            "20 + 100 y W/m^2/K, Heat Flux = 1000 + 5000 y W/m^2: 25 W enter the gas.\n"

@@ -30,8 +30,7 @@ bool isStepping = false;
 // While it lives, cases may be taken to other timesteps, and nothing but what a chart asks for follows them.
 class ChartTravel {
   public:
-    explicit ChartTravel(const ChartZAQObject& chart)
-        : travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
+    explicit ChartTravel(const ChartZAQObject& chart) : travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
         isStepping = true;
     }
     ~ChartTravel() {

@@ -19,9 +19,14 @@ using Kind = ExportParameters::Kind;
 
 // What other programs call the columns of external data.
 const std::map<std::string, std::string> externalQuantities = {
-    {"Wall Adjacent Temperature", "Temperature"}, {"Wall Heat Transfer Coefficient", "Heat Transfer Coefficient"},
-    {"Bulk Temperature", "Temperature"}, {"Temperature", "Temperature"}, {"Heat Flow", "Heat Rate"},
-    {"X", "X Coordinate"}, {"Y", "Y Coordinate"}, {"Z", "Z Coordinate"}};
+    {"Wall Adjacent Temperature", "Temperature"},
+    {"Wall Heat Transfer Coefficient", "Heat Transfer Coefficient"},
+    {"Bulk Temperature", "Temperature"},
+    {"Temperature", "Temperature"},
+    {"Heat Flow", "Heat Rate"},
+    {"X", "X Coordinate"},
+    {"Y", "Y Coordinate"},
+    {"Z", "Z Coordinate"}};
 
 std::string readSeparator(const std::string& text) {
     if (text == "TAB")
@@ -52,10 +57,12 @@ std::vector<Geometry*> getGeometriesInCase(GeometricZAQObject& location, const s
     std::erase_if(geometries, [&](const Geometry* geometry) {
         if (cases.size() == 1)
             return false;
-        const Names domains = geometry->getDomain().empty() ? geometry->getParentDomains() : Names{geometry->getDomain()};
+        const Names domains =
+            geometry->getDomain().empty() ? geometry->getParentDomains() : Names{geometry->getDomain()};
         if (domains.empty() || domains.front().empty())
             return name != cases.front();
-        const ZAQPath domain(SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domains[0]));
+        const ZAQPath domain(
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domains[0]));
         return domain.getParentPath() != OpenCases::getCasePath(name);
     });
     return geometries;
@@ -347,7 +354,8 @@ void DataPointWriter::writeConnectivity(const Geometries& geometries) {
     };
     writeSection("\n[Faces]\n", hasFaces, [&](const Geometry& geometry, size_t firstNode) {
         for (const ShapeSet* set : geometry.getFaceSets())
-            file_.writeItems(set->size(), [&](std::string& text, size_t i) { addNodes(text, set->getVertices(i), firstNode); });
+            file_.writeItems(set->size(),
+                             [&](std::string& text, size_t i) { addNodes(text, set->getVertices(i), firstNode); });
         file_.write("\n");
     });
     writeSection("\n[Lines]\n", hasLines, [&](const Geometry& geometry, size_t firstNode) {

@@ -41,7 +41,8 @@ class DataPointWriter {
     Columns findPresentColumns(const Geometries& geometries) const;
     void writeVariableHeader(const Columns& columns);
     size_t writeRows(Geometry& geometry, const Columns& columns, size_t firstNode); // returns their number
-    void addValue(std::string& text, const ExportColumn& column, const ExportColumn::Values& values, size_t vertex) const;
+    void addValue(std::string& text, const ExportColumn& column, const ExportColumn::Values& values,
+                  size_t vertex) const;
     void writeConnectivity(const Geometries& geometries);
     void addNodes(std::string& text, std::span<const int> vertices, size_t firstNode) const;
 

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/IQHCorvane.h"
-#include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/ExportExecutor.h"
+#include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/ImportExecutor.h"
 
 namespace yol {

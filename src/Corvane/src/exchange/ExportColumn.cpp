@@ -140,7 +140,8 @@ bool ExportColumn::Values::get(size_t vertex, TripletD& numbers) const {
     if (column.reading_ == Reading::vector)
         numbers = vector * column.conversion_.scale;
     else
-        numbers[0] = column.conversion_(column.reading_ == Reading::length ? vector.length() : vector[column.component_]);
+        numbers[0] =
+            column.conversion_(column.reading_ == Reading::length ? vector.length() : vector[column.component_]);
     return true;
 }
 

@@ -19,8 +19,9 @@ const std::map<std::string, std::string> parametersOfOptions = {
     {"format", "VORYN File Format"}};
 
 const std::map<std::string, Writer> writersOfTypes = {
-    {"Generic", exportGeneric},          {"BC Profile", exportBCProfile},       {"Geometry Only", exportGeometry},
-    {"STL", exportSTL},                  {"VORYN", exportVorynVariableData},    {"Case Summary", exportCaseSummary},
+    {"Generic", exportGeneric},           {"BC Profile", exportBCProfile},
+    {"Geometry Only", exportGeometry},    {"STL", exportSTL},
+    {"VORYN", exportVorynVariableData},   {"Case Summary", exportCaseSummary},
     {"External Data", exportExternalData}};
 
 void exportChart(ExportFile& file, const ZAQObject& settings) {

@@ -47,7 +47,8 @@ std::vector<GeometricZAQObject*> extractLocationList(const std::string& list) {
     if (!unknown.empty())
         warnOfExport(UserMsg("Locations that don't exist are not exported: %1")
                          .arg(StringUtilities::vectorToString(unknown, ", ")));
-    std::ranges::sort(locations, {}, [](const ZAQObject* object) { return std::tie(object->getName(), object->getPath()); });
+    std::ranges::sort(locations, {},
+                      [](const ZAQObject* object) { return std::tie(object->getName(), object->getPath()); });
     locations.erase(std::unique(locations.begin(), locations.end()), locations.end());
     return locations;
 }

@@ -42,8 +42,10 @@ std::vector<NewObject> describeBlocks(const std::string& file) {
         refuse(UserMsg("'%1' cannot be imported: it holds points without faces or lines.").arg(file));
     std::vector<NewObject> objects;
     for (const auto& [block, type] : types)
-        objects.push_back({type, types.size() > 1 && !block.empty() ? " " + block : "",
-                           {{"Option", "From File"}, {"Input File", file},
+        objects.push_back({type,
+                           types.size() > 1 && !block.empty() ? " " + block : "",
+                           {{"Option", "From File"},
+                            {"Input File", file},
                             {"Input Block", parser.getSections().size() > 1 ? block : ""}}});
     return objects;
 }
@@ -88,7 +90,9 @@ std::vector<NewObject> describeObjects(const std::string& kind, const std::strin
         return {describeStructuralSurface(file, options)};
     if (kind != "stl")
         refuse(UserMsg("Files of type '%1' cannot be imported.").arg(options.get("type")));
-    return {{"USER SURFACE", "", {{"Option", "From STL File"}, {"Input File", file}, {"File Units", options.get("file units")}}}};
+    return {{"USER SURFACE",
+             "",
+             {{"Option", "From STL File"}, {"Input File", file}, {"File Units", options.get("file units")}}}};
 }
 
 std::string findFreeName(const std::string& type, std::string name) {

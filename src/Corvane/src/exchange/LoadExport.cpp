@@ -110,7 +110,8 @@ class LoadCollector {
         const std::string name = load + " on " + surface_.getName();
         if (!geometry_->isMapped())
             refuseExport(UserMsg("Required Variable '%1' does not exist.\nIt takes surface elements and an associated "
-                                 "boundary.").arg(name));
+                                 "boundary.")
+                             .arg(name));
         return geometry_->getVariable(name);
     }
     const FloatYOLVector& getScalarLoad(const std::string& load) const {
@@ -126,11 +127,13 @@ class LoadCollector {
                     loads.numbers.push_back(set->getNum(i));
         const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
         if (loads.numbers.empty())
-            refuseExport(UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'?")
-                             .arg(surface_.getName()));
+            refuseExport(
+                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'?")
+                    .arg(surface_.getName()));
         if (missing > 0)
             warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
-                                 "Load File.").arg(StringUtilities::toString(missing, "%g") + " %"));
+                                 "Load File.")
+                             .arg(StringUtilities::toString(missing, "%g") + " %"));
     }
 
     void collectStresses(LoadData& loads) const {
@@ -162,7 +165,8 @@ class LoadCollector {
         const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
         const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
         forEachElement(loads, [&](const Shape&, std::span<const int> corners) {
-            const std::optional<double> coefficient = average(coefficients, corners), bulk = average(temperatures, corners);
+            const std::optional<double> coefficient = average(coefficients, corners),
+                                        bulk = average(temperatures, corners);
             if (!coefficient || !bulk)
                 return false;
             loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient))));
@@ -202,12 +206,14 @@ class LoadCollector {
         const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
         if (defined == 0)
             refuseExport(UserMsg("No node of '%1' has a temperature. Does it lie in the results, with the right 'File "
-                                 "Units'?").arg(surface_.getName()));
+                                 "Units'?")
+                             .arg(surface_.getName()));
         const ValueSummary summary = summarise(temperatures);
         const NodeTemperatures nodes{toUnits_.units, summary.sum / defined, summary.max, summary.min,
                                      100 * defined / static_cast<double>(temperatures.size())};
         if (nodes.percentage < 100)
-            warnOfExport(UserMsg("Only %1 % of the nodes have a temperature. The others get the average.").arg(nodes.percentage));
+            warnOfExport(UserMsg("Only %1 % of the nodes have a temperature. The others get the average.")
+                             .arg(nodes.percentage));
         loads.numbers = geometry_->getNodeNumbers();
         for (const float temperature : temperatures)
             loads.values.push_back(isDefined(temperature) ? temperature : static_cast<float>(nodes.average));
@@ -239,7 +245,8 @@ const GeometricZAQObject* findBoundary(const GeometricZAQObject& surface) {
         refuseExport(UserMsg("Cannot resolve which case has a boundary named '%1'.").arg(name));
     if (extractLocationList(name).size() > 1)
         refuseExport(UserMsg("Associated Boundary for 1way FSI transfer (%1) is ambiguous. Cannot determine which case "
-                             "it is for.").arg(name));
+                             "it is for.")
+                         .arg(name));
     return GeometricZAQObject::find(name);
 }
 
@@ -264,16 +271,18 @@ void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
         text.addParam("Maintain Conservative Values", "false");
         text.popAll();
         ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
-        warnOfExport(UserMsg("The 'Maintain Conservative Heat Flows' parameter\nhas been turned off, so that Heat Fluxes "
-                             "are consistent\nwith the transferred convection coeffients."),
-                     errorType::information);
+        warnOfExport(
+            UserMsg("The 'Maintain Conservative Heat Flows' parameter\nhas been turned off, so that Heat Fluxes "
+                    "are consistent\nwith the transferred convection coeffients."),
+            errorType::information);
     }
     surface.computeObjectGeometry();
     updateVariableDescriptions(surface.getName());
     if (kind.elementType && surface.getValue("Surface Element Type") != kind.elementType)
-        warnOfExport(UserMsg("Exporting %1 on surface other than a SURF%2 VORYN surface.\nExport will attempt to proceed.")
-                         .arg(kind.title)
-                         .arg(kind.elementType));
+        warnOfExport(
+            UserMsg("Exporting %1 on surface other than a SURF%2 VORYN surface.\nExport will attempt to proceed.")
+                .arg(kind.title)
+                .arg(kind.elementType));
 }
 
 // The structural solver takes this for "no time".
@@ -285,7 +294,8 @@ void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, con
                       const std::vector<int>& timesteps, Names labels) {
     if (labels.size() != timesteps.size()) {
         if (!labels.empty())
-            warnOfExport(UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'; it was ignored."));
+            warnOfExport(
+                UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'; it was ignored."));
         labels.assign(timesteps.size(), getNoLabel());
     }
     ProgressTracker progress(UserMsg("Export"), false);
@@ -320,8 +330,9 @@ void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
     if (name == "Element Heat Flux" && boundary && !isNamedByPath && hasPhases(*boundary, PhaseKind::solid))
         refuseExport(UserMsg("Heat fluxes should be exported from the fluid side of the interface.\nThe sign should be "
                              "switched when applying as a load in Stavra."));
-    const std::vector<int> timesteps =
-        settings.getValue("TROV Timestep List").empty() ? std::vector<int>() : settings.getIntArray("TROV Timestep List");
+    const std::vector<int> timesteps = settings.getValue("TROV Timestep List").empty()
+                                           ? std::vector<int>()
+                                           : settings.getIntArray("TROV Timestep List");
     const Names cases = findCases(boundary, timesteps);
     LoadCollector collector(surface, settings, name);
 

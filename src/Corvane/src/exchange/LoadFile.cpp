@@ -36,7 +36,8 @@ void addLoadData(XMLLines& xml, const LoadData& loads, const NumberFormat& forma
     xml.add(reals, listOf(loads.values));
     if (count > 0) {
         addParameter(reals, join(count, ", ", [&](std::string& text, size_t) { text += loads.time; }));
-        addParameter(integers, join(count, ", ", [&](std::string& text, size_t i) { addInteger(text, loads.numbers[i]); }));
+        addParameter(integers,
+                     join(count, ", ", [&](std::string& text, size_t i) { addInteger(text, loads.numbers[i]); }));
         for (const std::vector<float>& values : loads.parameters)
             addParameter(reals, listOf(values));
     }
@@ -61,7 +62,8 @@ void addDetails(XMLLines& xml, const XMLElement& details, const ExportDataItems:
 
 } // namespace
 
-void ExportDataItems::writeCommands(ExportFile& file, const NumberFormat& format, const std::string& elementType) const {
+void ExportDataItems::writeCommands(ExportFile& file, const NumberFormat& format,
+                                    const std::string& elementType) const {
     static const std::set<std::string> thermalElements = {"152", "154", "70", "90"};
     const char* const nodeCommand = thermalElements.contains(elementType) ? "d," : "bf,";
     for (const LoadData& loads : timesteps)

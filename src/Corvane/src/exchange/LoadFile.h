@@ -8,7 +8,7 @@ namespace yol {
 
 // The loads of one timestep.
 struct LoadData {
-    std::string time;        // the structural solver's label
+    std::string time;         // the structural solver's label
     std::vector<int> numbers; // of elements or nodes
     std::vector<float> values;
     std::vector<std::vector<float>> parameters{}; // one list for each of ExportDataItems::parameters

@@ -64,7 +64,8 @@ void exportSTL(ExportFile& file, const ZAQObject& settings) {
 
     const FacetWriter facets(settings);
     const std::string solid =
-        "solid " + StringUtilities::replaceSubstring(StringUtilities::simplifyWhitespace(surface.getName()), " ", "_") + "\n";
+        "solid " + StringUtilities::replaceSubstring(StringUtilities::simplifyWhitespace(surface.getName()), " ", "_") +
+        "\n";
     file.write(solid);
     int faces = 0;
     for (const Geometry* geometry : surface.getGeometry()) {

@@ -60,7 +60,8 @@ Names getBCProfileVarList(const ZAQObject& settings) {
     const Names velocities = getVelocityComponents(), directions = getVelocityComponents(velocityDirectionMark);
     const std::map<std::string, std::vector<Names>> profiles = {
         {"Inlet Velocity", {velocities}},
-        {"Inlet Total Pressure", {Names{getStnFrameVar("Total Pressure")}, getAllPhaseVariables("Total Temperature"), directions}},
+        {"Inlet Total Pressure",
+         {Names{getStnFrameVar("Total Pressure")}, getAllPhaseVariables("Total Temperature"), directions}},
         {"Inlet Direction", {directions}},
         {"Inlet Supersonic", {velocities, Names{"Pressure", "Temperature"}}},
         {"Outlet Pressure", {Names{"Pressure"}}},

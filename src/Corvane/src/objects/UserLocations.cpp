@@ -54,7 +54,8 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
 
 GeometryAutoPtr readFile(GeometricZAQObject& object) {
     std::vector<FileVariable> variables;
-    GeometryAutoPtr geometry = readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
+    GeometryAutoPtr geometry =
+        readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
     if (object.getBoolValue("Add Local Variable"))
         showVariables(object, *geometry, variables);
     else
@@ -230,11 +231,11 @@ using Options = std::map<std::string, Builder>;
 const Options polylineOptions = {
     {"From File", readPolyline}, {"Boundary Intersection", intersectBoundaries}, {"From Contour", takeContourLine}};
 Options surfaceOptions = {{"From File", readSurface},
-                                {"From STL File", readTriangles},
-                                {"Boundary Intersection", clipBoundaries},
-                                {"From Contour", takeContourBand},
-                                {"Transformed Surface", transformSurface},
-                                {"Offset From Surface", offsetSurface}};
+                          {"From STL File", readTriangles},
+                          {"Boundary Intersection", clipBoundaries},
+                          {"From Contour", takeContourBand},
+                          {"Transformed Surface", transformSurface},
+                          {"Offset From Surface", offsetSurface}};
 
 void buildBy(const Options& options, GeometricZAQObject& object) {
     const std::string option = object.getValue("Option");

@@ -103,13 +103,15 @@ class CDBReader {
     }
 
     void readElements() {
-        while (!nextLine().starts_with("EBLOCK")) {}
+        while (!nextLine().starts_with("EBLOCK")) {
+        }
         const VorynDataFormat format(nextLine());
         while (StringUtilities::trimmed(nextLine()) != "-1") {
             format.splitDataLine(line_, fields_);
             if (fields_.size() < 14) // the rest of a larger element, or no face
                 continue;
-            const auto type = std::ranges::find(surfaceTypes_, ModelBuilder::toInteger(fields_[1]), &ElementType::number);
+            const auto type =
+                std::ranges::find(surfaceTypes_, ModelBuilder::toInteger(fields_[1]), &ElementType::number);
             if (type == surfaceTypes_.end())
                 continue;
             ModelBuilder::Element& element = type->elements.emplace_back();
@@ -153,7 +155,7 @@ class CDBReader {
     ProgressTracker progress_{UserMsg("Load Data"), false};
     std::string line_;
     size_t lineNumber_ = 0;
-    std::vector<std::string_view> fields_; // of line_
+    std::vector<std::string_view> fields_;                  // of line_
     std::vector<ElementType> surfaceTypes_, otherTypes_;    // as declared
     std::map<std::pair<int, int>, std::string> keyOptions_; // by type and option
 };

@@ -15,9 +15,9 @@ struct StructuralModel {
         std::vector<int> vertices;
         std::vector<int> elementNumbers;
     };
-    std::string elementType; // "152" or "154" for surfaces
-    std::string keyOption;   // empty when the file sets none
-    TripletYOLVector vertices; // in the order in which elements first use them
+    std::string elementType;      // "152" or "154" for surfaces
+    std::string keyOption;        // empty when the file sets none
+    TripletYOLVector vertices;    // in the order in which elements first use them
     std::vector<int> nodeNumbers; // of the vertices
     Faces triangles, quadrilaterals;
 };

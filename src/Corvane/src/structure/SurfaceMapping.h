@@ -7,7 +7,8 @@ namespace yol {
 // How the nodes of a structural surface take values from the vertices of a flow boundary.
 struct SurfaceMapping {
     // As the user's preferences have them. Without the layer a node belongs to a face that is no further away than it
-    // is large; one that is still near the boundary takes the nearest vertex. With it only nodes within the layer count.
+    // is large; one that is still near the boundary takes the nearest vertex. With it only nodes within the layer
+    // count.
     struct Options {
         bool usesLayer;
         float layerTolerance; // percent of the boundary's extent; of the face's size when negative

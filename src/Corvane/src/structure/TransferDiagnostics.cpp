@@ -36,7 +36,8 @@ void warn(const UserMsg& message) {
 void appendRecord(const std::string& file, const std::string& record) {
     std::ifstream old(file);
     if (!old && YOLFile::exists(file))
-        throw file::error("TROV2VorynUtilities", "openDiagnosticsFile", UserMsg("Cannot read the file '%1'.").arg(file));
+        throw file::error("TROV2VorynUtilities", "openDiagnosticsFile",
+                          UserMsg("Cannot read the file '%1'.").arg(file));
     std::string text;
     for (std::string line; std::getline(old, line);) {
         if (line.find("</TROV2VORYN>") != std::string::npos) {

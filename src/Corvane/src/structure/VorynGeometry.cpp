@@ -13,8 +13,18 @@ namespace {
 
 // What the surface has by its own shape, whatever the boundary has under that name.
 bool isGeometric(const std::string& name) {
-    static const std::set<std::string> names = {"X", "Y", "Z", "Area", "Length", "Volume", "Normal", "Maximum Face Angle",
-        "Minimum Face Angle", "Edge Length Ratio", "Connectivity Number", "Element Volume Ratio"};
+    static const std::set<std::string> names = {"X",
+                                                "Y",
+                                                "Z",
+                                                "Area",
+                                                "Length",
+                                                "Volume",
+                                                "Normal",
+                                                "Maximum Face Angle",
+                                                "Minimum Face Angle",
+                                                "Edge Length Ratio",
+                                                "Connectivity Number",
+                                                "Element Volume Ratio"};
     return names.contains(name) || name.starts_with("Normal ") || name.ends_with("Mass Flow");
 }
 
@@ -56,8 +66,8 @@ GeometricZAQObject& VorynGeometry::getSurface() const {
 
 int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
     boundary_ = boundary.getPath();
-    mapping_ =
-        std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(), SurfaceMapping::Options::fromPreferences());
+    mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
+                                                SurfaceMapping::Options::fromPreferences());
     return mapping_->successPercentage;
 }
 

@@ -200,7 +200,8 @@ TripletYOLVector getFlowForces(Geometry& part, const std::string& name) {
         if (forces->size() != sums.size())
             refuse(UserMsg("Data consistency error - force vector & area vector inconsistent."));
         for (size_t i = 0; i < sums.size(); ++i)
-            sums[i] = sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
+            sums[i] =
+                sums[i].isUndefined() || (*forces)[i].isUndefined() ? Triplet::undefined() : sums[i] + (*forces)[i];
     }
     return sums;
 }
@@ -220,15 +221,16 @@ void updateVariableDescriptions(const std::string& surfaceName) {
         ZAQObject* object = DataStorage::instance()->getVariableObject(variable + " on " + surfaceName);
         if (!object)
             return;
-        object->setValue("Variable Description",
-                         !settings.getBoolValue("VORYN Specify Reference Temperature")
-                             ? "This " + inShort + " is equivalent to the '" + variable + "'."
-                             : "The values for this " + what +
-                                   " variable are calculated based on the 'Heat Flux' and 'Temperature' variables and may "
-                                   "have been adjusted based on a specified reference (bulk) temperature of " +
-                                   settings.getValue("VORYN Reference Temperature") + " and Supplemental HTC of " +
-                                   settings.getValue("VORYN Supplemental HTC") +
-                                   ".  These settings may be modified in the 'Export VORYN Load File' dialog.");
+        object->setValue(
+            "Variable Description",
+            !settings.getBoolValue("VORYN Specify Reference Temperature")
+                ? "This " + inShort + " is equivalent to the '" + variable + "'."
+                : "The values for this " + what +
+                      " variable are calculated based on the 'Heat Flux' and 'Temperature' variables and may "
+                      "have been adjusted based on a specified reference (bulk) temperature of " +
+                      settings.getValue("VORYN Reference Temperature") + " and Supplemental HTC of " +
+                      settings.getValue("VORYN Supplemental HTC") +
+                      ".  These settings may be modified in the 'Export VORYN Load File' dialog.");
     };
     describe("Wall Heat Transfer Coefficient", "Heat Transfer Coefficient", "HTC");
     describe("Wall Adjacent Temperature", "Temperature", "Temperature");

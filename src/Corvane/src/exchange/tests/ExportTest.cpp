@@ -23,16 +23,22 @@ TEST_F(Export, RowsHoldTheFieldInEveryUnitSystemAndFrame) {
     } systems[] = {{"CGS", 0.01, 0.1}, {"US Customary", 0.0254, 6894.757}, {"SI", 1, 1}};
     for (const auto& [system, metres, pascals] : systems) {
         const auto columns = writeBlocks("Location List = Cut\nVariable List = Pressure\nExport Node Numbers = Off\n"
-                                         "Export Units System = " + std::string(system)).at(0).columns;
+                                         "Export Units System = " +
+                                         std::string(system))
+                                 .at(0)
+                                 .columns;
         ASSERT_GT(columns.at(0).values.size(), 20u);
         for (size_t i = 0; i < columns[0].values.size(); ++i)
             ASSERT_NEAR(columns.at(3).values[i] * pascals, 100 + 10 * columns[0].values[i] * metres, 1e-3) << system;
     }
 
     // Its third axis is the global x.
-    run("COORDINATE FRAME:Turned\n  Origin Point = 1, 0, 0\n  Axis 3 Point = 2, 0, 0\n  Plane 13 Point = 1, 1, 0\nEND\n");
+    run("COORDINATE FRAME:Turned\n  Origin Point = 1, 0, 0\n  Axis 3 Point = 2, 0, 0\n  Plane 13 Point = 1, 1, "
+        "0\nEND\n");
     const auto columns = writeBlocks("Export Coord Frame = Turned\nExport Variable Type = Conservative\nPrecision = 5\n"
-                                     "Variable List = Pressure, Velocity w, Velocity").at(0).columns;
+                                     "Variable List = Pressure, Velocity w, Velocity")
+                             .at(0)
+                             .columns;
     for (size_t i = 0; i < columns[0].values.size(); ++i)
         ASSERT_NEAR(columns[3].values[i], 110 + 10 * columns[2].values[i], 1e-2);
     EXPECT_CONTAINS(read(), "[Reference CoordFrame]\nTurned\n");
@@ -53,7 +59,8 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
 TEST_F(Export, PhasesHaveColumnsAndSolidsNullTokens) {
     load("exchanger.res", writeExchanger, "", 100);
     run("PLANE:Cut\n  Option = XY Plane\n  Z = 3 [mm]\nEND\n");
-    const std::string all = write("Location List = Cut\nVariable List = Temperature, Water.Velocity u\nNull Token = n/a");
+    const std::string all =
+        write("Location List = Cut\nVariable List = Temperature, Water.Velocity u\nNull Token = n/a");
     EXPECT_CONTAINS(all, "Bulk Temperature [ K ], Water.Velocity u [ m s^-1 ]\n");
     EXPECT_CONTAINS(all, ", n/a\n");
     EXPECT_EQ(write("Export Null Data = Off\nExport Connectivity = Off").find("n/a"), std::string::npos);
@@ -71,7 +78,8 @@ TEST_F(Export, InletProfileHasTotalValuesAndDirections) {
     load("plate.res", writeHeatedPlate);
     const std::string profile =
         write("Export Type = BC Profile\nBC Profile Type = Inlet Total Pressure\nLocation List = Inlet\nPrecision = 3");
-    EXPECT_CONTAINS(profile, "Total Pressure [ Pa ], Total Temperature [ K ], Velocity Direction u, Velocity Direction v");
+    EXPECT_CONTAINS(profile,
+                    "Total Pressure [ Pa ], Total Temperature [ K ], Velocity Direction u, Velocity Direction v");
     EXPECT_CONTAINS(profile, "3.125e+02, 3.810e+02, 8.000e-01, 6.000e-01, 0.000e+00\n");
 }
 

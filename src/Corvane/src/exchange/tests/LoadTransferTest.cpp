@@ -12,7 +12,8 @@ class LoadTransfer : public ExportFixture {
 
     void import(const std::string& file, const std::string& options = ", boundary=Plate") const {
         ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
-        run("> import type=Voryn, object name=Model, file units=mm, midsidenodes=On, filename=" + folder + file + options + "\n");
+        run("> import type=Voryn, object name=Model, file units=mm, midsidenodes=On, filename=" + folder + file +
+            options + "\n");
         run("EXPORT:\n  Export Type = VORYN\n  VORYN Export Locator = Model\nEND\n");
     }
     std::vector<Names> writeCommands(const std::string& settings) const {
@@ -28,7 +29,8 @@ class LoadTransfer : public ExportFixture {
         return {0.04 * x, 0.05 * (row + y)};
     }
     void writeChanged(const std::string& from, const std::string& to) const {
-        YOLFile::replaceContents(folder + "changed.cdb", StringUtilities::replaceSubstring(read("plate.cdb"), from, to));
+        YOLFile::replaceContents(folder + "changed.cdb",
+                                 StringUtilities::replaceSubstring(read("plate.cdb"), from, to));
     }
 };
 
@@ -74,13 +76,15 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     XMLDocument document;
     document.setFile(folder + "out");
     const auto valuesAt = [&](const char* time) {
-        return document.getElement({"ExternalLoad", "LoadVariationData", "Load", {"LoadData", {{"time", time}}}, "Data"});
+        return document.getElement(
+            {"ExternalLoad", "LoadVariationData", "Load", {"LoadData", {{"time", time}}}, "Data"});
     };
     EXPECT_TRUE(valuesAt("30").starts_with("0.34 0.32 ")) << valuesAt("30");
     EXPECT_TRUE(valuesAt("10").starts_with("0.1133 0.1067 ")) << valuesAt("10");
     EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
 
-    EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Node Temperature\nTROV Timestep List = 7"); }), "Timestep");
+    EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Node Temperature\nTROV Timestep List = 7"); }),
+                    "Timestep");
     writeChanged("0.0000000000000E+00\n", "9.0000000000000E+02\n"); // far above the plate
     import("changed.cdb");
     EXPECT_CONTAINS(failureOf([&] { write("TROV Timestep List = 3, 1"); }), "'Model'");
@@ -118,7 +122,8 @@ TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
     XMLDocument document;
     document.setFile(folder + "records.xml");
     for (const char* side : {"TROV-RESULTS", "VORYN-LOAD"}) {
-        EXPECT_EQ(document.getElement({"TROV2VORYN", "IMPORT-DIAGNOSTICS", side, {"FORCE", {{"component", "Z"}}}}), "-9");
+        EXPECT_EQ(document.getElement({"TROV2VORYN", "IMPORT-DIAGNOSTICS", side, {"FORCE", {{"component", "Z"}}}}),
+                  "-9");
         EXPECT_EQ(document.getElement({"TROV2VORYN", "EXPORT-DIAGNOSTICS", side, "CONVECTIONFILMCOEFF"}), "25");
     }
     EXPECT_CONTAINS(read("records.xml"), "<TEMPAVERAGE units=\"K\">390</TEMPAVERAGE>");
