@@ -1,0 +1,35 @@
+#include "Orvo/src/animation/AnimationArea.h"
+
+#include "Orvo/src/animation/TimestepSelectors.h"
+#include "Orvo/src/base/MainWindowIF.h"
+#include "yol/GuiWidgets/ParamWgt.h"
+
+namespace {
+
+// Made when it is first asked for; it follows the engine while it is on screen.
+template <class Tool>
+Tool& showTool(const char* title, int characters, int lines) {
+    auto* tool = mainWindow().findChild<Tool*>();
+    if (!tool) {
+        auto* frame = new PanelWindow(&mainWindow(), translated(title));
+        frame->setWidget(tool = new Tool(frame));
+        frame->setCharWidth(characters);
+        frame->setCharHeight(lines);
+        QObject::connect(&mainWindow(), &MainWindowIF::panelsUpdated, tool, [tool] {
+            if (tool->isVisible())
+                tool->updateZAQ();
+        });
+    }
+    tool->updateZAQ();
+    tool->window()->show();
+    tool->window()->raise();
+    tool->window()->activateWindow();
+    return *tool;
+}
+
+} // namespace
+
+void plugInAnimation(MainWindowIF& window) {
+    window.provide("showTimestepSelector",
+                   [](const QString&) { showTool<TimestepSelectors>("Timestep Selector", 62, 28); });
+}

@@ -1,0 +1,83 @@
+#include "Orvo/src/charts/ChartView.h"
+
+#include "yol/ChartChannel/ChartMessage.h"
+#include "yol/GuiApplication/Icons.h"
+#include "yol/GuiPlot/Plot.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiUtilities/QUserMsg.h"
+
+ChartView::ChartView(QWidget* parent, bool showsName)
+    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshRow_(new QWidget(this)),
+      plot_(new Plot(this, "Chart View")) {
+    setHelpId("Chart View");
+    name_->setTextFormat(Qt::RichText);
+    name_->setMargin(4);
+    name_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    name_->setHidden(!showsName);
+    hint_->setText(QUserMsg("There is no chart to show."));
+    hint_->setAlignment(Qt::AlignCenter);
+    hint_->setEnabled(false);
+
+    auto* refresh = new QPushButton(yol::getIcon("refresh"), QUserMsg("Refresh"));
+    refresh->setAutoDefault(false);
+    connect(refresh, &QPushButton::clicked, this,
+            [this] { sendZAQ(yol::QStringActionBuilder("chart").addParam("refresh", path_).getZAQ()); });
+    auto* row = new QHBoxLayout(refreshRow_);
+    row->addWidget(new QLabel(QUserMsg("This chart is out of date.")), 1);
+    row->addWidget(refresh);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(name_);
+    layout->addWidget(refreshRow_);
+    layout->addWidget(plot_, 1);
+    layout->addWidget(hint_, 1);
+    refreshRow_->hide();
+    plot_->hide();
+}
+
+QString ChartView::chartPathOf(const QString& path) {
+    return path.startsWith("/CHART:") ? path.section('/', 0, 1) : QString();
+}
+
+void ChartView::setChartPath(const QString& path) {
+    if (std::exchange(path_, chartPathOf(path)) != path_) {
+        data_.clear();
+        plot_->clear();
+    }
+    updateZAQ();
+}
+
+const Plot& ChartView::getPlot() {
+    if (isStale_)
+        read();
+    return *plot_;
+}
+
+void ChartView::doUpdateZAQ() {
+    isStale_ = true;
+    if (isVisible())
+        read();
+}
+
+void ChartView::showEvent(QShowEvent* event) {
+    ZAQObjectWidget::showEvent(event);
+    if (isStale_ && engine().isIdle()) // else an update follows the work
+        read();
+}
+
+void ChartView::read() {
+    isStale_ = false;
+    const bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
+    const QString data = exists ? engine().sendQuery("chart view data, " + path_) : QString();
+    name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
+    hint_->setVisible(!exists);
+    plot_->setVisible(exists);
+    refreshRow_->setVisible(exists && data.isEmpty());
+    if ((exists && data.isEmpty()) || data == data_)
+        return;
+    data_ = data;
+    plot_->setChart(exists ? Chart::from(yol::ChartMessage(data.toStdString())) : Chart());
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "yol/GuiWidgets/ZAQObjectWidget.h"
+
+class Plot;
+class QLabel;
+
+// Shows a chart of the engine, and follows it with every updateZAQ():
+//
+//     auto* view = new ChartView(parent);
+//     view->setChartPath("/CHART:Blade Loading Chart");
+//     workspace->addPanel(view);
+//
+// While it is out of sight it asks for nothing.
+class ChartView : public ZAQObjectWidget {
+    Q_OBJECT
+  public:
+    explicit ChartView(QWidget* parent = nullptr, bool showsName = false);
+
+    void setChartPath(const QString& path); // also that of a series or a line; empty for none
+    const QString& getChartPath() const { return path_; }
+    const Plot& getPlot(); // up to date
+
+    static QString chartPathOf(const QString& path); // empty for what belongs to no chart
+
+  protected:
+    void doUpdateZAQ() override;
+    void showEvent(QShowEvent* event) override;
+
+  private:
+    void read();
+
+    QString path_, data_; // as the engine has described the chart
+    bool isStale_ = false;
+    QLabel *name_, *hint_;
+    QWidget* refreshRow_;
+    Plot* plot_;
+};
