@@ -190,7 +190,7 @@ void ProbeWindow::probe() {
         return result_->setText(problem);
     const ParamMap mark = {{"Option", "XYZ"},           {"Point", point_->getValue()}, {"Colour Variable", variable_},
                            {"Colour Mode", "Constant"}, {"Colour", "0.5, 0.5, 0.5"},   {"Symbol Size", "9"},
-                           {"Point Symbol", "Point2D"}};
+                           {"Point Symbol", "Point2D"}, {"Symbol Size Mode", "Absolute"}};
     const ParamMap question = {
         {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};
     const QString text = EngineInterface::makeZAQ({{pointPath, mark}}, {}, ">show " + pointPath) +

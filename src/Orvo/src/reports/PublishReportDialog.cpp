@@ -44,10 +44,11 @@ void fitFormatToPath(const Values& values) {
         values.set(formatName, format);
 }
 
-void runInDialog(QWidget* parent, const QString& title, ZAQObjectEditor* editor) {
+void runInDialog(QWidget* parent, const QString& title, ZAQObjectEditor* editor, int lines) {
     DialogWindow dialog(parent, title);
     dialog.setWidget(editor);
     dialog.setCharWidth(70);
+    dialog.setCharHeight(lines);
     yol::gui::runModal(dialog);
 }
 
@@ -57,7 +58,7 @@ void runPublishOptionsDialog(QWidget* parent) {
     editor->setHelpId("Publish Options Dialog");
     addOutputSettings(FormBuilder(*editor, "Output Settings Editor").tab({}, "Appearance"));
     editor->updateZAQ();
-    runInDialog(parent, QUserMsg("Publish Options"), editor);
+    runInDialog(parent, QUserMsg("Publish Options"), editor, 30);
 }
 
 class PublishReportDialog : public ZAQObjectEditor {
@@ -103,5 +104,5 @@ class PublishReportDialog : public ZAQObjectEditor {
 } // namespace
 
 void runPublishReportDialog(QWidget* parent) {
-    runInDialog(parent, QUserMsg("Publish Report"), new PublishReportDialog);
+    runInDialog(parent, QUserMsg("Publish Report"), new PublishReportDialog, 15);
 }

@@ -23,7 +23,7 @@ class ReportPropertiesEditor : public ParamPanel, public WindowContent {
         const TemplateInfoClass info = edited.value_or(TemplateInfoClass());
         if (!edited)
             addSources();
-        rows_.add<StringParamWgt>("Report Template Name", "Name", StringOptions{.pattern = R"((*UCP)[\w ]{0,256})"})
+        rows_.add<StringParamWgt>("Report Template Name", "Name", StringOptions{.pattern = R"([\p{L}\p{N}_ ]{0,256})"})
             .as<StringParamWgt>()
             .setReadOnly(!info.isUserTemplate);
         rows_.add<MultiLineParamWgt>("Report Template Description", "Description", !info.isUserTemplate);

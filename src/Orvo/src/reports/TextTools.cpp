@@ -68,8 +68,8 @@ void loadItem(const QString& type, const QString& file, const QString& name) {
         return;
     for (const QString& path : engine().getObjectPathsByType(type))
         if (std::ranges::count(before, path) == 0)
-            return mainWindow().editObject(path);
-    mainWindow().editObject(QStringUtils::typeNameToPath(type, name));
+            return mainWindow().editOnNextUpdate(path);
+    mainWindow().editOnNextUpdate(QStringUtils::typeNameToPath(type, name));
 }
 
 QString itemFileFormat(const QString& file, const QString& filter) {

@@ -1,5 +1,7 @@
 #include "Orvo/journey/User.h"
+#include "yol/Exception/ApplicationFolders.h"
 #include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiUtilities/QStringUtils.h"
 #include "yol/GuiWidgets/NumberWidgets.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 
@@ -17,18 +19,19 @@ ParamMap shownPreferences() {
 }
 
 void changeRow(ParamWgt& row) {
-    const auto own = [&row]<class Widget>(Widget*& found) { return found = row.findChild<Widget*>(); };
     const QList<QRadioButton*> radios = row.findChildren<QRadioButton*>();
-    if (QCheckBox * box; own(box))
-        box->toggle(), Q_EMIT box->clicked(box->isChecked());
-    else if (QComboBox * choice; own(choice))
-        choice->setCurrentIndex((choice->currentIndex() + 1) % choice->count()), Q_EMIT choice->activated(choice->currentIndex());
+    if (auto* box = row.findChild<QCheckBox*>())
+        row.edit(box->isChecked() ? "Off" : "On");
+    else if (auto* choice = row.findChild<QComboBox*>())
+        row.edit(choice->itemData((choice->currentIndex() + 1) % choice->count()).toString());
     else if (!radios.isEmpty())
         radios[radios.first()->isChecked() ? 1 : 0]->click();
-    else if (QAbstractSpinBox * number; own(number))
+    else if (auto* number = row.findChild<QAbstractSpinBox*>())
         number->stepUp();
-    else if (QSlider * slider; own(slider))
+    else if (auto* slider = row.findChild<QSlider*>())
         slider->setValue(slider->value() + 1);
+    else if (qobject_cast<FileParamWgt*>(&row))
+        row.edit(yol::MakeQString(yol::applicationDataFolder() + "/textures/Brick.png"));
     else
         row.edit(qobject_cast<ColourParamWgt*>(&row) ? "0.1, 0.2, 0.3" : "a #1, b");
 }
@@ -36,8 +39,6 @@ void changeRow(ParamWgt& row) {
 TEST(Options, AllLastToTheNextRunAndCancelChangesNothing) {
     User user;
     user.menu("Edit", "Options");
-    for (const char* page : {"Lumora", "Files", "Solution Units", "Turbo", "Viewer"})
-        user.select(page).screenshot(QString("/tmp/guireports/opt%1.png").arg(page));
     const ParamMap before = shownPreferences();
     const auto changeAll = [&before] {
         for (ParamWgt* row : QApplication::activeModalWidget()->findChildren<ParamWgt*>())
@@ -47,7 +48,8 @@ TEST(Options, AllLastToTheNextRunAndCancelChangesNothing) {
     user.perform(changeAll).press("Cancel").menu("Edit", "Options");
     EXPECT_EQ(shownPreferences(), before);
 
-    const ParamMap changed = (user.perform(changeAll), shownPreferences());
+    user.perform(changeAll);
+    const ParamMap changed = shownPreferences();
     user.select("Solution Units").check("Don't prompt for Solution Units before loading results").press("OK");
     user.restart().menu("Edit", "Options");
     for (const auto& [key, value] : shownPreferences()) {
@@ -68,7 +70,6 @@ TEST(Options, EachBackgroundShowsAtOnce) {
         user.menu("Edit", "Options").select("Viewer");
         choose();
         const QImage now = user.press("OK").picture();
-        static int n = 0; now.save(QString("/tmp/guireports/bg%1.png").arg(n++));
         EXPECT_GT(difference(std::exchange(last, now), now), 0.05);
     };
     expectNew([&] { user.choose("Color Type", "Solid"); });

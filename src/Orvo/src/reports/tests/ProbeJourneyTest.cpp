@@ -1,5 +1,6 @@
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "Orvo/src/reports/tests/ReportsUser.h"
+#include "Orvo/src/widgets/CaseParamWgt.h"
 
 namespace {
 
@@ -18,12 +19,11 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
     user.menu("Tools", "Probe");
     typePoint(user, "0.7");
     EXPECT_NEAR(probed(user).section(' ', 0, 0).toDouble(), 107, 1e-3) << probed(user).toStdString();
-    user.screenshot("/tmp/guireports/probe.png");
     typePoint(user, "70");
     EXPECT_EQ(probed(user).toStdString(), "undef");
     EXPECT_EQ(user.box().toStdString(), "");
 
-    EXPECT_EQ(probed(user.clickInView({0.5, 0.5})).toStdString(), "1 [m]"); // the variable of the plane
+    EXPECT_NEAR(probed(user.clickInView({0.5, 0.5})).remove(" [m]").toDouble(), 1, 1e-3); // the variable of the plane
     user.press("Close the probe");
     EXPECT_EQ(user.value("/INTERNAL POINT:Probe Point", "Point"), "");
 }
@@ -31,27 +31,32 @@ TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
 TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {
     ReportsUser user("duct");
     user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
-    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Outlet\"\nEND\nEND\n");
+    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Inlet\"\nEND\nEND\n");
     user.menu("Tools", "Probe");
     typePoint(user, "0.7");
-    user.screenshot("/tmp/guireports/cases.png");
-    const QImage both = user.picture();
-    user.press("All Cases");
-    user.screenshot("/tmp/guireports/cases1.png");
-    user.menu("duct");
-    EXPECT_EQ(user.value("/VIEW:View 1", "Valid Case"), "Case duct");
-    EXPECT_GT(difference(both, user.picture()), 0.001);
+    const QImage before = user.picture();
+    user.press("duct").menu("pump at 1s");
+    EXPECT_EQ(user.value("/VIEW:View 1", "Valid Case"), "Case pump");
+    EXPECT_GT(difference(before, user.picture()), 0.001);
 
     user.doubleClick("T");
-    EXPECT_EQ(user.shown("A1"), "1.200e+02 [Pa]");
-    user.screenshot("/tmp/guireports/cases2.png");
+    EXPECT_EQ(user.shown("A1"), "1.000e+02 [Pa]");
     user.send("TABLE: T\nTable Default Case Name = Case pump\nEND\n");
     const std::string last = user.shown("A1");
-    EXPECT_NE(last, "1.200e+02 [Pa]");
+    EXPECT_NE(last, "1.000e+02 [Pa]");
     user.send("> load timestep=0, case=Case pump\n");
     EXPECT_NE(user.shown("A1"), last);
-    user.send("> unload case=Case duct\n");
-    EXPECT_EQ(user.value("/VIEW:View 1", "Valid Case"), "All Cases");
+
+    user.tab("3D Viewer");
+    const auto lists = user.visible<CaseParamWgt>();
+    user.perform([cases = lists.at(0)] { cases->edit("Case pump"); });
+    typePoint(user, "0.2");
+    const QString atFirst = probed(user);
+    EXPECT_TRUE(atFirst.endsWith("[Pa]"));
+    EXPECT_NE(probed(user.send("> load timestep=5, case=Case pump\n")), atFirst);
+    user.send("> unload case=Case pump\n");
+    EXPECT_EQ(probed(user), "102 [Pa]");
+    EXPECT_FALSE(user.sees("All Cases"));
 }
 
 } // namespace

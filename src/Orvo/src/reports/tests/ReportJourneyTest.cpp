@@ -1,5 +1,6 @@
 #include "Orvo/src/reports/tests/ReportsUser.h"
 
+#include <QPlainTextEdit>
 #include <QTextBrowser>
 
 namespace {
@@ -12,12 +13,11 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     const QString words = "Größe #1 < 2 &  more";
     user.menu("Insert", "Comment").name("Note").type("Heading", "Für #2");
     QTextEdit* body = user.visible<QTextEdit>().at(0);
-    user.press("Bold Text").type({}, words, 2);
-    user.perform([body] { body->selectAll(); }).press("Insert HTML Link");
+    user.type({}, words, 2);
+    user.perform([body] { body->selectAll(); }).press("Bold Text").press("Insert HTML Link");
     user.type("Enter a URL", "http://example.org/?a=\"><b>&c").press("OK");
     user.perform([body] { body->moveCursor(QTextCursor::End); }).press("Insert Picture").chooseFile("a #1.png");
     user.perform([body] { QTest::keyClicks(body, "end"); });
-    user.screenshot("/tmp/guireports/comment.png");
     const QString typed = body->toPlainText();
     user.menu("File", "Save State As").chooseFile("s.cst");
     EXPECT_EQ(body->toPlainText(), typed);
@@ -26,19 +26,14 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
 
     user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Outlet\"\nEND\nEND\n"
               "LINE: L\nPoint 1 = 0, 0.5, 0.5\nPoint 2 = 2, 0.5, 0.5\nEND\n"
-              "CHART: C\nCHART SERIES: S\nLocation = L\nChart X Variable = X\nChart Y Variable = Pressure\nEND\nEND\n");
+              "CHART: C\nDefault Chart X Variable = X\nDefault Chart Y Variable = Pressure\n"
+"CHART SERIES: S\nLocation = L\nEND\nEND\n");
     user.menu("Insert", "Figure").name("F");
     user.doubleClick("T").type("Caption", "Cells #3").press("Apply");
     user.doubleClick("Title Page").type("Title", "A & B #4").press("Refresh Preview");
     const QString preview = user.visible<QTextBrowser>().at(0)->toPlainText();
-    user.screenshot("/tmp/guireports/report0.png");
-    user.visible<QTextBrowser>().at(0)->find("1.200e+02");
-    user.screenshot("/tmp/guireports/report1.png");
-    user.visible<QTextBrowser>().at(0)->moveCursor(QTextCursor::End);
-    user.screenshot("/tmp/guireports/report2.png");
 
     user.press("Publish").type("File", "out").press("More Options").choose("Figure Size", "512 x 384 (Standard)");
-    user.screenshot("/tmp/guireports/publish.png");
     user.press("OK").press("OK");
     user.press("Publish").type("File", "out").press("OK");
     EXPECT_TRUE(user.box().endsWith("out.htm")) << user.box().toStdString();
@@ -56,19 +51,15 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     EXPECT_EQ(widths.count(512), 2); // the figure and the chart
     EXPECT_EQ(widths.count(picture.width()), 1);
     EXPECT_TRUE(user.contents("out.qrb").startsWith("PK"));
-    if (system(("cp -r " + user.file(".") + " /tmp/guireports/out").toUtf8())) {}
 }
 
 TEST(Reports, SectionsAreEditedByTheirTables) {
     ReportsUser user("duct");
     user.doubleClick("Mesh Report").check("Hexahedra").check("Nodes", false).press("Apply");
-    user.screenshot("/tmp/guireports/mesh.png");
-    user.doubleClick("Mesh Information");
+    user.doubleClick("Mesh Information for duct");
     EXPECT_FALSE(user.sees("Minimum Face Angle"));
     EXPECT_EQ(user.shown("B1") + "," + user.shown("C1"), "Elements,Hexahedra");
-    user.screenshot("/tmp/guireports/mesh1.png");
     user.doubleClick("Report").choose("Figure Size", "Custom").type("Width", "300").press("Apply");
-    user.screenshot("/tmp/guireports/reported.png");
     for (const QString use : {"PREVIEW", "PUBLISH"})
         EXPECT_EQ(user.value("/REPORT/" + use + "/OUTPUT SETTINGS", "Custom Figure Size Width"), "300");
 }
@@ -79,7 +70,7 @@ TEST(Reports, ATemplateOfTheCurrentStateServesInTheNextRun) {
     user.menu("File", "Report", "Report Templates").press("Add template").press("From current state");
     user.type("Save to", "own.cst").type("Name", "Generic Report").type("Description", "first").press("OK");
     EXPECT_TRUE(user.box().contains("already used")) << user.box().toStdString();
-    user.press("OK").screenshot("/tmp/guireports/props.png");
+    user.press("OK");
     user.name("Own").select("Own").press("Edit properties");
     user.type("Description", "a \"b\" #1, c|d\n>quit").name("Mine 2").press("Close");
     EXPECT_TRUE(user.contents("own.cst").contains(QRegularExpression("Keywords = pipe, ?water")));
@@ -90,8 +81,8 @@ TEST(Reports, ATemplateOfTheCurrentStateServesInTheNextRun) {
     while (QApplication::activeModalWidget())
         user.press("OK");
     user.menu("File", "Report", "Report Templates").press("Add template").type("File", user.file("copy.cst"));
-    EXPECT_EQ(user.read("Description").toStdString(), "a 'b' #1, c|d >quit");
-    user.name("Copy").screenshot("/tmp/guireports/templates.png");
+    EXPECT_EQ(user.visible<QPlainTextEdit>().at(0)->toPlainText(), "a 'b' #1, c|d >quit");
+    user.name("Copy");
     user.select("Copy").press("Delete");
     EXPECT_FALSE(user.hasItem("Copy"));
     user.doubleClick("Mine 2");

@@ -37,7 +37,6 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     user.press("OK").send("PLANE: Other\nEND\n"); // no second box
     EXPECT_EQ(user.shown("A2"), "=2*Factor");
     EXPECT_EQ(user.item("A2")->background().color(), QColor(Qt::red).lighter(150));
-    user.screenshot("/tmp/guireports/table0.png");
 
     // Text in the top line outlasts an update, and a click elsewhere enters it.
     user.selectCells("B1").type("B1", "2.5 [m]");
@@ -45,7 +44,9 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     EXPECT_EQ(user.shown("A2"), "6.000e+00");
     EXPECT_EQ(user.selectCells("C1").shown("B1"), "2.500e+00 [m]");
 
-    user.press("Expression").menu("Factor").key(Qt::Key_Return);
+    const auto buttons = user.visible<QPushButton>();
+    QPushButton* expressions = *std::ranges::find(buttons, "Expression", &QPushButton::text);
+    user.perform([expressions] { expressions->showMenu(); }).menu("Factor").key(Qt::Key_Return);
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
 }
 
@@ -79,7 +80,6 @@ TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
     EXPECT_EQ(user.value("/TABLE:T 1/TABLE CELLS", "C3"), title);
     EXPECT_EQ(user.grid().columnSpan(2, 2), 2);
     EXPECT_TRUE(user.item("C3")->font().bold() && user.grid().wordWrap());
-    user.screenshot("/tmp/guireports/table1.png");
     user.selectCells("C3").press("Unmerge Cells");
     EXPECT_EQ(user.grid().columnSpan(2, 2), 1);
 }
