@@ -1,7 +1,7 @@
 // What the engine needs to load results of a given number of cells, a variable, and another timestep, and to move a
 // coloured plane through them.
 
-#include "Corvane/src/app/Areas.h"
+#include "benchmark/EngineSample.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
@@ -10,7 +10,6 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <benchmark/benchmark.h>
@@ -39,40 +38,6 @@ double restartPeak() {
     std::ofstream("/proc/self/clear_refs") << 5;
     return getMemory("VmRSS");
 }
-
-DataReader& engine() {
-    static DataReader reader;
-    static const bool isReady = [] {
-        registerAreas();
-        ZAQInterface::instance()->getZAQAPI().loadExtensionData();
-        return true;
-    }();
-    (void)isReady;
-    return reader;
-}
-
-// Sample results in a folder that goes with the program.
-class Sample {
-  public:
-    using Writer = std::string (*)(const std::string&, int64_t);
-    Sample(const char* name, Writer write, int64_t cells)
-        : folder_(std::filesystem::temp_directory_path() / ("lumora-benchmark-" + std::to_string(getpid()))),
-          file_(folder_ / name) {
-        std::filesystem::create_directories(folder_);
-        write(file_, cells);
-    }
-    ~Sample() {
-        engine().clearAndReset();
-        std::filesystem::remove_all(folder_);
-    }
-    Sample(const Sample&) = delete;
-    Sample& operator=(const Sample&) = delete;
-    const std::string& file() const { return file_; }
-
-  private:
-    std::filesystem::path folder_;
-    std::string file_;
-};
 
 std::string firstDomain() {
     return ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").front();

@@ -252,7 +252,7 @@ bool jeqViewer::isProgramLogo(const std::string& name) {
 void jeqViewer::sendCamera(const std::string& name) {
     if (!socket_->HasWriteSocket())
         return;
-    const Transform* view = FindSavedView(name);
+    const Transform* view = name.empty() ? nullptr : FindSavedView(name);
     if (!view && currentViewport_)
         view = &currentViewport_->view();
     CameraRecord camera;

@@ -24,6 +24,9 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells); // val
 std::string writePump(const std::string& fileName, int64_t cells);
 std::string writePumpFiles(const std::string& fileName, int64_t cells);
 
+// Sound of two tones in a room, over 256 timesteps.
+std::string writeTones(const std::string& fileName, int64_t cells);
+
 // A turbine stage: curved blades, all around or one passage of each row.
 std::string writeStage(const std::string& fileName, int64_t cells);
 std::string writePassage(const std::string& fileName, int64_t cells);

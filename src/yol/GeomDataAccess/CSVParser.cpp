@@ -11,6 +11,8 @@ namespace yol {
 
 namespace {
 
+constexpr std::string_view histogramMark = "(Histogram Data)";
+
 bool isOneOf(std::string_view characters, char c) {
     return characters.find(c) != std::string_view::npos;
 }
@@ -100,12 +102,16 @@ void CSVParser::beginPart(std::string_view keyword) {
 
 void CSVParser::readHeader(const std::vector<std::string_view>& fields) {
     std::vector<Column>& columns = sections_.back().columns;
-    for (const std::string_view field : fields) {
-        const size_t bracket = field.find('[');
+    for (std::string_view field : fields) {
+        if (field.ends_with(histogramMark)) {
+            field.remove_suffix(histogramMark.size());
+            sections_.back().hasBins = true;
+        }
+        const size_t bracket = field.ends_with(')') ? field.npos : field.rfind('['); // an expression has its own units
         Column column;
         column.name = StringUtilities::trimmed(field.substr(0, bracket));
         if (bracket != std::string_view::npos)
-            column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']') - bracket - 1));
+            column.units = StringUtilities::trimmed(field.substr(bracket + 1, field.find(']', bracket) - bracket - 1));
         if (column.name.empty())
             column.name = "Column " + std::to_string(columns.size() + 1);
         columns.push_back(std::move(column));
@@ -118,7 +124,7 @@ void CSVParser::readRow(const std::vector<std::string_view>& fields, std::string
     for (size_t i = 0; i < columns.size(); ++i) {
         float value = UNDEFINED;
         const bool isNumber = i < fields.size() && readNumber(fields[i], value);
-        hasNumber |= isNumber;
+        hasNumber |= isNumber || (i < fields.size() && fields[i] == "undef"); // a gap in a line of a chart
         columns[i].values.push_back(isNumber ? value : UNDEFINED);
     }
     if (!hasNumber || fields.size() > columns.size())
@@ -225,7 +231,8 @@ bool CSVParser::containsHistogramData(const std::string& name) const {
         return false;
     const Column &edges = section->columns[0], &counts = section->columns[1];
     const auto countDefined = [](const Column& column) { return std::ranges::count_if(column.values, isDefined); };
-    return (counts.name == "Count" || counts.name == "Percentage") && countDefined(edges) == countDefined(counts) + 1;
+    const bool isNamedSo = section->hasBins || counts.name == "Count" || counts.name == "Percentage";
+    return isNamedSo && countDefined(edges) == countDefined(counts) + 1;
 }
 
 } // namespace yol

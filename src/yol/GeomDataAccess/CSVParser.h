@@ -28,6 +28,7 @@ class CSVParser {
     struct Section {
         std::string name;
         bool hasNames = false; // else the columns are called "Column 1", "Column 2" ...
+        bool hasBins = false;  // a header ends in "(Histogram Data)", which is no part of its name
         std::vector<Column> columns;
         std::vector<std::vector<int>> faces, lines;
 

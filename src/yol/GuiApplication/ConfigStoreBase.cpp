@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDir>
+#include <QProxyStyle>
 #include <QScreen>
 #include <QStyle>
 
@@ -16,6 +17,33 @@ ConfigStoreBase* theStore = nullptr;
 QString directoryKey(const QString& key, bool save) {
     return (save ? "Save Directory " : "Open Directory ") + key;
 }
+
+// Qt's own pictures in boxes and file dialogs would not match the others.
+struct StyleWithOurIcons : QProxyStyle {
+    using QProxyStyle::QProxyStyle;
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+
+    QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
+        static const std::map<StandardPixmap, QString> names = {{SP_MessageBoxInformation, "dialog-information"},
+                                                                {SP_MessageBoxWarning, "dialog-warning"},
+                                                                {SP_MessageBoxCritical, "dialog-error"},
+                                                                {SP_MessageBoxQuestion, "dialog-question"},
+                                                                {SP_ArrowBack, "go-previous"},
+                                                                {SP_ArrowForward, "go-next"},
+                                                                {SP_FileDialogToParent, "go-up"},
+                                                                {SP_FileDialogNewFolder, "folder-new"},
+                                                                {SP_FileDialogListView, "view-list-text"},
+                                                                {SP_FileDialogDetailedView, "view-list-details"},
+                                                                {SP_LineEditClearButton, "edit-clear"}};
+        const auto name = names.find(which);
+        return name != names.end() && yol::hasIcon(name->second) ? yol::getIcon(name->second)
+                                                                 : QProxyStyle::standardIcon(which, option, widget);
+    }
+};
 
 } // namespace
 
@@ -53,8 +81,9 @@ QColor ConfigStoreBase::getErrorColour() {
 }
 
 void ConfigStoreBase::setAppStyle(const QString& style) {
-    if (QApplication::style()->name().compare(style, Qt::CaseInsensitive) != 0)
-        QApplication::setStyle(style);
+    static QString current;
+    if (std::exchange(current, style) != style)
+        QApplication::setStyle(new StyleWithOurIcons(style));
 }
 
 // ---- Processing mode

@@ -23,7 +23,7 @@ const QDir& iconFolder() {
 
 QByteArray readFile(const QString& path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 // Breeze draws each icon for several sizes.

@@ -99,8 +99,8 @@ void AxisScale::divideEvenly(int intervals, bool roundsRange) {
 void AxisScale::divideIntoDecades(int intervals, bool roundsRange) {
     const int first = int(std::floor(std::log10(range_.min) + slack));
     const int last = int(std::ceil(std::log10(range_.max) - slack));
-    if (roundsRange)
-        range_ = {std::pow(10., first), std::pow(10., last)};
+    if (roundsRange) // the round numbers 1, 2 and 5 are each other's inverses
+        range_ = {1 / roundStep(1 / range_.min), roundStep(range_.max)};
     const int stride = (last - first + intervals - 1) / intervals; // decades from label to label
     const bool labelsBetween = 3 * std::log10(range_.max / range_.min) <= std::min(intervals, 7);
     const bool isPlain = first >= -4 && last <= 6;

@@ -226,13 +226,8 @@ void ChartPainter::paint(QPainter& painter, const QColor& text, const QColor& ba
     paintTitles(painter);
 
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.save();
-    const double overhang = chart_.lineWidth / 2. + 1; // lines along the frame keep their width
-    painter.setClipRect(area_.adjusted(-overhang, -overhang, overhang, overhang).toAlignedRect());
     for (size_t line = 0; line < chart_.lines.size(); ++line)
         LinePainter(painter, chart_, line).paint(area);
-    painter.restore();
-
     paintLegend(painter, text, background);
     painter.restore();
 }

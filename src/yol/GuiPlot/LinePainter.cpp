@@ -137,6 +137,8 @@ bool LinePainter::hasBars() const {
 void LinePainter::paint(const PlotArea& area) const {
     const double baseline = area.yOf(std::clamp(0., area.y.range().min, area.y.range().max));
     const std::vector<QPolygonF> pieces = getPieces(area);
+    const double overhang = pen_.widthF() / 2 + 1; // lines along the frame keep their width
+    painter_.setClipRect(area.rect.adjusted(-overhang, -overhang, overhang, overhang).toAlignedRect());
     if (isHistogram()) {
         paintBins(area, baseline);
     } else if (hasBars()) {
@@ -147,6 +149,7 @@ void LinePainter::paint(const PlotArea& area) const {
             paintCurve(reduced(hasSteps ? staircase(piece) : piece, pixel_), baseline);
         }
     }
+    painter_.setClipping(false);
     paintSymbols(pieces, area.rect);
 }
 

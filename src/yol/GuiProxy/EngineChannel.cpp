@@ -80,7 +80,13 @@ QString EngineChannel::sendQuery(const QString& query, bool) {
     return QString::fromStdString(ask("QUERY", query.toStdString(), false).value_or(""));
 }
 
-std::optional<std::string> EngineChannel::ask(const char* kind, const std::string& request, bool isKept) {
+std::optional<QString> EngineChannel::tryQuery(const QString& query) {
+    const std::optional<std::string> answer = ask("QUERY", query.toStdString(), false, true);
+    return answer ? std::optional(QString::fromStdString(*answer)) : std::nullopt;
+}
+
+std::optional<std::string> EngineChannel::ask(const char* kind, const std::string& request, bool isKept,
+                                              bool isSilent) {
     if (const auto known = answers_.find(request); isKept && known != answers_.end())
         return known->second;
     if (!isConnected_)
@@ -93,7 +99,7 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
     connection_->send({kind, id, request});
     waitFor([&] { return awaited.has_value(); }, quiet);
     const std::optional<yol::ChannelFrame> answer = std::move(awaited_.extract(id).mapped());
-    if (answer && answer->kind == "FAIL")
+    if (answer && answer->kind == "FAIL" && !isSilent)
         postpone([this, text = QString::fromStdString(answer->payload)] { Q_EMIT error("ERROR\n" + text); });
     if (!answer || answer->kind != "ANSWER")
         return {};

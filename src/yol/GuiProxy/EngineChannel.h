@@ -42,6 +42,7 @@ class EngineChannel : public QObject {
     void prependToNextZAQSent(const QString& path, const QString& text) { prepended_[path] = text; }
     // "name, arguments". A failure is reported through error() and gives an empty text.
     QString sendQuery(const QString& query, bool wait = true);
+    std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
     void sendInterrupt(int code);
 
     bool waitUntilNotBusy(float seconds = -1); // false: the time is over or the engine gone
@@ -66,7 +67,7 @@ class EngineChannel : public QObject {
 
   protected:
     // The answer to a GET or QUERY, kept until something changes; none after a failure.
-    std::optional<std::string> ask(const char* kind, const std::string& request, bool isKept);
+    std::optional<std::string> ask(const char* kind, const std::string& request, bool isKept, bool isSilent = false);
 
   private:
     std::uint64_t send(const QString& text, bool wantsUpdate, bool marksState);

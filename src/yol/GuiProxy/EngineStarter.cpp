@@ -166,8 +166,6 @@ void EngineStarter::startEngine() try {
                                      std::to_string(freePort(options_.enginePort))};
     if (graphics_)
         command.insert(command.end(), {"-viewerport", std::to_string(graphicsPort)});
-    if (options_.externalPort > 0)
-        command.insert(command.end(), {"-externalport", std::to_string(options_.externalPort)});
     token_ = QUuid::createUuid().toString(QUuid::Id128).toStdString();
     process_ = std::make_unique<ExternalProcess>();
     const int error = process_->tryStart(

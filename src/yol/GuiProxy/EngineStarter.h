@@ -21,7 +21,6 @@ class EngineStarter {
         std::string program; // empty: YOL_ENGINE_PROGRAM, else "engine" beside this program
         int enginePort = 0;  // 0 lets the system choose
         bool graphics = true;
-        int externalPort = 0; // of the hosting platform
         // To join an engine that was started with "-gui -port enginePort -viewer viewerPort".
         bool join = false;
         std::string host;

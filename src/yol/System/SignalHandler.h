@@ -15,7 +15,7 @@ class SignalHandler {
     static void addDefaultSignalHandler();
 
     // A later function for the same signal replaces the earlier one.
-    static void addSignalHandler(const std::set<int>& signals, void (*function)(int));
+    static void addSignalHandler(const std::set<int>& numbers, void (*function)(int));
 
     static const std::map<int, std::string> g_signalName;
 };

@@ -173,7 +173,9 @@ void GUIInterface::readFrames() {
             break;
         codec_.feed(data.data(), static_cast<std::size_t>(count));
     }
-    isConnected_ = false;
+    // Nobody is left to see the end of the work.
+    if (isConnected_.exchange(false) && options_.endsWithGui)
+        requestAbort();
     wake();
 }
 

@@ -637,18 +637,16 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
         [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });
 }
 
-CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
+CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
     // Without a viewer nobody but the engine has moved the camera.
     if (!isConnected() || impl_->isFittedByPictures(viewport)) {
         const ViewportState* state = impl_->findViewport(viewport);
         return state ? state->camera : CameraState();
     }
-    // A GUI keeps what the user sees under the name of the view; in a print server it is the viewport's own.
-    const bool printServer = impl_->connection.isPrintServer();
-    if (printServer)
-        impl_->sendParameters([&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport); });
+    // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
+    impl_->sendParameters([&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport); });
     CameraRecord record;
-    if (!impl_->link().RequestCamera(printServer ? "" : viewName, record))
+    if (!impl_->link().RequestCamera("", record))
         impl_->lost("getCamera");
     CameraState camera;
     camera.scale = record.scale;

@@ -1,6 +1,7 @@
 #include "Corvane/src/app/Areas.h"
 
 #include "Corvane/src/app/SettingsExecutors.h"
+#include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/commands/CommandsArea.h"
 #include "Corvane/src/commands/IQHCorvane.h"
@@ -25,6 +26,7 @@ namespace yol {
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeChartObserver());
 }
 
 // From the bottom up, as in floors.txt.
@@ -38,6 +40,7 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerCharts();
     registerComparison();
     registerTracks();
     registerStreamlines();

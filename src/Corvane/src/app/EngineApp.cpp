@@ -8,6 +8,7 @@
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/ChartChannel/QtServicesInterface.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -250,6 +251,7 @@ void EngineApp::runStartFiles() {
 
 // What the user sees goes first: the chart and picture programs, then the connection to him.
 int EngineApp::finish(int result) {
+    QtServicesInterface::instance().shutdown();
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);
     ProgressTracker::setUser(nullptr, nullptr);

@@ -103,6 +103,12 @@ std::string makePreferenceText(const std::set<std::string>& changedKeys) {
     if (counts("Colour Maps"))
         text += getUserColourMaps();
     ZAQBuilder objects;
+    for (const char* key : {"Preferred Units System", "Custom Units Setting"})
+        if (counts(key) && !preferences.getPrefValue(key).empty()) {
+            objects.pushObject("UNIT SYSTEM");
+            objects.addParam(key, preferences.getPrefValue(key));
+            objects.popAll();
+        }
     if (counts("Default Colour Map")) {
         objects.pushObject("COLOUR MAP DEFAULT", "Default Colour Map");
         objects.addParam("Colour Map Name", preferences.getPrefValue("Default Colour Map"));

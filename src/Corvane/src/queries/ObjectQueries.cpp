@@ -193,7 +193,6 @@ void registerObjectQueries() {
 
 void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
-        {"charts", {"chart view data", "available monitor variables", "available csv variables"}},
         {"reports",
          {"report preview data", "report templates", "report template", "report template for path",
           "report template path", "auto report template"}},

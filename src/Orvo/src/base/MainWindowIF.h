@@ -3,6 +3,8 @@
 #include <functional>
 #include <QMainWindow>
 
+class PreferencesDialogBase;
+
 // The main window as the areas below it know it, reached with mainWindow(). Only the area "app" knows all others: in
 // app/Areas.cpp it calls one function of each, which adds that area's pages and provides its commands.
 //
@@ -52,6 +54,8 @@ class MainWindowIF : public QMainWindow {
   Q_SIGNALS:
     void panelsUpdated(); // after the pages: floating tools follow the engine with this
     void pageChanged(const QString& title);
+    void resultsLoaded();
+    void optionsAboutToShow(PreferencesDialogBase& dialog); // to add pages to it
     void preferencesChanged();
     void aboutToCloseCases(); // before results are closed or replaced, and before the end
 

@@ -55,7 +55,7 @@ TEST_F(PlotTest, TicksAreRoundAndToldApart) {
                  {{0, 4e-6}, false, "0 1e-6 2e-6 3e-6 4e-6"},
                  {{0, 0}, false, "-1.0 -0.5 0.0 0.5 1.0"},
                  {{5, 5}, false, "4.4 4.6 4.8 5.0 5.2 5.4 5.6"},
-                 {{0.02, 700}, true, "0.01 0.1 1 10 100 1000"},
+                 {{0.03, 700}, true, "0.1 1 10 100 1000"},
                  {{1.5, 9}, true, "1 2 5 10"},
                  {{1e-12, 1}, true, "1e-12 1e-9 1e-6 1e-3 1e0"}};
     for (const auto& [data, isLogarithmic, labels] : cases) {

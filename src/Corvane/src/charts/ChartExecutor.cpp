@@ -1,0 +1,63 @@
+#include "Corvane/src/charts/ChartExecutor.h"
+
+#include "Corvane/src/charts/ChartViewer.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+const std::map<std::string, std::string> printOptions = {{"filename", "Filename"}, {"x size", "X Size"},
+                                                         {"y size", "Y Size"},     {"format", "Format"},
+                                                         {"factor", "Factor"},     {"black and white", "BandW"}};
+
+void refresh(const std::string& which) {
+    if (which == "all") {
+        for (ChartZAQObject* chart : ChartZAQObject::getAll()) {
+            if (chart->isTimeChart())
+                chart->getChartUpdater().updateChart(true);
+        }
+    } else if (ObjectDB::instance()->getObjectByName(which)) {
+        ChartZAQObject::find(which).getChartUpdater().updateChart(true);
+    } else {
+        throw data::invalid("ChartExecutor", "invoke", UserMsg("Object '%1' does not exist.").arg(which));
+    }
+}
+
+} // namespace
+
+void ChartExecutor::invoke(const Names& tokens) {
+    ChartViewer& viewer = ChartViewer::instance();
+    ChartMessage parameters = printParameters_; // those of an action that fails are not kept
+    std::string name;
+    bool prints = false;
+    for (const std::string& token : std::span(tokens).subspan(1)) {
+        const auto [written, value] = StringUtilities::splitNameValue(token);
+        const std::string word = StringUtilities::toLowerCase(written);
+        if (word == "refresh")
+            refresh(value);
+        else if (word == "show")
+            viewer.show();
+        else if (word == "hide")
+            viewer.hide();
+        else if (word == "print")
+            prints = true;
+        else if (word == "chart name")
+            name = value;
+        else if (printOptions.contains(word))
+            parameters.set(printOptions.at(word), value);
+        else
+            throw zaq::invalid("ChartExecutor", "invoke",
+                               UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token));
+    }
+    if (prints)
+        viewer.print(name.empty() ? viewer.getChart() : ChartZAQObject::find(name), parameters);
+    else if (!name.empty())
+        ChartZAQObject::find(name).getChartUpdater().updateChart(false);
+    printParameters_ = parameters;
+}
+
+} // namespace yol

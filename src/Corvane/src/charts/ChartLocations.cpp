@@ -1,0 +1,280 @@
+#include "Corvane/src/charts/ChartLocations.h"
+
+#include "Corvane/src/regions/PostObjectExpander.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/DataHandling/VectorLengths.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+#include <deque>
+#include <numeric>
+
+namespace yol {
+
+// --- Values
+
+static std::string getBaseUnits(const std::string& text) {
+    if (std::string units = EngineUnitSystemHandler::instance()->getBaseUnitsForVariable(text);
+        !units.empty() || text.empty())
+        return units;
+    try {
+        return UnitsConverter::instance().getBaseUnitName(ExpressionEvaluator::getDimensions(text, text));
+    } catch (const Error&) { // whoever asks for its values learns what is wrong with it
+        return "";
+    }
+}
+
+std::string getPreferredUnits(const std::string& text) {
+    const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
+    const std::string own = system.getPreferredUnitsForVariable(text), base = getBaseUnits(text);
+    return !own.empty() || base.empty() ? own : system.getPreferredUnitsFromUnits(base);
+}
+
+std::optional<ChartValues> LocationPart::getValues(const std::string& name, const std::string& boundaryValues,
+                                                   bool isAbsolute) const {
+    const std::string known = name == "x" || name == "y" || name == "z" ? StringUtilities::toUpperCase(name) : name;
+    const VarType type = boundaryValues == "Hybrid" ? VarType::Hybrid : VarType::Conservative;
+    const Variable* variable = geometry->getVariable(known);
+    if (!variable || variable->resolve(type) == VarType::Current)
+        return {};
+    const FloatYOLVectorConcrete lengths =
+        variable->isVector() ? getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}))
+                             : FloatYOLVectorConcrete();
+    const FloatYOLVector& source =
+        variable->isVector() ? lengths : dynamic_cast<const ScalarVariable&>(*variable).getFloatValues({type});
+    if (source.size() != geometry->getVertices().size())
+        return {};
+
+    ChartValues result{name, getBaseUnits(known), std::vector<float>(source.size())};
+    for (size_t i = 0; i < source.size(); ++i)
+        result.values[i] = source[i];
+    if (isAbsolute)
+        result.makeAbsolute();
+    result.convertTo(getPreferredUnits(known));
+    return result;
+}
+
+// --- Parts
+
+namespace {
+
+// Regions of one name may be in several cases. In each, and outside of them, the first of that name counts.
+std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
+    std::vector<GeometricZAQObject*> objects;
+    std::set<std::string> parents;
+    for (ZAQObject* object : getObjectsByNameOrPath(nameOrPath)) {
+        auto* location = dynamic_cast<GeometricZAQObject*>(object);
+        if (location && location->getParentPath().empty())
+            return {location};
+        if (location && parents.insert(location->getParentPath()).second)
+            objects.push_back(location);
+        if (object->getType() == "DOMAIN GROUP") {
+            for (const std::string& member : StringUtilities::stringToVector(object->getValue("Member List"), ','))
+                std::ranges::copy(findObjects(member), std::back_inserter(objects));
+        }
+    }
+    return objects;
+}
+
+// What lies across domains is in the case of the object's domains; with several cases it is kept by one of these.
+bool isInCase(const GeometricZAQObject& object, const std::string& domain, const std::string& caseName) {
+    const auto isOfCase = [&](const std::string& path) {
+        return path.starts_with(OpenCases::getCasePath(caseName) + "/");
+    };
+    if (caseName.empty() || isOfCase(domain))
+        return true;
+    return domain.empty() && std::ranges::any_of(object.getAvailableDomainNameList(), isOfCase);
+}
+
+} // namespace
+
+std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName) {
+    std::vector<LocationPart> parts;
+    for (const std::string& name : StringUtilities::stringToVector(locations, ',')) {
+        for (GeometricZAQObject* object : findObjects(name)) {
+            object->getGeometry(); // builds what is hidden
+            const Names domains =
+                object->getType() == "DOMAIN"
+                    ? SupplementaryGeometryUtilities::getAllDomainGeometryPaths(object->getPath(), false)
+                    : object->getDomainList();
+            for (const std::string& domain : domains) {
+                Geometry* geometry = isInCase(*object, domain, caseName) ? object->getGeometry(domain) : nullptr;
+                if (geometry && geometry->getNumVertices() > 0)
+                    parts.push_back({object, domain, geometry});
+            }
+        }
+    }
+    return parts;
+}
+
+bool existsAsLocation(const std::string& nameOrPath) {
+    return !findObjects(nameOrPath).empty();
+}
+
+// --- Pieces
+
+namespace {
+
+// Joins segments, in whichever order and direction they are listed, into runs of vertices.
+class SegmentWalk {
+  public:
+    explicit SegmentWalk(const Geometry& geometry)
+        : ends_(geometry.getLines()), segmentsAt_(geometry.getVertices().size()), isUsed_(ends_.size() / 2) {
+        for (size_t end = 0; end < 2 * isUsed_.size(); ++end)
+            segmentsAt_[size_t(ends_[end])].push_back(end / 2);
+    }
+
+    std::vector<std::vector<int>> getRuns() {
+        std::vector<std::vector<int>> runs;
+        for (size_t segment = 0; segment < isUsed_.size(); ++segment) {
+            if (isUsed_[segment])
+                continue;
+            isUsed_[segment] = true;
+            const std::vector<int> ahead = walkFrom(ends_[2 * segment + 1]), behind = walkFrom(ends_[2 * segment]);
+            std::vector<int>& run = runs.emplace_back(behind.rbegin(), behind.rend());
+            run.insert(run.end(), ahead.begin(), ahead.end());
+        }
+        return runs;
+    }
+
+  private:
+    // Up to an end or a fork.
+    std::vector<int> walkFrom(int vertex) {
+        std::vector<int> vertices{vertex};
+        while (segmentsAt_[size_t(vertex)].size() == 2) {
+            const std::vector<size_t>& pair = segmentsAt_[size_t(vertex)];
+            const size_t next = isUsed_[pair[0]] ? pair[1] : pair[0];
+            if (isUsed_[next])
+                break;
+            isUsed_[next] = true;
+            vertex = ends_[2 * next] == vertex ? ends_[2 * next + 1] : ends_[2 * next];
+            vertices.push_back(vertex);
+        }
+        return vertices;
+    }
+
+    const IntYOLVector& ends_;
+    std::vector<std::vector<size_t>> segmentsAt_;
+    std::vector<bool> isUsed_;
+};
+
+// Puts the pieces of one object end to end: first those that touch, then what is nearest to either end.
+class PieceChain {
+  public:
+    using Pieces = std::deque<LocationPiece>;
+
+    PieceChain(const std::vector<LocationPart>& parts, std::vector<LocationPiece> pieces)
+        : parts_(parts), left_(std::move(pieces)), object_(*parts[left_.front().part].object) {
+        for (const LocationPiece& piece : left_) {
+            float length = 0;
+            for (size_t i = 1; i < piece.vertices.size(); ++i)
+                length += (at(piece, piece.vertices[i]) - at(piece, piece.vertices[i - 1])).length();
+            tolerance_ = std::max(tolerance_, 1e-4f * length);
+        }
+    }
+
+    Pieces getInOrder() {
+        const bool isBundle = left_.size() > 2000; // and too many for a search that takes their square
+        const bool isInOnePart = left_.front().part == left_.back().part;
+        if (isBundle || (isInOnePart && (!isPolyline() || object_.getValue("Option") == "From File")))
+            return {left_.begin(), left_.end()};
+        Pieces chain = takeStrand({});
+        while (!left_.empty()) {
+            const Choice nearest = findNearest(chain);
+            const Pieces strand = takeStrand(nearest);
+            chain.insert(nearest.isBefore ? chain.begin() : chain.end(), strand.begin(), strand.end());
+        }
+        for (size_t i = 1; i < chain.size(); ++i)
+            chain[i].followsBreak = isBrokenBetween(chain[i - 1], chain[i]);
+        return chain;
+    }
+
+  private:
+    struct Choice {
+        float distance = FLT_MAX;
+        bool isTurned = false, isBefore = false;
+        size_t index = 0;
+        auto operator<=>(const Choice&) const = default;
+    };
+
+    bool isPolyline() const { return object_.getType() == "POLYLINE"; } // its pieces have no direction of their own
+    Triplet at(const LocationPiece& piece, int vertex) const {
+        return parts_[piece.part].geometry->getVertices()[size_t(vertex)];
+    }
+    Triplet startOf(const LocationPiece& piece) const { return at(piece, piece.vertices.front()); }
+    Triplet endOf(const LocationPiece& piece) const { return at(piece, piece.vertices.back()); }
+
+    Choice findNearest(const Pieces& chain) const {
+        const Triplet head = startOf(chain.front()), tail = endOf(chain.back());
+        Choice best;
+        for (size_t i = 0; i < left_.size(); ++i) {
+            const Triplet start = startOf(left_[i]), end = endOf(left_[i]);
+            best =
+                std::min({best, {(start - tail).length(), false, false, i}, {(end - head).length(), false, true, i}});
+            if (isPolyline())
+                best =
+                    std::min({best, {(end - tail).length(), true, false, i}, {(start - head).length(), true, true, i}});
+        }
+        return best;
+    }
+
+    // That piece, with all that goes on from it without a gap.
+    Pieces takeStrand(Choice choice) {
+        Pieces strand;
+        do {
+            LocationPiece& piece = left_[choice.index];
+            if (choice.isTurned)
+                std::ranges::reverse(piece.vertices);
+            strand.insert(choice.isBefore ? strand.begin() : strand.end(), std::move(piece));
+            left_.erase(left_.begin() + std::ptrdiff_t(choice.index));
+            choice = findNearest(strand);
+        } while (choice.distance <= tolerance_);
+        return strand;
+    }
+
+    // Lines that are sampled in each domain, as those of turbomachinery, go on across the step to the next one.
+    bool isBrokenBetween(const LocationPiece& before, const LocationPiece& after) const {
+        if (isPolyline() || object_.getType() == "STREAMLINE")
+            return (endOf(before) - startOf(after)).length() > tolerance_;
+        return object_.getType() == "LINE" || before.part == after.part;
+    }
+
+    const std::vector<LocationPart>& parts_;
+    std::vector<LocationPiece> left_;
+    const GeometricZAQObject& object_;
+    float tolerance_ = 0;
+};
+
+void addPieces(const std::vector<LocationPart>& parts, size_t part, std::vector<LocationPiece>& pieces) {
+    const Geometry& geometry = *parts[part].geometry;
+    if (!geometry.getLines().empty()) {
+        for (std::vector<int>& run : SegmentWalk(geometry).getRuns())
+            pieces.push_back({part, std::move(run)});
+    } else if (parts[part].object->getType() != "LINE") { // else it only touches the domain
+        pieces.push_back({part, std::vector<int>(geometry.getVertices().size())});
+        std::iota(pieces.back().vertices.begin(), pieces.back().vertices.end(), 0);
+    }
+}
+
+} // namespace
+
+std::vector<LocationPiece> getPiecesInOrder(const std::vector<LocationPart>& parts) {
+    std::vector<LocationPiece> all;
+    for (size_t part = 0; part < parts.size();) {
+        std::vector<LocationPiece> pieces;
+        for (const GeometricZAQObject* object = parts[part].object; part < parts.size() && parts[part].object == object;
+             ++part)
+            addPieces(parts, part, pieces);
+        if (!pieces.empty())
+            std::ranges::move(PieceChain(parts, std::move(pieces)).getInOrder(), std::back_inserter(all));
+    }
+    return all;
+}
+
+} // namespace yol

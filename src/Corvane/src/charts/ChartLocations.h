@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Corvane/src/charts/XYData.h"
+
+#include <optional>
+
+namespace yol {
+
+class GeometricZAQObject;
+class Geometry;
+
+// What a location has in one domain, or across the domains of one case.
+struct LocationPart {
+    GeometricZAQObject* object;
+    std::string domain;
+    Geometry* geometry; // valid until the object's next event
+
+    // At each vertex, in the user's units. None when the variable has no values here.
+    std::optional<ChartValues> getValues(const std::string& variable, const std::string& boundaryValues,
+                                         bool isAbsolute) const;
+};
+
+// locations: names or paths of graphic objects and domain groups, with commas between. No case name: of all cases.
+std::vector<LocationPart> getLocationParts(const std::string& locations, const std::string& caseName);
+bool existsAsLocation(const std::string& nameOrPath);
+
+// Vertices of one part that follow each other without a gap.
+struct LocationPiece {
+    size_t part;
+    std::vector<int> vertices;
+    bool followsBreak = true; // false: it goes on where the piece before ends
+};
+// In their order along the location. A part without lines is one piece of all its vertices.
+std::vector<LocationPiece> getPiecesInOrder(const std::vector<LocationPart>&);
+
+// The units in which the user reads a variable or an expression; "" for plain numbers and for what is unknown.
+std::string getPreferredUnits(const std::string& variableOrExpression);
+
+} // namespace yol

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "Corvane/src/charts/SignalAnalysis.h"
+#include "Corvane/src/charts/XYData.h"
+
+#include <optional>
+
+namespace yol {
+
+// What an FFT chart shows of a history.
+struct ChartSpectrum {
+    struct Options {
+        SignalAnalysis analysis{};
+        std::optional<std::pair<float, float>> range{}; // of the signal, in its units
+        bool subtractsMean = false;
+        bool trims = false;       // frequencies to those that the sampling resolves
+        bool expectsUnits = true; // false: plain numbers count as seconds and pascals without a word
+    };
+    struct Peak {
+        float x, y;
+    };
+
+    // Breaks are passed over; a signal that is sampled unevenly is sampled anew, with a warning. Throws data::invalid.
+    ChartSpectrum(const XYData& signal, const Options&);
+
+    XYData curve;            // in the user's units
+    std::vector<Peak> peaks; // at most ten, the highest first
+    float signalMin = 0, signalMax = 0;
+};
+
+std::vector<ChartSpectrum::Peak> findPeaks(const std::vector<float>& x, const std::vector<float>& y);
+
+} // namespace yol

@@ -1,0 +1,266 @@
+#include "Corvane/src/charts/ChartUpdater.h"
+
+#include "Corvane/src/charts/ChartSpectrum.h"
+#include "Corvane/src/charts/ChartViewer.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/charts/SeriesLines.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment trimsFrequencies("TROVPOST_FFT_TRIM_FREQUENCY");
+
+class Raised {
+  public:
+    explicit Raised(bool& flag) : flag_(flag) { flag_ = true; }
+    ~Raised() { flag_ = false; }
+
+  private:
+    bool& flag_;
+};
+
+std::string valuesOf(const ZAQObject* object, std::initializer_list<const char*> parameters) {
+    std::string values;
+    for (const char* parameter : parameters)
+        values += (object ? object->getValue(parameter) : "") + '\n';
+    return values;
+}
+
+std::string describeInputs(const ChartZAQObject& chart) {
+    const EngineUnitSystemHandler& units = *EngineUnitSystemHandler::instance();
+    std::string inputs =
+        units.getCurrentSystem() + (units.getCurrentSystem() == "Custom" ? units.getCustomSetting() : "");
+    if (isComparisonModeActive())
+        inputs += valuesOf(findComparison(), {"Case Name 1", "Case Name 2", "Absolute Value of Difference"});
+    const bool dependsOnRange = chart.isHistogramChart() || (chart.isTimeChart() && !chart.isFFTChart());
+    if (dependsOnRange && !chart.getBoolValue("X Axis Automatic Range"))
+        inputs += valuesOf(&chart, {"Min X", "Max X"});
+    if (chart.isHistogramChart()) {
+        inputs += valuesOf(&chart, {"X Axis Logarithmic Scaling"});
+        for (const ChartSeriesZAQObject* series : chart.getSeries()) {
+            for (const ChartLineZAQObject* line : series->getLines())
+                inputs += line->isShown() ? line->getPath() : "";
+        }
+    }
+    return inputs;
+}
+
+// Of the file that a series reads; it may grow, or appear later.
+std::string describeFile(const ChartSeriesZAQObject& series) {
+    if (!series.dataFromFile())
+        return "";
+    const YOLFile file(series.getSource());
+    return std::to_string(file.getSize()) + ' ' + std::to_string(file.getTime());
+}
+
+SignalAnalysis::Transform readTransformOption() {
+    const char* text = std::getenv("TROVPOST_FFT_OPTION");
+    const int option = text ? std::atoi(text) : 2;
+    return option == 0 || option == 1 ? SignalAnalysis::Transform(option) : SignalAnalysis::Transform::fullLength;
+}
+
+template <class Choice>
+Choice getChoice(const ChartZAQObject& chart, const char* parameter, const std::vector<SignalAnalysis::Word>& words) {
+    const std::string word = chart.getValue(parameter);
+    const auto choice = SignalAnalysis::find<Choice>(words, &SignalAnalysis::Word::ofChart, word);
+    if (!choice)
+        throw data::invalid("ChartUpdater", "createFFTData", UserMsg("'%1' is no %2.").arg(word).arg(parameter));
+    return *choice;
+}
+
+ChartSpectrum::Options getSpectrumOptions(const ChartZAQObject& chart, const std::string& timeUnits) {
+    static const SignalAnalysis::Transform transform = readTransformOption();
+    ChartSpectrum::Options options{.subtractsMean = chart.getBoolValue("FFT Subtract Mean"), .trims = trimsFrequencies};
+    SignalAnalysis& analysis = options.analysis;
+    analysis.window = getChoice<SignalAnalysis::Window>(chart, "FFT Window Type", SignalAnalysis::windows);
+    analysis.xFunction = getChoice<SignalAnalysis::XFunction>(chart, "FFT X Function", SignalAnalysis::xFunctions);
+    analysis.yFunction = getChoice<SignalAnalysis::YFunction>(chart, "FFT Y Function", SignalAnalysis::yFunctions);
+    analysis.transform = transform;
+    if (const ZAQObject* reader = CaseObjects::findReader()) {
+        analysis.referencePressure = reader->getFloatValue("Reference Acoustic Pressure", "Pa");
+        analysis.referenceLength = reader->getFloatValue("Reference Length", "m");
+        analysis.referenceVelocity = reader->getFloatValue("Reference Velocity", "m s^-1");
+    }
+    if (!chart.getBoolValue("FFT Full Input Range"))
+        options.range = {chart.getLimit("FFT Min", timeUnits), chart.getLimit("FFT Max", timeUnits)};
+    return options;
+}
+
+void storeStatistics(ChartLineZAQObject& line, const XYData& data, bool isHistogram) {
+    const ValueStatistics x = getStatistics(data.x.values);
+    const ValueStatistics y =
+        isHistogram ? getStatistics({data.binTotals.begin(), data.binTotals.end()}) : getStatistics(data.y.values);
+    const auto store = [&](const char* parameter, double ValueStatistics::*figure) {
+        const auto text = [&](const ValueStatistics& statistics, const std::string& units) {
+            const bool isSquared = figure == &ValueStatistics::variance && !units.empty();
+            return StringUtilities::floatAndUnitsToString(float(statistics.*figure),
+                                                          isSquared ? "(" + units + ")^2" : units);
+        };
+        line.setValueWithoutPending(parameter, x.count > 0 ? text(x, data.x.units) + "," + text(y, data.y.units) : "");
+    };
+    store("Statistics Min", &ValueStatistics::min);
+    store("Statistics Max", &ValueStatistics::max);
+    store("Statistics Mean", &ValueStatistics::mean);
+    store("Statistics Variance", &ValueStatistics::variance);
+}
+
+const XYData* findIn(const XYDataStorage& storage, const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
+    const auto lines = storage.find(series.getName());
+    if (lines == storage.end())
+        return nullptr;
+    const auto found = lines->second.find(line.getName());
+    return found == lines->second.end() ? nullptr : &found->second;
+}
+
+} // namespace
+
+// --- What is out of date
+
+// Stepping through the timesteps and back stirs all that depends on them, but changes no history.
+bool ChartUpdater::isFrozen() const {
+    return isUpdating_ || (chart_.isTimeChart() && (keepsData_ || isSteppingThroughTime()));
+}
+
+void ChartUpdater::clearAllData() {
+    if (isFrozen())
+        return;
+    data_.clear();
+    isPostProcessed_ = false;
+}
+
+void ChartUpdater::clearDataForSeries(const std::string& series) {
+    if (!isFrozen())
+        data_.erase(series);
+}
+
+void ChartUpdater::noticeOtherInputs() {
+    if (const std::string inputs = describeInputs(chart_); inputs != std::exchange(inputs_, inputs))
+        data_.clear();
+    const std::string references =
+        valuesOf(CaseObjects::findReader(), {"Reference Acoustic Pressure", "Reference Length", "Reference Velocity"});
+    if (references != std::exchange(spectrumInputs_, references))
+        isPostProcessed_ = false;
+
+    XYDataStorage kept;
+    for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
+        const std::string file = describeFile(*series);
+        if (file == std::exchange(files_[series->getName()], file))
+            kept.insert(data_.extract(series->getName()));
+    }
+    data_ = std::move(kept);
+}
+
+void ChartUpdater::validateLines() {
+    for (ChartSeriesZAQObject* series : chart_.getSeries()) {
+        if (validateCaseInLine(*series))
+            data_.erase(series->getName());
+    }
+    chart_.tidyLinesOrder();
+}
+
+std::vector<ChartSeriesZAQObject*> ChartUpdater::getMissingSeries() const {
+    std::vector<ChartSeriesZAQObject*> missing = chart_.getSeries();
+    std::erase_if(missing, [&](const ChartSeriesZAQObject* series) { return data_.contains(series->getName()); });
+    return missing;
+}
+
+// --- Bringing it up to date
+
+void ChartUpdater::updateChart(bool force) {
+    keepsData_ = false;
+    if (isUpdating_ || (chart_.isTimeChart() && isSteppingThroughTime()))
+        return;
+    const Raised updating(isUpdating_);
+    validateLines();
+    noticeOtherInputs();
+    const std::vector<ChartSeriesZAQObject*> missing = getMissingSeries();
+    const bool needsRefresh = chart_.isTimeChart() && !missing.empty();
+    chart_.setValueWithoutPending("Refresh Required", needsRefresh ? "Yes" : "No");
+    if (needsRefresh && !force)
+        return;
+    if (!missing.empty())
+        gatherChartData(missing);
+    chart_.setValueWithoutPending("Refresh Required", "No");
+    if (!isPostProcessed_)
+        postProcessData();
+    ChartViewer::instance().setChart(chart_);
+}
+
+void ChartUpdater::gatherChartData(const std::vector<ChartSeriesZAQObject*>& missing) {
+    isPostProcessed_ = false;
+    if (chart_.isHistogramChart()) { // all series share the bins
+        data_.clear();
+        binEdges_.clear();
+        data_ = calcHistogramChart(chart_, binEdges_);
+        return;
+    }
+    data_.merge(chart_.isTimeChart() ? calcSequenceChart(chart_, missing) : calcXYChart(missing));
+    for (const ChartSeriesZAQObject* series : missing)
+        addDifferenceLine(*series);
+}
+
+void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
+    const XYData *first = nullptr, *second = nullptr;
+    const ChartLineZAQObject* difference = nullptr;
+    for (const ChartLineZAQObject* line : series.getValidLines()) {
+        if (line->isDifference())
+            difference = line;
+        else if (line->getCase() == resolveComparisonCaseName("Case:1", false))
+            first = findIn(data_, series, *line);
+        else if (line->getCase() == resolveComparisonCaseName("Case:2", false))
+            second = findIn(data_, series, *line);
+    }
+    if (difference && first && second && !findIn(data_, series, *difference)) // else a variable has given it
+        data_[series.getName()][difference->getName()] =
+            subtractLines(*first, *second, findComparison()->getBoolValue("Absolute Value of Difference"));
+}
+
+void ChartUpdater::postProcessData() {
+    spectra_.clear();
+    for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
+        for (ChartLineZAQObject* line : series->getValidLines()) {
+            const XYData* data = findIn(data_, *series, *line);
+            line->setValueWithoutPending("FFT Peaks", "");
+            if (data && data->size() > 0 && chart_.isFFTChart())
+                addSpectrum(*series, *line, *data);
+            static const XYData none;
+            storeStatistics(*line, data ? *data : none, chart_.isHistogramChart());
+        }
+    }
+    isPostProcessed_ = true;
+}
+
+void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQObject& line, const XYData& signal) {
+    try {
+        ChartSpectrum::Options options = getSpectrumOptions(chart_, signal.x.units);
+        options.expectsUnits = !series.dataFromMonDatabase();
+        ChartSpectrum spectrum(signal, options);
+        Names peaks;
+        for (const auto& [x, y] : spectrum.peaks) {
+            peaks.push_back(StringUtilities::floatAndUnitsToString(y, spectrum.curve.y.units));
+            peaks.push_back(StringUtilities::floatAndUnitsToString(x, spectrum.curve.x.units));
+        }
+        line.setValueWithoutPending("FFT Peaks", StringUtilities::vectorToString(peaks, ','));
+        chart_.setValueWithoutPending("FFT X Original Min Max",
+                                      StringUtilities::toString(spectrum.signalMin, "%12g") + "," +
+                                          StringUtilities::toString(spectrum.signalMax, "%12g"));
+        spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
+    } catch (const data::invalid& error) { // the other lines may do better
+        reportChartWarning("createFFTData", {error.getEnglishMessage(), error.getMessage()});
+    }
+}
+
+const XYData* ChartUpdater::findData(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) const {
+    return findIn(chart_.isFFTChart() ? spectra_ : data_, series, line);
+}
+
+} // namespace yol

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Corvane/src/charts/XYData.h"
+
+namespace yol {
+
+class ChartLineZAQObject;
+class ChartSeriesZAQObject;
+class ChartZAQObject;
+
+// Keeps the numbers of one chart, and computes what is missing of them: the data of each series, then from these the
+// spectra and the statistics of the lines.
+class ChartUpdater {
+  public:
+    explicit ChartUpdater(ChartZAQObject& chart) : chart_(chart) {}
+
+    // Without force a time chart only notes that it needs a refresh. The chart becomes that of the ChartViewer.
+    void updateChart(bool force);
+
+    void clearAllData();
+    void clearDataForSeries(const std::string& series);
+    void clearPostProcessedData() { isPostProcessed_ = false; }
+    // What the next update clears, it does for another timestep being shown. That changes no history.
+    void keepDataUntilUpdate() { keepsData_ = true; }
+
+    // What is drawn for the line: of an FFT chart its spectrum. Null when there is nothing.
+    const XYData* findData(const ChartSeriesZAQObject&, const ChartLineZAQObject&) const;
+    const std::vector<double>& getBinEdges() const { return binEdges_; } // none: the histogram has no values
+
+  private:
+    bool isFrozen() const;
+    void noticeOtherInputs();
+    void validateLines();
+    std::vector<ChartSeriesZAQObject*> getMissingSeries() const;
+    void gatherChartData(const std::vector<ChartSeriesZAQObject*>&);
+    void addDifferenceLine(const ChartSeriesZAQObject&);
+    void postProcessData();
+    void addSpectrum(const ChartSeriesZAQObject&, ChartLineZAQObject&, const XYData& signal);
+
+    ChartZAQObject& chart_;
+    XYDataStorage data_, spectra_;
+    std::vector<double> binEdges_;
+    // What the data depend on without an event that tells of a change:
+    std::string inputs_, spectrumInputs_;
+    std::map<std::string, std::string> files_; // by series
+    bool isPostProcessed_ = false;
+    bool isUpdating_ = false;
+    bool keepsData_ = false;
+};
+
+} // namespace yol

@@ -1,0 +1,247 @@
+#include "Corvane/src/charts/ChartZAQObject.h"
+
+#include "Corvane/src/charts/ChartConverter.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+// Expressions of time charts would mean the object by these.
+void refuseReservedName(const std::string& name, const char* type) {
+    static const std::set<std::string> reserved = {
+        "Time", "Accumulated Time Step", "atstep", "Current Time Step", "Sequence Step", "t", "sstep"};
+    if (reserved.contains(name))
+        throw data::error("ChartZAQObject", "initialize",
+                          UserMsg("Cannot use '%1' for %2 name as it is reserved.").arg(name).arg(type));
+}
+
+template <class Child>
+std::vector<Child*> getChildren(const ZAQObject& parent) {
+    std::vector<Child*> children;
+    for (ZAQObject* object : parent.getChildObjects()) {
+        if (auto* child = dynamic_cast<Child*>(object))
+            children.push_back(child);
+    }
+    return children;
+}
+
+ChartSeriesZAQObject& getSeriesOf(const ChartLineZAQObject& line) {
+    auto* series = dynamic_cast<ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(line.getParentPath()));
+    if (!series)
+        throw data::error("ChartLineZAQObject", "getParentSeriesObj",
+                          UserMsg("Error obtaining chart line series object for %1.").arg(line.getName()));
+    return *series;
+}
+
+} // namespace
+
+// --- Lines
+
+ZAQObject* ChartLineZAQObject::clone() const {
+    auto* copy = new ChartLineZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ChartLineZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    refuseReservedName(name, "CHART LINE");
+    GenericZAQObject::initialize(parentPath, name);
+    if (auto* series = dynamic_cast<ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(parentPath)))
+        series->getChart().addToLinesOrder(series->getName(), name);
+}
+
+// The chart's "render" follows each of these events by itself.
+void ChartLineZAQObject::calculate(const std::string& event) {
+    getSeriesOf(*this).calculate(event);
+}
+
+bool ChartLineZAQObject::isDifference() const {
+    return isComparisonModeActive() && getValue("Case Name") == "Difference";
+}
+
+std::string ChartLineZAQObject::getCase() const {
+    return resolveComparisonCaseName(getValue("Case Name"), false);
+}
+
+// --- Series
+
+ZAQObject* ChartSeriesZAQObject::clone() const {
+    auto* copy = new ChartSeriesZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ChartSeriesZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    refuseReservedName(name, "CHART");
+    GenericZAQObject::initialize(parentPath, name);
+}
+
+void ChartSeriesZAQObject::calculate(const std::string& event) {
+    if (event == "top")
+        getChart().getChartUpdater().clearDataForSeries(getName());
+}
+
+ChartZAQObject& ChartSeriesZAQObject::getChart() const {
+    auto* chart = dynamic_cast<ChartZAQObject*>(ObjectDB::instance()->getObjectByPath(getParentPath()));
+    if (!chart)
+        throw data::error("ChartSeriesZAQObject", "getParentChartObj",
+                          UserMsg("Error obtaining chart series chart object for %1.").arg(getName()));
+    return *chart;
+}
+
+std::vector<ChartLineZAQObject*> ChartSeriesZAQObject::getLines() const {
+    return getChildren<ChartLineZAQObject>(*this);
+}
+
+std::vector<ChartLineZAQObject*> ChartSeriesZAQObject::getValidLines() const {
+    std::vector<ChartLineZAQObject*> lines = getLines();
+    std::erase_if(lines, [](const ChartLineZAQObject* line) { return !line->isValid(); });
+    return lines;
+}
+
+std::string ChartSeriesZAQObject::getSetting(const std::string& parameter) const {
+    return getBoolValue("Chart Line Custom Data Selection") ? getValue(parameter)
+                                                            : getChart().getValue("Default " + parameter);
+}
+
+bool ChartSeriesZAQObject::isOn(const std::string& setting) const {
+    return StringUtilities::isTrue(getSetting(setting));
+}
+
+bool ChartSeriesZAQObject::dataFromFile() const {
+    return dataFromMonDatabase() ? getValue("Monitor Data Source") == "File" : !isRegular();
+}
+
+bool ChartSeriesZAQObject::plotsExpression() const {
+    return getChart().isTimeChart() && getValue("Time Chart Type") != "Point";
+}
+
+std::string ChartSeriesZAQObject::getSource() const {
+    if (dataFromMonDatabase())
+        return dataFromFile() ? getValue("Monitor Data Filename") : "";
+    if (dataFromFile())
+        return getValue("Chart Line Filename");
+    if (plotsExpression())
+        return getValue("Time Chart Expression");
+    return getValue(getChart().isTimeChart() ? "Time Chart Location" : "Location");
+}
+
+// --- Charts
+
+ChartZAQObject::ChartZAQObject() {
+    registerConverter(new ChartConverter);
+}
+
+ChartZAQObject& ChartZAQObject::find(const std::string& name) {
+    const ObjectDB& objects = *ObjectDB::instance();
+    if (auto* chart =
+            dynamic_cast<ChartZAQObject*>(objects.getObjectByPath(name.starts_with('/') ? name : "/CHART:" + name)))
+        return *chart;
+    const char* text =
+        objects.getObjectByName(name) ? "Invalid chart name specified: '%1'." : "Invalid object name specified: '%1'.";
+    throw zaq::invalid("ChartZAQObject", "find", UserMsg(text).arg(name));
+}
+
+std::vector<ChartZAQObject*> ChartZAQObject::getAll() {
+    std::vector<ChartZAQObject*> charts;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("CHART"))
+        charts.push_back(&dynamic_cast<ChartZAQObject&>(*object));
+    return charts;
+}
+
+ZAQObject* ChartZAQObject::clone() const {
+    auto* copy = new ChartZAQObject;
+    copy->setType(getType(), getTypeFlag());
+    copyInternals(*copy);
+    return copy;
+}
+
+void ChartZAQObject::initialize(const std::string& parentPath, const std::string& name) {
+    refuseReservedName(name, "CHART");
+    GenericZAQObject::initialize(parentPath, name);
+}
+
+void ChartZAQObject::calculate(const std::string& event) {
+    if (event == "top")
+        updater_.clearAllData();
+    else if (event == "fft")
+        updater_.clearPostProcessedData();
+    else if (event == "render")
+        updater_.updateChart(false);
+}
+
+void ChartZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
+                                      std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
+    GenericZAQObject::findDependencies(facets, value, found, mentioned);
+    if (facets.name != "Chart Type") // it stands for the chart as a whole
+        return;
+    mentioned.insert("UNIT SYSTEM");
+    if (const auto* units = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/UNIT SYSTEM")))
+        found.push_back({findScheduler("render"), units->findScheduler("top")});
+}
+
+float ChartZAQObject::getLimit(const std::string& parameter, const std::string& units) const {
+    Quantity limit = getQuantityValue(parameter);
+    return float((units.empty() ? limit : limit.convertTo(units)).getVal());
+}
+
+std::vector<ChartSeriesZAQObject*> ChartZAQObject::getSeries() const {
+    return getChildren<ChartSeriesZAQObject>(*this);
+}
+
+std::vector<std::pair<ChartSeriesZAQObject*, ChartLineZAQObject*>> ChartZAQObject::getLinesInOrder() const {
+    const LineNames order = getLinesOrder();
+    const auto placeOf = [&](const std::pair<ChartSeriesZAQObject*, ChartLineZAQObject*>& line) {
+        return std::ranges::find(order, std::pair(line.first->getName(), line.second->getName()));
+    };
+    std::vector<std::pair<ChartSeriesZAQObject*, ChartLineZAQObject*>> lines;
+    for (ChartSeriesZAQObject* series : getSeries()) {
+        for (ChartLineZAQObject* line : series->getValidLines()) {
+            if (order.empty() || placeOf({series, line}) != order.end())
+                lines.emplace_back(series, line);
+        }
+    }
+    std::ranges::stable_sort(lines, {}, placeOf);
+    return lines;
+}
+
+void ChartZAQObject::addToLinesOrder(const std::string& series, const std::string& line) {
+    LineNames order = getLinesOrder();
+    if (std::ranges::find(order, std::pair(series, line)) != order.end())
+        return;
+    order.emplace_back(series, line);
+    setLinesOrder(order);
+}
+
+void ChartZAQObject::tidyLinesOrder() {
+    LineNames order;
+    for (const auto& names : getLinesOrder()) {
+        std::erase(order, names);
+        if (ObjectDB::instance()->hasObject(getPath() + "/CHART SERIES:" + names.first))
+            order.push_back(names);
+    }
+    setLinesOrder(order);
+}
+
+ChartZAQObject::LineNames ChartZAQObject::getLinesOrder() const {
+    const Names items = StringUtilities::stringToVector(getValue("Chart Lines Order"), ',');
+    LineNames order;
+    for (size_t i = 0; i + 1 < items.size(); i += 2)
+        order.emplace_back(items[i], items[i + 1]);
+    return order;
+}
+
+void ChartZAQObject::setLinesOrder(const LineNames& order) {
+    Names items;
+    for (const auto& [series, line] : order)
+        items.insert(items.end(), {series, line});
+    setValueWithoutPending("Chart Lines Order", StringUtilities::vectorToString(items, ','));
+}
+
+} // namespace yol

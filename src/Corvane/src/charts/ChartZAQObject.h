@@ -1,0 +1,97 @@
+#pragma once
+
+#include "Corvane/src/charts/ChartUpdater.h"
+#include "yol/ZAQCore/ConvertibleObject.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+class ChartZAQObject;
+
+// CHART LINE: how the data of its series look for one case.
+class ChartLineZAQObject : public GenericZAQObject {
+  public:
+    ZAQObject* clone() const override;
+    void initialize(const std::string& parentPath, const std::string& name) override;
+    void calculate(const std::string& event) override;
+
+    bool isValid() const { return getBoolValue("Is Valid"); } // false: left over from a case that has gone
+    bool isShown() const { return isValid() && getBoolValue("Chart Line Visibility"); }
+    bool isDifference() const;   // of two compared cases
+    std::string getCase() const; // the loaded one that its "Case Name" stands for; "" for all
+};
+
+// CHART SERIES: where data come from: a location, a text file, or the monitors of a run.
+class ChartSeriesZAQObject : public GenericZAQObject {
+  public:
+    ZAQObject* clone() const override;
+    void initialize(const std::string& parentPath, const std::string& name) override;
+    void calculate(const std::string& event) override;
+
+    ChartZAQObject& getChart() const;
+    std::vector<ChartLineZAQObject*> getLines() const;
+    std::vector<ChartLineZAQObject*> getValidLines() const;
+
+    // A parameter that chooses data: its own, or else the chart's of that name with "Default " before it.
+    std::string getSetting(const std::string& parameter) const;
+    bool isOn(const std::string& setting) const;
+
+    bool isRegular() const { return getValue("Chart Series Type") == "Regular"; }
+    bool dataFromMonDatabase() const { return getValue("Chart Series Type") == "From Monitor Data"; }
+    bool dataFromFile() const; // of its own, not of a case
+    bool plotsExpression() const;
+    std::string getSource() const; // the file, the expression or the locations; "" for the monitors of cases
+};
+
+// CHART: variables along locations ("XY"), over the timesteps and as their spectrum ("Time"), or as a "Histogram".
+//
+//     CHART: Profile
+//       Default Chart X Variable = X
+//       Default Chart Y Variable = Pressure
+//       CHART SERIES: Centre
+//         Location = Line 1
+//       END
+//     END
+//     > chart print, chart name=Profile, filename=profile.png
+//
+// Each series gets a line for each case. A time chart loads every timestep, so it waits for "> chart refresh", a print
+// or an export; the others follow each change at once.
+class ChartZAQObject : public GenericZAQObject, public ConvertibleObject {
+  public:
+    ChartZAQObject();
+    static ChartZAQObject& find(const std::string& name); // throws zaq::invalid
+    static std::vector<ChartZAQObject*> getAll();
+
+    ZAQObject* clone() const override;
+    void initialize(const std::string& parentPath, const std::string& name) override;
+    void calculate(const std::string& event) override;
+
+    bool isTimeChart() const { return getValue("Chart Type") == "Time"; }
+    bool isHistogramChart() const { return getValue("Chart Type") == "Histogram"; }
+    bool isFFTChart() const { return isTimeChart() && getBoolValue("Is FFT Chart"); }
+    bool isRefreshRequired() const { return isTimeChart() && getBoolValue("Refresh Required"); }
+    // "Min X" and the like, for an axis in these units; a plain number is in them already.
+    float getLimit(const std::string& parameter, const std::string& units) const;
+
+    std::vector<ChartSeriesZAQObject*> getSeries() const;
+    // The valid ones that "Chart Lines Order" names, in that order.
+    std::vector<std::pair<ChartSeriesZAQObject*, ChartLineZAQObject*>> getLinesInOrder() const;
+    void addToLinesOrder(const std::string& series, const std::string& line);
+    void tidyLinesOrder(); // each line once, and none of series that have gone
+
+    ChartUpdater& getChartUpdater() { return updater_; }
+    const ChartUpdater& getChartUpdater() const { return updater_; }
+
+  protected:
+    void findDependencies(const ParameterFacets&, const std::string& value, std::vector<Dependency>& found,
+                          std::set<std::string>& mentioned) const override;
+
+  private:
+    using LineNames = std::vector<std::pair<std::string, std::string>>; // series and line
+    LineNames getLinesOrder() const;
+    void setLinesOrder(const LineNames&);
+
+    ChartUpdater updater_{*this};
+};
+
+} // namespace yol

@@ -1,0 +1,102 @@
+#include "Corvane/src/charts/ChartsArea.h"
+
+#include "Corvane/src/charts/ChartDataGenerator.h"
+#include "Corvane/src/charts/ChartExecutor.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/CSVParser.h"
+#include "yol/MonitorData/MonitorUtils.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+std::string answerChartViewData(const std::string& path) {
+    ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+    if (!object)
+        return "";
+    auto* chart = dynamic_cast<ChartZAQObject*>(object);
+    if (!chart)
+        throw internal::error("IQHCorvane", "answerQuery",
+                              UserMsg("Bad cast of %1 '%2' to %3.").arg("ZAQObject").arg(path).arg("ChartZAQObject"));
+    return getChartData(*chart);
+}
+
+std::string answerMonitorVariables(const std::string& file) {
+    return file.empty() ? "" : MonitorUtils::instance().getNamesAndLabels(getMonitorDataFile(file));
+}
+
+std::string answerCsvVariables(const std::string& file) {
+    if (file.empty())
+        return "";
+    CSVParser parser(file);
+    parser.separator = getChartFileSeparator(file);
+    try {
+        parser.parse();
+    } catch (const data::error& error) {
+        return "ERROR: " + UserMsg("No data could be read from the file '%1':\n").arg(file).str() + error.getMessage();
+    }
+    Names lines;
+    for (const CSVParser::Section& section : parser.getSections()) {
+        Names variables;
+        for (const CSVParser::Column& column : section.columns)
+            variables.push_back('"' + column.name + '"');
+        lines.push_back(section.name);
+        lines.push_back("Result Fields=" + StringUtilities::vectorToString(variables, ','));
+    }
+    return StringUtilities::vectorToString(lines, '\n');
+}
+
+class ChartObserver : public CaseObserver {
+    void resultsRead(const std::string&) override { recomputeAll(); }
+    void gone(const std::string&) override { recomputeAll(); }
+
+    void timestepChanged(const std::string&) override {
+        for (ChartZAQObject* chart : ChartZAQObject::getAll()) {
+            if (!chart->isTimeChart()) {
+                recompute(*chart);
+            } else if (!DataReader::isTimestepChangeInProgress()) { // else the update is a long way off
+                chart->getChartUpdater().keepDataUntilUpdate();
+                chart->findScheduler("render")->setPending();
+            }
+        }
+    }
+
+    static void recomputeAll() {
+        for (ChartZAQObject* chart : ChartZAQObject::getAll())
+            recompute(*chart);
+    }
+
+    static void recompute(const ChartZAQObject& chart) {
+        for (ChartSeriesZAQObject* series : chart.getSeries()) {
+            if (!series->dataFromFile())
+                series->setPending();
+        }
+    }
+};
+
+} // namespace
+
+void registerCharts() {
+    ZAQObject::registerBaseTypeWithFactory(new ChartZAQObject, "ChartZAQObject");
+    ZAQObject::registerBaseTypeWithFactory(new ChartSeriesZAQObject, "ChartSeriesZAQObject");
+    ZAQObject::registerBaseTypeWithFactory(new ChartLineZAQObject, "ChartLineZAQObject");
+    addAction({"chart"}, new ChartExecutor);
+    IQHCorvane::registerQueryFunction("chart view data", answerChartViewData);
+    IQHCorvane::registerQueryFunction("available monitor variables", answerMonitorVariables);
+    IQHCorvane::registerQueryFunction("available csv variables", answerCsvVariables);
+}
+
+std::unique_ptr<CaseObserver> makeChartObserver() {
+    return std::make_unique<ChartObserver>();
+}
+
+} // namespace yol

@@ -1,0 +1,219 @@
+// How the values of a variable on locations are distributed.
+
+#include "Corvane/src/charts/ChartLocations.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/HistogramData.h"
+#include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment isPercentageOfShown("LUMORA_HISTOGRAM_PERCENTAGE_FROM_DISPLAYED");
+
+// --- Values and weights
+
+std::optional<ChartValues> getMassFlows(const LocationPart& part) {
+    if (!part.object->isA("surface"))
+        throw data::invalid("ChartSeriesZAQObject", "getMassFlowVariableData",
+                            UserMsg("Cannot calculate Mass Flow for a locator of type '%1' for Histogram chart. Either "
+                                    "select a different Location or do not select 'Mass Flow' as your Weighting.")
+                                .arg(part.object->getType()));
+    const Names phases = DataStorage::instance()->getPhases(
+        1, SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(part.domain));
+    if (phases.size() < 2)
+        return part.getValues("Mass Flow", "", true);
+    std::optional<ChartValues> flows;
+    for (auto phase = phases.rbegin(); phase != phases.rend() && !flows; ++phase)
+        flows = part.getValues(*phase + ".Mass Flow", "", true);
+    return flows;
+}
+
+std::optional<ChartValues> getSizes(const LocationPart& part) {
+    const Geometry& geometry = *part.geometry;
+    if (geometry.getNumElements() > 0)
+        return part.getValues("Volume", "", true);
+    if (geometry.getNumFaces() > 0)
+        return part.getValues("Area", "", true);
+    return geometry.getLines().empty() ? std::nullopt : part.getValues("Length", "", true);
+}
+
+void append(ChartValues& all, ChartValues more) {
+    if (all.values.empty())
+        all = std::move(more);
+    else
+        all.values.insert(all.values.end(), more.values.begin(), more.values.end());
+}
+
+std::optional<XYData> collectValues(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
+    const std::string name = series.getSetting("Chart X Variable"), variable = getVariableForLine(name, line);
+    const std::string weighting = series.getSetting("Histogram Y Axis Weighting");
+    const std::vector<LocationPart> parts = getPartsForLine(series, line);
+    XYData data{{}, {"Count", ""}};
+    for (const LocationPart& part : parts) {
+        throwWhenChartIsStopped();
+        auto values = part.getValues(variable, series.getSetting("X Variable Boundary Values"),
+                                     series.isOn("X Variable Absolute Value"));
+        if (!values) // some domains may lack it
+            continue;
+        append(data.x, std::move(*values));
+        if (weighting != "Mass Flow" && weighting != "Geometrical")
+            continue;
+        std::optional<ChartValues> weights = weighting == "Mass Flow" ? getMassFlows(part) : getSizes(part);
+        if (!weights) {
+            reportChartWarning(
+                "calcHistogramChart",
+                SystemMsg("No data exists for %1 variable specified in series '%2' and line '%3' regarding '%4'.")
+                    .arg(weighting)
+                    .arg(series.getValue("Series Name"))
+                    .arg(line.getValue("Line Name"))
+                    .arg(part.object->getName()));
+            return {};
+        }
+        append(data.y, std::move(*weights));
+    }
+    if (data.size() == 0 && !parts.empty())
+        reportMissingVariable(variable, series, line);
+    data.x.name = name;
+    return data.size() > 0 ? std::optional(std::move(data)) : std::nullopt;
+}
+
+SeriesData calcHistogramSeries(const ChartSeriesZAQObject& series) {
+    const std::string variable = series.getSetting("Chart X Variable");
+    SeriesData data;
+    if (!series.isRegular())
+        data = readSeriesData(series, {variable, series.isOn("X Variable Absolute Value")}, {"Count"});
+    for (ChartLineZAQObject* line : series.getValidLines()) {
+        line->setValueWithoutPending("Category Values", "0");
+        const bool isComputed =
+            series.isRegular() && !variable.empty() && !(line->isDifference() && isDifferenceVariable(variable));
+        if (!line->isShown())
+            data.erase(line->getName());
+        else if (std::optional<XYData> values = isComputed ? collectValues(series, *line) : std::nullopt)
+            data[line->getName()] = std::move(*values);
+    }
+    return data;
+}
+
+// --- Bins
+
+// Over all lines.
+struct ValueRange {
+    double min = INFINITY, max = -INFINITY, smallestPositive = INFINITY;
+    std::string units;
+
+    void add(const XYData& line) {
+        const ValueStatistics values = getStatistics(line.sourceEdges.empty() ? line.x.values : line.sourceEdges);
+        if (values.count == 0)
+            return;
+        min = std::min(min, values.min);
+        max = std::max(max, values.max);
+        if (values.smallestPositive > 0)
+            smallestPositive = std::min(smallestPositive, values.smallestPositive);
+        if (units.empty())
+            units = line.x.units;
+    }
+};
+
+HistogramData makeGivenBins(const ChartZAQObject& chart, const std::string& units) {
+    std::vector<double> edges;
+    std::string firstUnits;
+    for (const std::string& item : StringUtilities::stringToVector(chart.getValue("Histogram Divisions"), ',')) {
+        Quantity edge = ExpressionEvaluator::evalSingleValue(item, "Histogram Divisions");
+        if (edges.empty() && !edge.getUnits().empty())
+            firstUnits = units.empty()
+                             ? EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(edge.getUnits())
+                             : units;
+        edges.push_back((firstUnits.empty() ? edge : edge.convertTo(firstUnits)).getVal());
+    }
+    return HistogramData(std::move(edges));
+}
+
+std::optional<HistogramData> makeAutomaticBins(const ChartZAQObject& chart, const ValueRange& values) {
+    const int count = int(std::clamp(chart.getFloatValue("Histogram Divisions Count"), -1e9f, 1e9f));
+    const bool isAutomatic = chart.getBoolValue("X Axis Automatic Range");
+    const double min = isAutomatic ? values.min : chart.getLimit("Min X", values.units);
+    const double max = isAutomatic ? values.max : chart.getLimit("Max X", values.units);
+    if (chart.getBoolValue("X Axis Logarithmic Scaling")) {
+        const double widening = isAutomatic && values.smallestPositive == max ? 2 : 1;
+        if (values.smallestPositive / widening < max * widening)
+            return HistogramData::makeLogarithmic(values.smallestPositive / widening, max * widening, count);
+    } else if (isAutomatic && min == max) {
+        const double widening = std::max(1., 1e-6 * std::abs(min));
+        return HistogramData::makeEven(min - widening, max + widening, count, 1e-4);
+    } else if (min < max) {
+        return HistogramData::makeEven(min, max, count, isAutomatic ? 1e-4 : 1e-5);
+    }
+    return {};
+}
+
+std::string listOf(const std::vector<double>& numbers) {
+    Names texts;
+    for (const double number : numbers)
+        texts.push_back(StringUtilities::toString(number, "%.16g"));
+    return StringUtilities::vectorToString(texts, ',');
+}
+
+void fillBins(const ChartZAQObject& chart, const HistogramData& bins, XYData& data) {
+    using enum HistogramData::Measure;
+    const bool inPercent = chart.getValue("Histogram Y Axis Value") == "Percentage";
+    data.binTotals = bins.getTotals(data, !inPercent ? total : isPercentageOfShown ? percentOfShown : percentOfAll);
+    data.y.values = {};
+    if (inPercent && !data.y.name.starts_with("Percentage"))
+        data.y = {data.y.name.empty() ? "Percentage" : "Percentage of " + data.y.name, ""};
+}
+
+} // namespace
+
+XYDataStorage calcHistogramChart(ChartZAQObject& chart, std::vector<double>& binEdges) {
+    ProgressTracker progress(UserMsg("Calculating Histogram Chart"), false);
+    for (const ChartSeriesZAQObject* series : chart.getSeries())
+        progress.add(series->getName(), 1, 1);
+    XYDataStorage data;
+    ValueRange range;
+    bool hasLines = false;
+    for (const ChartSeriesZAQObject* series : chart.getSeries()) {
+        progress.start(series->getName());
+        for (const auto& [name, line] : data[series->getName()] = calcHistogramSeries(*series)) {
+            range.add(line);
+            hasLines = true;
+        }
+    }
+
+    const bool isAutomatic = chart.getValue("Histogram Automatic Divisions") == "Automatic";
+    const auto bins = isAutomatic ? makeAutomaticBins(chart, range) : makeGivenBins(chart, range.units);
+    if (!bins) {
+        if (hasLines)
+            reportChartWarning("calcHistogramChart", SystemMsg("Error calculating histogram bin ranges."));
+        for (auto& [series, lines] : data)
+            lines.clear();
+        return data;
+    }
+    binEdges = bins->getEdges();
+    if (isAutomatic)
+        chart.setValueWithoutPending("Histogram Divisions", listOf(binEdges));
+    for (const ChartSeriesZAQObject* series : chart.getSeries()) {
+        SeriesData& lines = data[series->getName()];
+        for (ChartLineZAQObject* line : series->getLines()) {
+            if (const auto found = lines.find(line->getName()); found != lines.end()) {
+                fillBins(chart, *bins, found->second);
+                line->setValueWithoutPending("Category Values", listOf(found->second.binTotals));
+            }
+        }
+    }
+    return data;
+}
+
+} // namespace yol

@@ -1,0 +1,251 @@
+// Histories: a variable at a point, or an expression, at each timestep.
+
+#include "Corvane/src/charts/ChartLocations.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/commands/SuspendUpdatesGuard.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/DataHandling/Triplet.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/FloatUtilities.h"
+#include "yol/Utilities/OperationTimer.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment updatesEverything("LUMORA_DEACTIVATE_CHART_SPEEDUP");
+bool isStepping = false;
+
+// While it lives, cases may be taken to other timesteps, and nothing but what a chart asks for follows them.
+class TimeTravel {
+  public:
+    explicit TimeTravel(const ChartZAQObject& chart)
+        : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
+        CaseUpdates::updateObjects(); // changes from before must not pass for ours
+        suspended_.emplace(updatesEverything ? Names() : Names{chart.getPath()});
+        suspended_->setUpdateOnResume(false);
+        isStepping = true;
+    }
+
+    ~TimeTravel() {
+        const UninterruptedWork puttingBack;
+        bool isRestored = true;
+        try {
+            for (const auto& [caseName, timestep] : timesteps_)
+                isRestored &= load(caseName, timestep);
+            CaseUpdates::activateCase(activeCase_);
+            suspended_.reset();
+            CaseUpdates::updateObjects();
+        } catch (...) { // a load has told the reason itself
+            isRestored = false;
+        }
+        isStepping = false;
+        if (!isRestored)
+            reportChartWarning("calcSequenceChart",
+                               UserMsg("The original state wasn't restored after the generation of the chart.\nThe "
+                                       "application is likely to be unstable or inconsistent state."));
+    }
+
+    // False when the timestep cannot be loaded, which has been reported.
+    bool goTo(const std::string& caseName, int timestep) {
+        timesteps_.try_emplace(caseName, CaseObjects::findCase(caseName)->getIntValue("Current Timestep"));
+        const bool isThere = load(caseName, timestep);
+        if (updatesEverything)
+            CaseUpdates::updateObjects();
+        return isThere;
+    }
+
+  private:
+    static bool load(const std::string& caseName, int timestep) {
+        DataReader::instance()->changeTimestepByCase(timestep, caseName, true);
+        const ZAQObject* object = CaseObjects::findCase(caseName);
+        return object && object->getIntValue("Current Timestep") == timestep;
+    }
+
+    ViewerUpdateSentry oneChange_;
+    std::optional<SuspendUpdatesGuard> suspended_;
+    std::string activeCase_;
+    std::map<std::string, int> timesteps_; // from before
+};
+
+float inUnits(Quantity quantity, const std::string& units) {
+    if (!quantity.isValid())
+        return UNDEFINED;
+    return float((units.empty() ? quantity : quantity.convertTo(units)).getVal());
+}
+
+// Throws for an expression that has no meaning, before any timestep is loaded for it.
+ChartValues describeExpression(const std::string& text, const ChartSeriesZAQObject& series) {
+    if (text.empty())
+        throw data::invalid("ChartSeriesZAQObject", "getQuantityValueForParamRHS",
+                            UserMsg("Value for parameter RHS '%1' is empty.").arg(text));
+    ExpressionEvaluator::getDimensions(text, series.getName());
+    return {text, getPreferredUnits(text)};
+}
+
+// One line while its points are being gathered.
+class History {
+  public:
+    History(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line, XYData& data)
+        : series_(series), line_(line), data_(data) {
+        const ExpressionScope ofCase(DataReader::getCasePath(line.getCase()) + "/");
+        const std::string variable = series.getSetting("Time Chart Variable");
+        data.x = describeExpression(series.getSetting("Time Chart X Expression"), series);
+        data.y = series.plotsExpression() ? describeExpression(series.getSource(), series)
+                                          : ChartValues{variable, getPreferredUnits(variable)};
+        const ChartZAQObject& chart = series.getChart();
+        if (!chart.getBoolValue("X Axis Automatic Range") && !chart.isFFTChart())
+            range_ = std::minmax(chart.getLimit("Min X", data.x.units), chart.getLimit("Max X", data.x.units));
+    }
+
+    bool isOf(const std::string& caseName) const { return line_.getCase().empty() || line_.getCase() == caseName; }
+
+    bool needs(const trovdi::DITransientInfo& step) const {
+        const std::optional<float> x = findKnownX(step);
+        return !x || isInRange(*x);
+    }
+
+    // At the timestep that is loaded.
+    void addPoint(const std::string& caseName, const trovdi::DITransientInfo& step) {
+        series_.getChart().findScheduler("top")->update(false); // with the locations and variables that they name
+        series_.findScheduler("top")->update(false);
+        const ExpressionScope ofCase(DataReader::getCasePath(caseName) + "/");
+        const std::optional<float> known = findKnownX(step);
+        const float x = known ? *known : evaluate(data_.x);
+        if (!FloatUtilities::isValidFloat(x) || !isInRange(x))
+            return;
+        const float y = series_.plotsExpression() ? evaluate(data_.y) : getValueAtPoint(caseName);
+        if (FloatUtilities::isValidFloat(y))
+            data_.add(x, series_.plotsExpression() && series_.isOn("Time Variable Absolute Value") ? std::abs(y) : y);
+        else
+            hasGaps_ = true;
+    }
+
+    void reportGaps() const {
+        if (hasGaps_)
+            reportChartWarning(
+                "calcSequenceChart",
+                series_.plotsExpression()
+                    ? SystemMsg("The expression '%1' has no value for at least one timestep.").arg(data_.y.name)
+                    : SystemMsg("No value for the variable '%1' could be obtained on locator '%2' for at "
+                                "least one timestep.")
+                          .arg(data_.y.name)
+                          .arg(series_.getSource()));
+    }
+
+  private:
+    // A time in single precision may lie just beside the limit that names it.
+    bool isInRange(float x) const {
+        return x >= range_.first - 1e-6f * std::abs(x) && x <= range_.second + 1e-6f * std::abs(x);
+    }
+
+    // What is known without loading the timestep.
+    std::optional<float> findKnownX(const trovdi::DITransientInfo& step) const {
+        const std::string& word = data_.x.name;
+        if (word == "Time" || word == "t") {
+            const std::string units = CaseObjects::getReader().getValue("File Time Units");
+            return inUnits(Quantity(step.time, units.empty() ? "s" : units), data_.x.units);
+        }
+        if (word == "Accumulated Time Step" || word == "atstep" || word == "Current Time Step" || word == "ctstep")
+            return float(step.accumulatedTimestep >= 0 ? step.accumulatedTimestep : step.timestep);
+        if (word == "Sequence Step" || word == "sstep")
+            return float(step.timestep);
+        if (word == "Phase" && isDefined(step.phase))
+            return step.phase;
+        return {};
+    }
+
+    float evaluate(const ChartValues& axis) const {
+        return inUnits(ExpressionEvaluator::evalSingleValue(axis.name, series_.getName()), axis.units);
+    }
+
+    float getValueAtPoint(const std::string& caseName) const {
+        const std::vector<LocationPart> parts = getLocationParts(series_.getSource(), caseName);
+        if (parts.empty())
+            return UNDEFINED;
+        const auto values = parts.front().getValues(data_.y.name, series_.getSetting("Time Variable Boundary Values"),
+                                                    series_.isOn("Time Variable Absolute Value"));
+        return values ? values->values.front() : UNDEFINED;
+    }
+
+    const ChartSeriesZAQObject& series_;
+    const ChartLineZAQObject& line_;
+    XYData& data_;
+    std::pair<float, float> range_{-FLT_MAX, FLT_MAX};
+    bool hasGaps_ = false;
+};
+
+void walkThroughCase(const std::string& caseName, std::vector<History>& histories, TimeTravel& travel,
+                     ProgressTracker& progress) {
+    const TROVDIImp* results = DataReader::getDI("", caseName);
+    if (!results || std::ranges::none_of(histories, [&](const History& each) { return each.isOf(caseName); }))
+        return;
+    const CaseObjects::Timesteps steps = results->getTransientInfoMap(); // a copy: loads may make them anew
+    if (steps.empty())
+        reportChartWarning("calcSequenceChart", SystemMsg("No transient steps in data reader."));
+    progress.start(caseName, int(steps.size()));
+    for (const auto& [timestep, step] : steps) {
+        progress.increment();
+        throwWhenChartIsStopped();
+        const auto takesPart = [&](const History& each) { return each.isOf(caseName) && each.needs(step); };
+        if (std::ranges::none_of(histories, takesPart) || !travel.goTo(caseName, timestep))
+            continue;
+        for (History& history : histories) {
+            if (takesPart(history))
+                history.addPoint(caseName, step);
+        }
+    }
+}
+
+} // namespace
+
+bool isSteppingThroughTime() {
+    return isStepping;
+}
+
+XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSeriesZAQObject*>& wanted) {
+    const OperationTimer timer("calcSequenceChart");
+    const Names cases = DataReader::getCurrentCaseList();
+    XYDataStorage data;
+    std::vector<History> histories;
+    for (const ChartSeriesZAQObject* series : wanted) {
+        SeriesData& lines = data[series->getName()];
+        if (!series->isRegular()) {
+            const std::string y = series->plotsExpression() ? series->getValue("Time Chart Expression")
+                                                            : series->getSetting("Time Chart Variable");
+            lines = readSeriesData(*series, {series->getSetting("Time Chart X Expression")},
+                                   {y, series->isOn("Time Variable Absolute Value")});
+        } else if (!series->getSource().empty() && !cases.empty()) {
+            for (const ChartLineZAQObject* line : series->getValidLines()) {
+                if (!line->isDifference())
+                    histories.emplace_back(*series, *line, lines[line->getName()]);
+            }
+        }
+    }
+    if (histories.empty())
+        return data;
+
+    ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
+    for (const std::string& caseName : cases)
+        progress.add(caseName, 1, 0);
+    TimeTravel travel(chart);
+    for (const std::string& caseName : cases)
+        walkThroughCase(caseName, histories, travel, progress);
+    for (const History& history : histories)
+        history.reportGaps();
+    return data;
+}
+
+} // namespace yol

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "Corvane/src/charts/XYData.h"
+
+namespace yol {
+
+class ChartLineZAQObject;
+class ChartSeriesZAQObject;
+class ChartZAQObject;
+struct LocationPart;
+
+// The data of each type of chart, with an entry for each series that was asked for. What one line lacks is reported as
+// a warning. They throw for settings that make no sense, and Interrupt when the user stops them.
+
+XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>&);
+
+// Loads the timesteps one by one. However it ends, each case is at its old timestep again.
+XYDataStorage calcSequenceChart(ChartZAQObject&, const std::vector<ChartSeriesZAQObject*>&);
+bool isSteppingThroughTime();
+
+// Also writes "Histogram Divisions", when they are automatic, and the "Category Values" of the lines.
+XYDataStorage calcHistogramChart(ChartZAQObject&, std::vector<double>& binEdges);
+
+// --- What they share
+
+// Of a series "From File" or "From Monitor Data". The arguments give name and units to columns that have none, and say
+// which units are wanted. For a histogram the second column holds the values.
+struct WantedColumn {
+    std::string name;
+    bool isAbsolute = false;
+};
+SeriesData readSeriesData(const ChartSeriesZAQObject&, const WantedColumn& x, const WantedColumn& y);
+bool hasMonitorVariables(const ChartSeriesZAQObject&, const std::string& resultsFile);
+std::string getMonitorDataFile(const std::string& resultsFile); // of several configurations the last
+char getChartFileSeparator(const std::string& file);
+
+std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject&, const ChartLineZAQObject&);
+// The variable itself; for the line of a difference, that of the compared cases.
+std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject&);
+void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject&, const ChartLineZAQObject&);
+void throwWhenChartIsStopped();
+
+} // namespace yol

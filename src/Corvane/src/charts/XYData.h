@@ -1,0 +1,51 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+// What one line of a chart has along one axis.
+struct ChartValues {
+    std::string name, units;
+    std::vector<float> values{}; // UNDEFINED where the line is broken
+
+    std::string getLabel() const { return units.empty() ? name : name + " [ " + units + " ]"; }
+    bool convertTo(const std::string& wantedUnits); // false, and nothing changes, when the units don't fit
+    void makeAbsolute();
+};
+
+// The numbers of one line of a chart.
+struct XYData {
+    ChartValues x, y;                 // of a histogram: its values and their weights, if these are not 1
+    std::vector<size_t> cutBreaks{};  // ascending places of the breaks between the pieces of a cut line
+    std::vector<double> binTotals{};  // of a histogram
+    std::vector<float> sourceEdges{}; // when the values are the centres of bins in a file
+
+    size_t size() const { return x.values.size(); }
+    bool hasPoint(size_t i) const;
+    void add(float xValue, float yValue); // a break when one of them is undefined
+    void addBreak();
+};
+
+using SeriesData = std::map<std::string, XYData>;        // by the names of the lines
+using XYDataStorage = std::map<std::string, SeriesData>; // by the names of the series
+
+// Of the defined values; all 0 when there are none.
+struct ValueStatistics {
+    size_t count = 0;
+    double min = 0, max = 0, mean = 0;
+    double variance = 0; // of a sample: with count - 1 as the divisor
+    double smallestPositive = 0;
+};
+ValueStatistics getStatistics(const std::vector<float>& values);
+
+// first - second, at each x of either line where the other one has values. Lines must run one way in x.
+XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute);
+
+// Tells the user of something that a chart lacks; the work goes on.
+struct MessageText;
+void reportChartWarning(const char* method, const MessageText&);
+
+} // namespace yol

@@ -1,0 +1,147 @@
+// Variables along locations, and what the other types of chart share with these.
+
+#include "Corvane/src/charts/ChartLocations.h"
+#include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/charts/SeriesCalculations.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/FloatUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
+    if (CaseObjects::getCases().empty())
+        return {};
+    for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
+        if (!existsAsLocation(name))
+            reportChartWarning(
+                "getLocationGeometries",
+                UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
+    }
+    return getLocationParts(series.getSource(), line.getCase());
+}
+
+std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject& line) {
+    return line.isDifference() ? differenceVariableName(variable) : variable;
+}
+
+void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,
+                           const ChartLineZAQObject& line) {
+    reportChartWarning("calcXYChart",
+                       SystemMsg("No data exists for variable '%1' specified in the series '%2', line '%3'.")
+                           .arg(variable)
+                           .arg(series.getName())
+                           .arg(line.getName()));
+}
+
+void throwWhenChartIsStopped() {
+    if (RunningEngine::interruptReceived("ChartOperationStop"))
+        throw Interrupt("ChartUpdater", "updateChart");
+}
+
+namespace {
+
+constexpr const char *chartCount = "Chart Count", *streamwiseFraction = "Streamwise (0-1)";
+
+// For "Chart Count" the numbers are left to the caller.
+std::optional<ChartValues> getXValues(const ChartSeriesZAQObject& series, const LocationPart& part) {
+    const std::string name = series.getSetting("Chart X Variable"),
+                      kind = series.getSetting("X Variable Boundary Values");
+    if (name == chartCount)
+        return ChartValues{name, ""};
+    if (name != streamwiseFraction)
+        return part.getValues(name, kind, series.isOn("X Variable Absolute Value"));
+    std::optional<ChartValues> x = part.getValues("Streamwise Location", kind, false);
+    if (float min = 0, max = 0; x && FloatUtilities::getMinMax(x->values, min, max) && max > min) {
+        for (float& value : x->values)
+            value = FloatUtilities::isValidFloat(value) ? (value - min) / (max - min) : value;
+    }
+    return x ? std::optional(ChartValues{name, "", std::move(x->values)}) : x;
+}
+
+// One for each part; those parts that lack a variable are taken out.
+std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line,
+                                     std::vector<LocationPart>& parts) {
+    const std::string yName = getVariableForLine(series.getSetting("Chart Y Variable"), line);
+    std::vector<XYData> values;
+    bool lacksX = false, lacksY = false;
+    for (const LocationPart& part : std::exchange(parts, {})) {
+        auto y = part.getValues(yName, series.getSetting("Y Variable Boundary Values"),
+                                series.isOn("Y Variable Absolute Value"));
+        auto x = getXValues(series, part);
+        lacksX |= !x;
+        lacksY |= !y;
+        if (x && y) {
+            values.push_back({std::move(*x), std::move(*y)});
+            parts.push_back(part);
+        }
+    }
+    if (lacksY)
+        reportMissingVariable(yName, series, line);
+    if (lacksX)
+        reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in object '%2'.")
+                                              .arg(series.getSetting("Chart X Variable"))
+                                              .arg(line.getName()));
+    return values;
+}
+
+XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& line) {
+    std::vector<LocationPart> parts = getPartsForLine(series, line);
+    const std::vector<XYData> values = getValuesOfParts(series, line, parts);
+    XYData data{{series.getSetting("Chart X Variable"), values.empty() ? "" : values.front().x.units},
+                {series.getSetting("Chart Y Variable"), values.empty() ? "" : values.front().y.units}};
+    const bool isCounted = data.x.name == chartCount;
+    size_t count = 0;
+    for (const LocationPiece& piece : getPiecesInOrder(parts)) {
+        if (piece.followsBreak && count > 0) {
+            if (parts[piece.part].object->getValue("Line Type") == "Cut")
+                data.cutBreaks.push_back(data.size());
+            data.addBreak();
+        }
+        const XYData& source = values[piece.part];
+        for (const int vertex : piece.vertices) {
+            data.add(isCounted ? float(count) : source.x.values[size_t(vertex)], source.y.values[size_t(vertex)]);
+            ++count;
+        }
+    }
+    return data;
+}
+
+// Else the lines of the two cases are subtracted.
+bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
+    return series.getChart().getValue("Default Difference Line Calculation") == "From Variable" &&
+           Preferences::instance()->getBoolValue("Enable Beta Features") &&
+           !isDifferenceVariable(series.getSetting("Chart Y Variable"));
+}
+
+SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
+    const WantedColumn x{series.getSetting("Chart X Variable"), series.isOn("X Variable Absolute Value")};
+    const WantedColumn y{series.getSetting("Chart Y Variable"), series.isOn("Y Variable Absolute Value")};
+    if (!series.isRegular())
+        return readSeriesData(series, x, y);
+    SeriesData data;
+    if (x.name.empty() || y.name.empty() || series.getSource().empty())
+        return data;
+    for (const ChartLineZAQObject* line : series.getValidLines()) {
+        if (!line->isDifference() || takesDifferenceFromVariable(series))
+            data[line->getName()] = calcLine(series, *line);
+    }
+    return data;
+}
+
+} // namespace
+
+XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>& wanted) {
+    XYDataStorage data;
+    for (const ChartSeriesZAQObject* series : wanted)
+        data[series->getName()] = calcXYSeries(*series);
+    return data;
+}
+
+} // namespace yol

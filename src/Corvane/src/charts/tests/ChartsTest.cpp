@@ -1,0 +1,436 @@
+#include "Corvane/src/charts/HistogramData.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "io/samples/HalfDuct.h"
+#include "yol/ChartChannel/ChartMessage.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/System/ExternalProcess.h"
+#include "yol/System/YOLStream.h"
+
+#include <fstream>
+#include <numbers>
+#include <numeric>
+
+namespace yol {
+
+namespace {
+
+using Numbers = std::vector<double>;
+using resultswriter::writeDuct;
+using resultswriter::writePump;
+
+class ChartsTest : public EngineFixture {
+  protected:
+    // Lines of parameters have ";" between them.
+    static std::string block(const std::string& head, const std::string& parameters, const std::string& children = "") {
+        std::string text = parameters;
+        std::ranges::replace(text, ';', '\n');
+        return head + "\n" + text + "\n" + children + "END\n";
+    }
+    static void chart(const std::string& parameters, const std::string& series, const std::string& name = "C") {
+        run(block("CHART: " + name, parameters, block("CHART SERIES: S", series)));
+    }
+    static std::string ask(const std::string& query) { return IQHCorvane().answerQuery(query); }
+    static ChartMessage shown(const std::string& name = "C") {
+        return ChartMessage(ask("chart view data, /CHART:" + name));
+    }
+    static Numbers numbers(const std::string& entry, int line = 1, const std::string& name = "C") {
+        return shown(name).getNumbers("S Chart Line " + std::to_string(line) + " " + entry);
+    }
+    static std::string ofLine(const std::string& parameter, int line = 1) {
+        return value("/CHART:C/CHART SERIES:S/CHART LINE:Chart Line " + std::to_string(line), parameter);
+    }
+    static double sum(const Numbers& values) { return std::accumulate(values.begin(), values.end(), 0.); }
+    static size_t countBreaks(const Numbers& values) {
+        return size_t(std::ranges::count_if(values, [](double each) { return std::isnan(each); }));
+    }
+
+    static void expectFormula(const std::function<double(double)>& formula, double tolerance, int line = 1) {
+        const Numbers x = numbers("Line X Data", line), y = numbers("Line Y Data", line);
+        ASSERT_EQ(x.size(), y.size());
+        ASSERT_GT(x.size(), 1u);
+        for (size_t i = 0; i < x.size(); ++i) {
+            if (!std::isnan(x[i])) {
+                EXPECT_NEAR(y[i], formula(x[i]), tolerance) << "at " << x[i];
+            }
+        }
+    }
+    std::string write(const std::string& name, const std::string& text) {
+        std::ofstream(folder + name) << text;
+        return folder + name;
+    }
+    std::string exported() {
+        run("> export chart, chart name=C, overwrite=on, filename=" + folder + "chart.csv\n");
+        return YOLStream(folder + "chart.csv").getFileAsString();
+    }
+    bool wasWarned(const std::string& text) {
+        return std::erase_if(warnings, [&](const std::string& each) { return each.find(text) != std::string::npos; }) >
+               0;
+    }
+    void loadFineDuct() { // with monitors
+        load("duct.res", writeDuct, "", 1000);
+        wasWarned("renamed");
+    }
+    void TearDown() override {
+        EXPECT_EQ(errors, Names());
+        EXPECT_EQ(warnings, Names());
+    }
+
+    const std::string pressureAlongX = "Default Chart X Variable = X; Default Chart Y Variable = Pressure";
+    const std::string history = "Chart Type = Time; Default Time Chart Variable = Pressure";
+    const std::string probe = block("POINT: Probe", "Point = 0.25 [m], 0.5 [m], 0.5 [m]");
+    const std::string centre =
+        block("LINE: Centre", "Point 1 = 0 [m], 0.4 [m], 0.4 [m]; Point 2 = 2 [m], 0.4 [m], 0.4 [m]; "
+                              "Line Type = Sample; Line Samples = 9");
+};
+
+// --- Along locations
+
+TEST_F(ChartsTest, LinesAcrossDomainsRunInOrder) {
+    load("half.res", resultswriter::writeHalfDuct, "", 200);
+    const std::string backwards = "Point 1 = 2.5 [m], 0.3 [m], 0.4 [m]; Point 2 = -0.5 [m], 0.3 [m], 0.4 [m];";
+    run(block("LINE: Sampled", backwards + "Line Type = Sample; Line Samples = 20") +
+        block("LINE: Cut", backwards + "Line Type = Cut"));
+    for (const std::string location : {"Sampled", "Cut"}) {
+        chart("Default Chart X Variable = X; Default Chart Y Variable = 100 [Pa] + X * 10 [Pa m^-1] + 0 * Pressure",
+              "Location = " + location);
+        expectFormula([](double x) { return 100 + 10 * x; }, 1e-3);
+        Numbers x = numbers("Line X Data");
+        EXPECT_EQ(countBreaks(x), location == "Cut" ? 1u : 8u);
+        std::erase_if(x, [](double each) { return std::isnan(each); });
+        EXPECT_TRUE(std::ranges::is_sorted(x, std::greater())) << location;
+        EXPECT_GT(x.front() - x.back(), 1.7);
+    }
+    EXPECT_EQ(exported().find("undef"), std::string::npos);
+    run("EXPORT:\nSplit Cut Lines = On\nEND\n");
+    EXPECT_NE(exported().find("\nundef, undef\n"), std::string::npos);
+}
+
+TEST_F(ChartsTest, PolylinesAreWalkedFromEndToEnd) {
+    load("half.res", resultswriter::writeHalfDuct, "", 200);
+    Names boundaries;
+    for (const ZAQObject* boundary : ObjectDB::instance()->getAllObjectsByType("BOUNDARY")) {
+        if (boundary->getValue("Boundary Type") != "INTERFACE")
+            boundaries.push_back(boundary->getName());
+    }
+    const std::string list = std::accumulate(boundaries.begin() + 1, boundaries.end(), boundaries[0],
+                                             [](const std::string& a, const std::string& b) { return a + "," + b; });
+    run(block("PLANE: Level", "Option = XY Plane; Z = 0.45 [m]") +
+        block("POLYLINE: Rim", "Option = Boundary Intersection; Location = Level; Boundary List = " + list));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = Y", "Location = Rim");
+    const Numbers x = numbers("Line X Data"), y = numbers("Line Y Data");
+    double length = 0;
+    for (size_t i = 1; i < x.size(); ++i)
+        length += std::hypot(x[i] - x[i - 1], y[i] - y[i - 1]);
+    EXPECT_NEAR(length, 2 * (2 + std::ranges::max(y)), 1e-4);
+
+    const std::string file =
+        write("two.csv", "[Data]\nX,Y,Z\n0,.2,.2\n1,.2,.2\n1.5,.2,.2\n2,.2,.2\n[Lines]\n0,1\n2,3\n");
+    run(block("POLYLINE: Two", "Option = From File; Input File = " + file));
+    chart("Default Chart X Variable = Chart Count; Default Chart Y Variable = X", "Location = Two");
+    EXPECT_EQ(shown().get("S Chart Line 1 Line X Data"), "0; 1; 3.4028235e+38; 2; 3");
+}
+
+TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre; Series Name = Cost in $");
+    expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+    EXPECT_EQ(ofLine("Statistics Max"), "           2 [m],         120 [Pa]");
+    run("LINE: Centre\nLine Samples = 5\nEND\nUNIT SYSTEM:\nPreferred Units System = CGS\nEND\n");
+    EXPECT_EQ(numbers("Line X Data"), (Numbers{0, 50, 100, 150, 200}));
+    EXPECT_EQ(shown().get("X Label"), "X [ cm ]");
+    run("UNIT SYSTEM:\nPreferred Units System = SI\nEND\n");
+
+    load("pump.res", writePump, ", multifile=append");
+    EXPECT_EQ(shown().get("S Chart Line 2 User Line Name"), "Cost in $ for pump");
+    expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+    expectFormula([](double x) { return 110 + x; }, 1e-4, 2);
+    reader.changeTimestepByCase(3, "Case pump", false);
+    expectFormula([](double x) { return 103 + x; }, 1e-4, 2);
+    reader.unloadCase("Case duct", false);
+    ZAQCoreAPI::instance()->updateNow();
+    EXPECT_EQ(shown().getList("Chart Line Names"), Names{"S Chart Line 1"});
+    expectFormula([](double x) { return 103 + x; }, 1e-4);
+}
+
+TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
+    XYData a, b;
+    for (const float x : {0.f, 2.f, 4.f, UNDEFINED, 6.f, 8.f})
+        a.add(x, 10 * x);
+    for (const float x : {7.f, 5.f, 1.f})
+        b.add(x, x);
+    const XYData difference = subtractLines(a, b, false);
+    EXPECT_EQ(difference.x.values, (std::vector<float>{1, 2, 4, UNDEFINED, 6, 7}));
+    EXPECT_EQ(difference.y.values, (std::vector<float>{9, 18, 36, UNDEFINED, 54, 63}));
+}
+
+TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {
+    load("duct.res", writeDuct);
+    run(centre);
+    chart(pressureAlongX, "Location = Centre");
+    load("pump.res", writePump, ", multifile=append");
+    const auto compare = [](const std::string& settings) {
+        run(block("DATA READER:", "", block("CASE COMPARISON:", settings)));
+    };
+    compare(
+        "Case Name 1 = Case duct; Case Name 2 = Case pump; Mode Is Active = On; Absolute Value of Difference = Off");
+    EXPECT_EQ(ofLine("Line Name", 2), "Series 1 for Case 2 (pump)");
+    EXPECT_EQ(ofLine("Case Name", 3), "Difference");
+    expectFormula([](double x) { return 9 * x - 10; }, 1e-4, 3);
+    compare("Mode Is Active = Off");
+    EXPECT_EQ(shown().getList("Chart Line Names").size(), 2u);
+    expectFormula([](double x) { return 100 + 10 * x; }, 1e-4);
+}
+
+TEST_F(ChartsTest, StreamlinesAreCurvesOfTheirOwn) {
+    load("half.res", resultswriter::writeHalfDuct, "", 200);
+    run(block("LINE: Rake", "Point 1 = 0.1 [m], 0.1 [m], 0.2 [m]; Point 2 = 0.1 [m], 0.1 [m], 0.8 [m]; Line Type = "
+                            "Sample; Line Samples = 3") +
+        block("STREAMLINE: Paths", "Location List = Rake; Locator Sampling Method = Vertex"));
+    chart(pressureAlongX, "Location = Paths");
+    const Numbers x = numbers("Line X Data");
+    EXPECT_EQ(countBreaks(x), 2u);
+    EXPECT_EQ(std::ranges::adjacent_find(x, [](double a, double b) { return b < a - 1e-4; }), x.end());
+    EXPECT_GT(x.back(), 1.9);
+}
+
+TEST_F(ChartsTest, StatesAndDeletionsKeepTheLinesInOrder) {
+    load("duct.res", writeDuct);
+    run(centre + block("CHART: C", pressureAlongX,
+                       block("CHART SERIES: S", "Location = Centre") + block("CHART SERIES: T", "Location = Centre")));
+    run("CHART: C\nChart Lines Order = T,Chart Line 2,S,Chart Line 1\nEND\n> savestate filename=" + folder +
+        "chart.cst\n");
+    const std::string before = ask("chart view data, /CHART:C");
+    EXPECT_EQ(shown().get("S Chart Line 1 User Line Name"), "Series 1 <1>");
+    run("> delete /CHART:C/CHART SERIES:T\n");
+    EXPECT_EQ(value("/CHART:C", "Chart Lines Order"), "S,Chart Line 1");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "chart.cst, load=true\n");
+    EXPECT_EQ(ask("chart view data, /CHART:C"), before);
+}
+
+// --- Over time
+
+TEST_F(ChartsTest, HistoriesMatchTheFormulasAndLeaveTheTimestep) {
+    load("pump.res", writePump, ", timestep=4", 27);
+    run(probe + block("PLANE: Cut", "Option = YZ Plane; X = 0.3 [m]"));
+    chart(history, "Time Chart Location = Probe");
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = area()@Cut", "Area");
+    EXPECT_EQ(ask("chart view data, /CHART:C"), "");
+    run("> chart refresh=all\n");
+    expectFormula([](double t) { return 100.25 + 10 * t; }, 1e-4);
+    const Numbers areas = numbers("Line Y Data", 1, "Area");
+    ASSERT_EQ(areas.size(), 11u);
+    for (size_t step = 0; step < areas.size(); ++step)
+        EXPECT_NEAR(areas[step], 1 + 0.2 * std::sin(0.2 * std::numbers::pi * double(step)), 1e-5);
+    EXPECT_EQ(shown("Area").get("Y Label"), "area()@Cut [ m^2 ]");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
+
+    reader.changeTimestepByCase(7, "Case pump", false);
+    run(block("CHART: C", "Chart Title = Other",
+              block("CHART SERIES: S", "", block("CHART LINE: Chart Line 1", "Chart Line Style = Dash"))));
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "No");
+    run("POINT: Probe\nPoint = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+    chart("X Axis Automatic Range = Off; Min X = 0.1; Max X = 300 [ms]", "");
+    EXPECT_EQ(exported(),
+              "[Name]\nSeries 1 at Probe\n\n[Data]\nTime [ s ],Pressure [ Pa ]\n1.00000001e-01, 1.01500000e+02\n"
+              "2.00000003e-01, 1.02500000e+02\n3.00000012e-01, 1.03500000e+02\n\n\n");
+}
+
+TEST_F(ChartsTest, EachCaseHasItsHistoryAndIsPutBackAfterAnInterrupt) {
+    load("tones.res", resultswriter::writeTones, ", timestep=9");
+    load("pump.res", writePump, ", multifile=append, timestep=2", 27);
+    const auto expectOldState = [] {
+        EXPECT_EQ(value("/DATA READER/CASE:Case tones", "Current Timestep"), "9");
+        EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "2");
+        EXPECT_EQ(value("/DATA READER", "Active Case Name"), "Case pump");
+    };
+    run(probe);
+    chart(history, "Time Chart Type = Expression; Time Chart Expression = probe(Pressure)@Probe");
+
+    struct Impatient : ProgressAbortMode {
+        bool isAbortRequested() override {
+            return ChartsTest::value("/DATA READER/CASE:Case tones", "Current Timestep") != "9";
+        }
+    } user;
+    ProgressTracker::setUser(nullptr, &user);
+    EXPECT_THROW(run("> chart refresh=/CHART:C\n"), Interrupt);
+    ProgressTracker::setUser(nullptr, nullptr);
+    expectOldState();
+    EXPECT_EQ(value("/CHART:C", "Refresh Required"), "Yes");
+
+    run("> chart refresh=/CHART:C\n");
+    expectOldState();
+    EXPECT_EQ(numbers("Line Y Data").size(), 256u);
+    expectFormula([](double t) { return 100.25 + 10 * t; }, 1e-4, 2);
+}
+
+TEST_F(ChartsTest, SpectraShowTheTonesInTheUsersUnits) {
+    load("tones.res", resultswriter::writeTones);
+    run(probe);
+    chart(history + "; Is FFT Chart = On; FFT Window Type = None; FFT Y Function = Magnitude",
+          "Time Chart Location = Probe");
+    run("> chart refresh=all\n");
+    EXPECT_NEAR(numbers("Line X Data").at(9), 90, 1e-4);
+    EXPECT_NEAR(numbers("Line Y Data").at(9), std::sqrt(2), 1e-5);
+    EXPECT_NEAR(numbers("Line Y Data").at(40), 0.25, 1e-5);
+    EXPECT_TRUE(ofLine("FFT Peaks").starts_with("     1.41421 [Pa],          90 [Hz]")) << ofLine("FFT Peaks");
+    chart("FFT X Function = One Third Full; FFT Y Function = Sound Pressure Level", "");
+    EXPECT_NEAR(std::ranges::max(numbers("Line Y Data")), 93.98, 0.005);
+
+    run("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Temperature,C\nEND\n");
+    chart("Default Time Chart Variable = Temperature", "");
+    run("> chart refresh=all\n");
+    EXPECT_TRUE(wasWarned("must have units of pressure"));
+    EXPECT_EQ(shown().get("Chart Line Names"), "");
+    chart("FFT X Function = Frequency; FFT Y Function = Magnitude", "");
+    EXPECT_EQ(shown().get("Y Label"), "Magnitude [ C ]");
+    EXPECT_NEAR(numbers("Line Y Data").at(9), 2, 1e-4);
+}
+
+// --- Histograms
+
+TEST_F(ChartsTest, HistogramsSumToTheWhole) {
+    loadFineDuct();
+    const double nodes =
+        std::stod(ObjectDB::instance()->getAllObjectsByType("DOMAIN").at(0)->getValue("Number of Nodes"));
+    const struct {
+        std::string location, weighting, measure;
+        double sum;
+        std::string label;
+    } cases[] = {{"All Domains", "None", "Count", nodes, "Count"},
+                 {"All Domains", "Geometrical", "Count", 2, "Volume [ m^3 ]"},
+                 {"Walls", "Geometrical", "Count", 8, "Area [ m^2 ]"},
+                 {"Inlet", "Mass Flow", "Count", 2, "Mass Flow [ kg s^-1 ]"},
+                 {"Walls", "None", "Percentage", 100, "Percentage of Count"}};
+    for (const auto& each : cases) {
+        chart("Chart Type = Histogram; Default Chart X Variable = Pressure; Default Histogram Y Axis Weighting = " +
+                  each.weighting + "; Histogram Y Axis Value = " + each.measure,
+              "Location = " + each.location);
+        EXPECT_NEAR(sum(numbers("Category Values")), each.sum, 1e-4) << each.label;
+        EXPECT_EQ(shown().get("Y Label"), each.label);
+    }
+    chart("X Axis Automatic Range = Off; Min X = 100; Max X = 0.11 [kPa]; Histogram Divisions Count = 2", "");
+    EXPECT_EQ(value("/CHART:C", "Histogram Divisions"), "99.99995,105,110.00005");
+    EXPECT_LT(sum(numbers("Category Values")), 70);
+    EXPECT_THROW(chart("Histogram Divisions Count = 0", ""), data::invalid);
+    EXPECT_THROW(chart("Histogram Automatic Divisions = User Defined; Histogram Divisions = 1, 3, 2", ""),
+                 data::invalid);
+}
+
+TEST_F(ChartsTest, BinsHoldTheirLowerEdgeAndSkipWhatIsUndefined) {
+    XYData rows;
+    for (const float x : {0.1f, 0.2f, 0.3f, UNDEFINED, 7.f})
+        rows.add(x, 1);
+    const HistogramData bins({0.1, 0.2, 0.25, 0.3});
+    EXPECT_EQ(bins.getTotals(rows, HistogramData::Measure::percentOfAll), (Numbers{25, 25, 25}));
+    EXPECT_NEAR(bins.getTotals(rows, HistogramData::Measure::percentOfShown)[0], 100. / 3, 1e-9);
+}
+
+// --- Files
+
+TEST_F(ChartsTest, AnExportedChartReadsBackAsTheSame) {
+    loadFineDuct();
+    run(centre + block("LINE: Centre", "Point 1 = -0.5 [m], 0.4 [m], 0.4 [m]"));
+    const std::string fromFile = "Chart Series Type = From File; Chart Line Filename = " + folder + "chart.csv";
+    chart("Default Chart X Variable = X; Default Chart Y Variable = 101325 [Pa] + Pressure / 100", "Location = Centre");
+    exported();
+    chart("", fromFile, "Read");
+    for (const char* entry : {"X Label", "Y Label"})
+        EXPECT_EQ(shown("Read").get(entry), shown().get(entry));
+    EXPECT_TRUE(shown().get("S Chart Line 1 Line Y Data").ends_with(shown("Read").get("S Chart Line 1 Line Y Data")));
+    EXPECT_EQ(countBreaks(numbers("Line Y Data", 1, "Read")), 1u);
+
+    chart("Chart Type = Histogram; Default Histogram Y Axis Weighting = Geometrical", "Location = Walls");
+    exported();
+    chart("Chart Type = Histogram", fromFile, "Read");
+    EXPECT_EQ(shown("Read").get("Y Label"), "Area [ m^2 ]");
+    const Numbers totals = numbers("Category Values"), read = numbers("Category Values", 1, "Read");
+    ASSERT_EQ(read.size(), totals.size());
+    for (size_t bin = 0; bin < totals.size(); ++bin)
+        EXPECT_NEAR(read[bin], totals[bin], 1e-6);
+}
+
+TEST_F(ChartsTest, LinesOfOneTitleLoseNoColumn) {
+    load("duct.res", writeDuct);
+    run(centre);
+    const std::string own =
+        "Location = Centre; Chart Line Custom Data Selection = On; Chart Y Variable = Pressure; Chart X Variable = X";
+    run(block("CHART: C", pressureAlongX,
+              block("CHART SERIES: A", "Location = Centre") + block("CHART SERIES: B", own + "; Chart Y Variable = Y") +
+                  block("CHART SERIES: D", own + "; Chart X Variable = Z; Chart Y Variable = Y - 1 [m]") +
+                  block("CHART SERIES: E",
+                        own + "; Chart X Variable = Z; Chart Y Variable = Y - 1 [m]; Y Variable Absolute Value = On")));
+    const std::string text = exported();
+    EXPECT_NE(text.find("\nX [ m ],Z [ m ],Pressure [ Pa ],Y - 1 [m] [ m ],Y [ m ]\n"), std::string::npos) << text;
+    EXPECT_NE(text.find("Series 1 at Centre <1>\n\n[Data]\nZ [ m ],Y - 1 [m] [ m ]\n"), std::string::npos);
+    EXPECT_THROW(run("> export chart, overwrite=off\n"), file::error);
+}
+
+TEST_F(ChartsTest, MonitorsComeFromCasesAndFromFilesThatGrow) {
+    loadFineDuct();
+    const std::string monitors =
+        "Chart Series Type = From Monitor Data; Monitor Data X Variable = ACCUMULATED TIMESTEP; "
+        "Monitor Data Y Variable = FLOW,BOUNDARY,P-Mass,Outlet,Fluid,,Momentum and Mass;";
+    chart("", monitors + "Monitor Data Source = Case; Monitor Data Y Variable Absolute Value = On");
+    expectFormula([](double step) { return 2 - std::pow(10, -step / 20); }, 1e-6);
+    EXPECT_EQ(shown().get("Y Label"), "P-Mass Outlet");
+    EXPECT_TRUE(ask("available monitor variables," + folder + "duct.res")
+                    .starts_with("ACCUMULATED TIMESTEP,Accumulated Time Step,"));
+
+    chart("", "Monitor Data Source = File; Monitor Data Filename = " + folder + "duct.mon");
+    const size_t before = numbers("Line Y Data").size();
+    std::ofstream(folder + "duct.mon", std::ios::app) << before + 1 << "\t0\t0\t0\t5\t0\t0\t0\n";
+    run("> chart refresh=/CHART:C\n");
+    EXPECT_EQ(numbers("Line Y Data").size(), before + 1);
+}
+
+TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
+    load("duct.res", writeDuct);
+    run(centre);
+    const std::string table = write("table.xy", "Time [ ms ] Force\n1 2\n3 4\n"),
+                      file = "Chart Series Type = From File; Chart Line Filename = ";
+    const std::pair<std::string, std::string> cases[] = {
+        {"Location = Nowhere", "'Nowhere'"},
+        {"Location = Centre; Chart Line Custom Data Selection = On; Chart X Variable = X; Chart Y Variable = Nothing",
+         "'Nothing'"},
+        {"Chart X Variable = Streamwise (0-1); Chart Y Variable = X", "Streamwise"},
+        {file + folder + "missing.csv", "missing.csv"},
+        {file + write("bad.csv", "1, 2\n3, 4, 5\n"), "line 2"},
+        {file + table + "; File Data Y Variable = Torque", "'Torque'"}};
+    for (const auto& [series, message] : cases) {
+        chart(pressureAlongX, series);
+        EXPECT_TRUE(wasWarned(message)) << message;
+    }
+    chart(pressureAlongX, "File Data Y Variable = Force");
+    EXPECT_EQ(numbers("Line X Data"), (Numbers{0.001, 0.003}));
+    EXPECT_EQ(ask("available csv variables," + table), "\nResult Fields=\"Time\",\"Force\"");
+    EXPECT_THROW(run("CHART: Time\nEND\n"), Error);
+    EXPECT_THROW(run("> chart print, chart name=Centre\n"), zaq::invalid);
+}
+
+// --- The programs together
+
+TEST_F(ChartsTest, ABatchRunPrintsWithoutADisplayAndFailsWhenItCannot) {
+    writeDuct(folder + "duct.res", 2);
+    const auto runEngine = [&](const std::string& file) {
+        write("run.cse", "> load filename=duct.res\n" + centre +
+                             block("CHART: C", pressureAlongX, block("CHART SERIES: S", "Location = Centre")) +
+                             "> chart print, x size=300, y size=200, format=bmp, filename=" + file + "\n");
+        ExternalProcess engine;
+        engine.start({LUMORA_BIN "/engine", "-b", "run.cse"},
+                     {folder, {"DISPLAY=", "XDG_STATE_HOME=" + folder}, ExternalProcess::Options::silent, true});
+        return engine.waitForEnd().isSuccess();
+    };
+    EXPECT_TRUE(runEngine("größe\\, α"));
+    const std::string picture = YOLStream(folder + "größe, α.bmp").getFileAsString();
+    EXPECT_NE(picture.find({"\xb2\x72\x00", 3}), std::string::npos); // the colour of the first line
+    EXPECT_FALSE(runEngine("missing/chart.bmp"));
+}
+
+} // namespace
+
+} // namespace yol

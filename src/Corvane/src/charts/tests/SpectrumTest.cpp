@@ -1,0 +1,165 @@
+#include "Corvane/src/charts/ChartSpectrum.h"
+#include "Corvane/src/charts/FourierTransform.h"
+#include "Corvane/src/charts/FrequencyBands.h"
+#include "Corvane/src/charts/SignalInterface.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+
+#include <numbers>
+
+namespace yol {
+
+namespace {
+
+using std::numbers::pi;
+using Window = SignalAnalysis::Window;
+using XFunction = SignalAnalysis::XFunction;
+using YFunction = SignalAnalysis::YFunction;
+using Transform = SignalAnalysis::Transform;
+
+class SpectrumTest : public EngineFixture {};
+
+std::vector<double> noise(size_t count) {
+    std::vector<double> values;
+    for (size_t i = 0; i < count; ++i)
+        values.push_back(std::sin(double(i * i)) + 0.3);
+    return values;
+}
+
+std::complex<double> directSum(const std::vector<double>& values, size_t line) {
+    std::complex<double> sum;
+    for (size_t j = 0; j < values.size(); ++j)
+        sum += values[j] * std::polar(1., -2 * pi * double(j * line % values.size()) / double(values.size()));
+    return sum;
+}
+
+XYData sine(double hertz, size_t count, double interval, double start = 0) {
+    XYData signal{{"Time", "s"}, {"Pressure", "Pa"}};
+    for (size_t i = 0; i < count; ++i)
+        signal.add(float(start + double(i) * interval),
+                   float(std::sqrt(2) * std::sin(2 * pi * hertz * double(i) * interval)));
+    return signal;
+}
+
+TEST_F(SpectrumTest, TransformsOfAnyLengthAgreeWithTheDirectSum) {
+    for (const size_t count : {2, 3, 6, 8, 16, 37, 45, 48, 126, 211, 286, 422, 1680}) {
+        const std::vector<double> values = noise(count);
+        std::vector<std::vector<std::complex<double>>> results{transformReal(values)};
+        if (PrimeFactorFFT::getEvenLength(int(count)) == int(count))
+            results.push_back(PrimeFactorFFT::transformReal(-1, values));
+        for (const auto& lines : results) {
+            ASSERT_EQ(lines.size(), count / 2 + 1);
+            for (size_t k = 0; k < lines.size(); k += 1 + count / 50)
+                ASSERT_LT(std::abs(lines[k] - directSum(values, k)), 1e-9) << count << " samples, line " << k;
+        }
+    }
+}
+
+TEST_F(SpectrumTest, WindowsAndLengthsAgreeWithTheDirectSum) {
+    const struct {
+        Window window;
+        double (*weight)(double rise); // from 0 at either end to 1 an eighth inside
+        Transform transform;
+        size_t length;
+    } cases[] = {
+        {Window::hanning, [](double r) { return std::pow(std::sin(pi * r / 2), 2); }, Transform::fullLength, 1000},
+        {Window::hamming, [](double r) { return 0.54 - 0.46 * std::cos(pi * r); }, Transform::shortened, 990},
+        {Window::barlett, [](double r) { return r; }, Transform::fullLength, 1000},
+        {Window::blackman, [](double r) { return 0.42 - 0.5 * std::cos(pi * r) + 0.08 * std::cos(2 * pi * r); },
+         Transform::primeFactor, 990}};
+    for (const auto& [window, weight, transform, length] : cases) {
+        std::vector<double> windowed = noise(length);
+        for (size_t i = 0; i < length; ++i)
+            windowed[i] *= i >= length / 8 && i <= 7 * length / 8
+                               ? 1
+                               : weight(8. * double(std::min(i, length - i)) / double(length));
+        const SignalAnalysis analysis{
+            .window = window, .yFunction = YFunction::powerSpectralDensity, .transform = transform};
+        const auto [hertz, density] = analysis.getSpectrum(noise(1000), 0.001);
+        ASSERT_EQ(hertz.size(), length / 2 + 1);
+        for (const size_t k : {1, 77, 400}) {
+            EXPECT_FLOAT_EQ(hertz[k], float(1000. * double(k) / double(length)));
+            EXPECT_NEAR(density[k] / (0.002 * std::norm(directSum(windowed, k)) / double(length)), 1, 1e-5);
+        }
+    }
+}
+
+TEST_F(SpectrumTest, WeightingsFollowTheStandardCurves) {
+    const auto gains = [](double f) {
+        const double f2 = f * f, c = f2 / ((f2 + 20.6 * 20.6) * (f2 + 12194. * 12194));
+        return std::array{c * f2 / std::sqrt((f2 + 107.7 * 107.7) * (f2 + 737.9 * 737.9)),
+                          c * f / std::sqrt(f2 + 158.5 * 158.5), c};
+    };
+    for (const auto& bands :
+         {std::span<const FrequencyBand>(octaveBands), std::span<const FrequencyBand>(thirdOctaveBands)}) {
+        for (const FrequencyBand& band : bands) {
+            const double exact = std::pow(10, std::round(10 * std::log10(band.centre)) / 10);
+            for (int curve = 0; curve < 3; ++curve)
+                EXPECT_NEAR(band.weighting[curve], 20 * std::log10(gains(exact)[curve] / gains(1000)[curve]), 0.35)
+                    << band.centre;
+        }
+    }
+}
+
+TEST_F(SpectrumTest, AToneOnAnEdgeCountsInTheBandAbove) {
+    const ChartSpectrum spectrum(sine(90, 1000, 0.001),
+                                 {{.xFunction = XFunction::octavePref, .yFunction = YFunction::aWeighted}});
+    ASSERT_EQ(spectrum.curve.x.values, (std::vector<float>{11, 22, 22, 45, 45, 90, 90, 180, 180, 355, 355, 710}));
+    EXPECT_LT(spectrum.curve.y.values[5], 0);
+    EXPECT_NEAR(spectrum.curve.y.values[6], 93.98 - 16.1, 0.01);
+}
+
+TEST_F(SpectrumTest, RoundedTimesAreEvenButALastLongStepIsNot) {
+    const ChartSpectrum late(sine(500, 2000, 1e-5, 10), {});
+    EXPECT_TRUE(warnings.empty());
+    EXPECT_NEAR(late.peaks.at(0).x, 500, 0.05);
+    EXPECT_NEAR(late.peaks.at(0).y, std::sqrt(2), 1e-5);
+
+    XYData uneven = sine(50, 100, 0.001);
+    uneven.x.values.back() += 0.0005f;
+    EXPECT_EQ(ChartSpectrum(uneven, {}).curve.size(), 101u);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("at step 99"), std::string::npos);
+    uneven.x.values.back() = 0;
+    EXPECT_THROW(ChartSpectrum(uneven, {}), data::invalid);
+}
+
+TEST_F(SpectrumTest, TrimmingKeepsWhatTheSamplingResolves) {
+    const ChartSpectrum spectrum(sine(10, 101, 0.01), {.trims = true});
+    EXPECT_NEAR(spectrum.curve.x.values.front(), 1, 1e-4);
+    EXPECT_LE(spectrum.curve.x.values.back(), 50);
+}
+
+TEST_F(SpectrumTest, TheLastPeakNeedsNoTroughBehindIt) {
+    const auto peaks = findPeaks({0, 1, 2, 3, 4, 5, 6}, {1, 3, 3, 2, 5, 1, 1});
+    ASSERT_EQ(peaks.size(), 2u);
+    EXPECT_EQ(peaks[0].x, 4);
+    EXPECT_EQ(peaks[1].x, 2);
+    EXPECT_TRUE(findPeaks({0, 1, 2}, {1, 2, 3}).empty());
+}
+
+TEST_F(SpectrumTest, OtherProgramsGetCurvesAndMessagesThroughCallbacks) {
+    static std::vector<float> curve;
+    static std::string message;
+    setCXXYPlotDataCallback([](int count, float*, float* y, int) { return curve.assign(y, y + count), 1; });
+    struct Host {
+        static int tell(const char* text, ...) { return message = text, 0; }
+    };
+    setMessageCallback(Host::tell);
+    char text[] = "0 5\n1 7\n2 5\n3 3\n4 9\n)\n5 1";
+    std::FILE* file = fmemopen(text, sizeof text - 1, "r");
+    Read_Signal(file, 1);
+    std::fclose(file);
+
+    std::array<double, 6> statistics{};
+    EXPECT_EQ(Process_and_Plot(nullptr, "none", 0, 1, 1, "frequency", "magnitude", 0, 0, 3, statistics.data(), 1), 1);
+    EXPECT_EQ(statistics, (std::array<double, 6>{0, 3, 0, 2, -2, 2}));
+    ASSERT_EQ(curve.size(), 3u);
+    EXPECT_FLOAT_EQ(curve[1], 2);
+    EXPECT_EQ(Process_and_Plot(nullptr, "none", 0, 1, 1, "frequency", "a-weighted", 1, 0, 0, statistics.data(), 0), 0);
+    EXPECT_NE(message.find("octave analysis"), std::string::npos);
+    Finish_FFT_Process();
+}
+
+} // namespace
+
+} // namespace yol

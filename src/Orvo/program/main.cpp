@@ -1,0 +1,86 @@
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/base/ConfigStore.h"
+#include "yol/Error/TranslationManager.h"
+#include "yol/Exception/ErrorLogFile.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/System/SignalHandler.h"
+
+#include <clocale>
+#include <csignal>
+#include <iostream>
+#include <QWindow>
+#include <thread>
+
+namespace {
+
+void logFailure(const std::string& text) {
+    yol::ErrorLogFile::logEntry(text);
+    std::cerr << text << std::endl;
+}
+
+// On a thread of its own. The window ends its engine in good order, unless it hangs; nothing is saved.
+void endBySignal(int signal) {
+    logFailure(
+        yol::UserMsg("Gui - signal %1 was caught: %2").arg(signal).arg(yol::SignalHandler::g_signalName.at(signal)));
+    QMetaObject::invokeMethod(qApp, [] {
+        if (MainWindowIF::instance())
+            static_cast<AppWindow&>(mainWindow()).quitApplication(1);
+    });
+    std::this_thread::sleep_for(std::chrono::seconds(5));
+    std::_Exit(1);
+}
+
+// Where windows of other programs cannot be reached, it stays a window of its own.
+void embed(QWidget& window, WId parent) {
+    QWindow* host = QWindow::fromWinId(parent);
+    if (!host)
+        return;
+    window.windowHandle()->setParent(host);
+    window.setGeometry(0, 0, host->width(), host->height());
+}
+
+int runMainWindow(const CommandLine& commandLine) {
+    ConfigStore store(commandLine);
+    AppWindow window;
+    bool hasFinished = false;
+    QObject::connect(&window, &AppWindow::finished, [&hasFinished](int code) {
+        hasFinished = true;
+        QCoreApplication::exit(code);
+    });
+    window.initialize();
+    if (commandLine.parentWindow != 0)
+        embed(window, commandLine.parentWindow);
+    QTimer::singleShot(0, &window, &AppWindow::openStartFiles);
+    return hasFinished ? 1 : QApplication::exec();
+}
+
+int tellUnexpectedError(const std::string& text) {
+    logFailure(text);
+    MessageHandler::displayMessage(QString::fromStdString(text), QMessageBox::Critical);
+    return 1;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    const QApplication application(argc, argv); // takes its own options out of the arguments
+    std::setlocale(LC_NUMERIC, "C");
+    QApplication::setApplicationName("Lumora");
+    QApplication::setQuitOnLastWindowClosed(false); // a hosting platform may hide the window
+    yol::SignalHandler::addDefaultSignalHandler();
+    yol::SignalHandler::addSignalHandler({SIGINT, SIGTERM}, endBySignal);
+    for (const char* dictionary : {"Orvo", "DataHandling"})
+        yol::TranslationManager::requirePackageDictionary(dictionary);
+    yol::TranslationManager::initialize();
+
+    CommandLine commandLine;
+    if (!commandLine.parse(QApplication::arguments().mid(1), std::cerr))
+        return 1;
+    try {
+        return runMainWindow(commandLine);
+    } catch (const yol::Error& error) {
+        return tellUnexpectedError(error.getMessage());
+    } catch (const std::exception& error) {
+        return tellUnexpectedError(error.what());
+    }
+}

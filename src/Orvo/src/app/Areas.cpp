@@ -1,0 +1,17 @@
+#include "Orvo/src/app/Areas.h"
+
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/files/FilesArea.h"
+#include "Orvo/src/outline/OutlineArea.h"
+
+// A later one may replace a command of an earlier one.
+void plugInAreas(AppWindow& window) {
+    plugInNewObjects(window);
+    plugInCommandEditor(window);
+    plugInPictures(window);
+    plugInOptions(window);
+    plugInHelp(window);
+
+    plugInFiles(window);
+    plugInOutline(window);
+}

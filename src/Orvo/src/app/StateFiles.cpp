@@ -1,0 +1,215 @@
+#include "Orvo/src/app/StateFiles.h"
+
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/app/RecentFiles.h"
+#include "Orvo/src/base/ConfigStore.h"
+#include "Orvo/src/base/Names.h"
+#include "Orvo/src/files/FileSelectionDialog.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/System/Directory.h"
+#include "yol/System/YOLFile.h"
+
+using yol::QStringActionBuilder;
+
+namespace {
+
+bool isEngineJoined() {
+    return ConfigStore::instance()->getUseRemoteHost();
+}
+
+const char* truth(bool value) {
+    return value ? "true" : "false";
+}
+
+// Of the whole state, whatever the object STATE lists.
+QString makeSaveAction(const QString& file) {
+    return QStringActionBuilder("savestate")
+        .addParam("filename", file)
+        .addParam("mode", "overwrite")
+        .addParam("object", "")
+        .getZAQ();
+}
+
+// The case's name without the number of its run: "rotor_003" gives "rotor".
+QString getDefaultStateName() {
+    QString name = engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
+    if (name.startsWith(caseNamePrefix))
+        name = name.mid(caseNamePrefix.size());
+    if (name.isEmpty())
+        name =
+            QFileInfo(engine().getObjectParamValueByPath(paths::dataReader, "Current Results File")).completeBaseName();
+    return name.remove(QRegularExpression("_[0-9]{3}$"));
+}
+
+} // namespace
+
+StateFiles::StateFiles(AppWindow& window)
+    : window_(window), autoSaveFile_(QDir::current().filePath("AutoSaveState.cst")) {
+    window.provide("loadState", [this](const QString& file) { load(file); });
+    window.provide("saveState", [this](const QString&) { save(); });
+    window.provide("saveStateAs", [this](const QString&) { saveAs(); });
+    connect(&autoSaveTimer_, &QTimer::timeout, this, &StateFiles::saveAutoStateFile);
+    connect(&window, &MainWindowIF::preferencesChanged, this, [this] {
+        startAutoSaveTimer();
+        if (autoSaveTimer_.isActive() && engine().waitUntilNotBusy())
+            saveAutoStateFile();
+    });
+    startAutoSaveTimer();
+}
+
+// ---- Loading
+
+bool StateFiles::load(QString file) {
+    if ((!file.isEmpty() && !RecentFiles::states().checkExistence(file)) || !askToSave(proceeding))
+        return false;
+    if (!file.isEmpty())
+        return read(file, true, true, true);
+    FileSelectionDialog dialog(&window_);
+    dialog.setStateLoadResults(engine().getResFileCount() == 0);
+    file = dialog.getFileName("Read State", window_.lastDirectory);
+    if (file.isEmpty())
+        window_.showStatus(QUserMsg("Load State aborted"));
+    return !file.isEmpty() &&
+           read(file, dialog.isStateOverwrite(), dialog.isStateLoadResults(), dialog.isStateKeepExpressions());
+}
+
+void StateFiles::loadAtStart(const QString& file, bool withResults) {
+    if (RecentFiles::states().checkExistence(file) && read(QFileInfo(file).absoluteFilePath(), true, withResults, true))
+        fileName_ = lastLoaded_;
+}
+
+bool StateFiles::read(const QString& file, bool overwrite, bool withResults, bool keepExpressions) {
+    if (overwrite)
+        window_.resetGuiState();
+    window_.showStatus(QUserMsg("Loading state file %1").arg(file));
+    window_.lastDirectory = QFileInfo(file).absolutePath();
+    if (overwrite)
+        fileName_.clear(); // "Save State" must not put this state into the file of the one before
+    if (!engine().runZAQ(QStringActionBuilder("readstate")
+                             .addParam("filename", file)
+                             .addParam("mode", overwrite ? "overwrite" : "append")
+                             .addParam("load", truth(withResults))
+                             .addParam("keepexpressions", truth(keepExpressions))
+                             .getZAQ()))
+        return false;
+    lastLoaded_ = file;
+    RecentFiles::states().add(file);
+    if (overwrite)
+        engine().setZAQSentToEngineFlag(false);
+    return true;
+}
+
+// ---- Saving
+
+bool StateFiles::save() {
+    const bool isPartial = !engine().getObjectParamValueByPath("/STATE", "Save State Objects").isEmpty();
+    return fileName_.isEmpty() || isPartial ? saveAs() : saveTo(fileName_);
+}
+
+bool StateFiles::saveAs() {
+    const QString file = FileSelectionDialog(&window_).getFileName("Save State", proposeName("cst"));
+    if (file.isEmpty())
+        window_.showStatus(QUserMsg("Save State aborted"));
+    if (file.isEmpty() || !saveTo(file))
+        return false;
+    if (engine().doesObjectExist("/ANIMATION") && window_.isProvided("showAnimation") &&
+        MessageHandler::ask(QUserMsg("Warning"), QUserMsg("Would you like to save Animation State?"),
+                            {QUserMsg("Yes"), QUserMsg("No")}, QMessageBox::Warning) == 0)
+        window_.run("saveAnimationAs");
+    return true;
+}
+
+bool StateFiles::saveTo(const QString& file) {
+    window_.offer("sendPendingComment");
+    window_.showStatus(QUserMsg("Saving state file %1").arg(file));
+    if (!engine().runZAQ(makeSaveAction(file), false)) {
+        window_.showStatus(QUserMsg("Save State aborted"));
+        return false;
+    }
+    fileName_ = file;
+    RecentFiles::states().add(file);
+    engine().setZAQSentToEngineFlag(false);
+    return true;
+}
+
+void StateFiles::forget() {
+    fileName_.clear();
+    lastLoaded_.clear();
+    engine().setZAQSentToEngineFlag(false);
+}
+
+QString StateFiles::proposeName(const QString& extension) const {
+    if (!fileName_.isEmpty() || !lastLoaded_.isEmpty())
+        return QStringUtils::setFileExtension(fileName_.isEmpty() ? lastLoaded_ : fileName_, extension);
+    const QString name = getDefaultStateName();
+    return (name.isEmpty() ? ConfigStore::instance()->getAppName() : name) + "." + extension;
+}
+
+// Work that still runs may be loading a case; asking the engine would have to wait for its end.
+bool StateFiles::needsSaving() const {
+    return engine().getZAQSentToEngineFlag() && (engine().isProcessing() || engine().getResFileCount() > 0);
+}
+
+bool StateFiles::askToSave(Occasion occasion, const QString& file) {
+    static constexpr struct {
+        const char *title, *withSave, *withoutSave;
+    } texts[] = {{"Quit Lumora", "&Save && Quit", "&Quit"},
+                 {"Load state", "&Save && Proceed", "&Proceed"},
+                 {"Close case", "&Save && Close", "&Close"}};
+    if (!needsSaving())
+        return true;
+    const QString title = QUserMsg(texts[occasion].title);
+    const int answer = MessageHandler::ask(
+        title, QUserMsg("Would you like to save the current\nstate before proceeding?"),
+        {QUserMsg(texts[occasion].withSave), QUserMsg(texts[occasion].withoutSave), QUserMsg("Cancel")},
+        QMessageBox::Warning);
+    const bool goesOn = answer == 1 || (answer == 0 && (file.isEmpty() ? save() : saveTo(file)));
+    if (!goesOn)
+        window_.showStatus(QUserMsg("%1 aborted").arg(title));
+    return goesOn;
+}
+
+// ---- The automatic save
+
+void StateFiles::startAutoSaveTimer() {
+    const double minutes = std::min(preferences().getFloatValue("Save State Frequency"), 24.f * 60);
+    minutes > 0 ? autoSaveTimer_.start(static_cast<int>(minutes * 60000)) : autoSaveTimer_.stop();
+}
+
+void StateFiles::saveAutoStateFile() {
+    if (isEngineJoined() || engine().isProcessing() || !needsSaving())
+        return;
+    if (ConfigStore::instance()->isInTovalin())
+        return window_.offer("sendSaveData");
+    if (!yol::YOLFile::isWriteable(autoSaveFile_.toStdString()))
+        return window_.showStatus(QUserMsg("Unable to Autosave State"));
+    window_.showStatus(QUserMsg("Autosaving State..."));
+    engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
+}
+
+// What is recovered has no other copy: it counts as unsaved.
+bool StateFiles::offerRecovery() {
+    if (!QFileInfo::exists(autoSaveFile_) ||
+        MessageHandler::ask(
+            QUserMsg("Backup Recovery"),
+            QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
+            {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) != 0)
+        return false;
+    isRecoveryFailed_ = !engine().runZAQ(QStringActionBuilder("readstate")
+                                             .addParam("filename", autoSaveFile_)
+                                             .addParam("mode", "overwrite")
+                                             .addParam("load", "true")
+                                             .getZAQ());
+    return true;
+}
+
+void StateFiles::removeBackups() const {
+    if (isEngineJoined() || isRecoveryFailed_)
+        return;
+    QFile::remove(autoSaveFile_);
+    if (const std::string folder = yol::Directory::TROVPostDirectory(); !folder.empty())
+        QFile::remove(yol::MakeQString(folder + "/dump.cst"));
+}

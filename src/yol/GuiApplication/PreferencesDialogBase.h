@@ -1,0 +1,54 @@
+#pragma once
+
+#include "yol/GuiApplication/DialogWindow.h"
+#include "yol/GuiUtilities/QStringUtils.h"
+
+#include <functional>
+
+class QFormLayout;
+class QStackedWidget;
+class QTreeWidget;
+
+// The options: a tree of pages, each a list of preferences. Apply and OK save those that have changed, tell the engine
+// about them and signal optionsChanged. It begins with the pages "Appearance" and "Units"; a program adds its own:
+//
+//     dialog.addPage("Lumora/Files");
+//     dialog.addSwitch("Precalculate Global Ranges", "Pre-calculate global variable ranges");
+class PreferencesDialogBase : public DialogWindow {
+    Q_OBJECT
+  public:
+    explicit PreferencesDialogBase(QWidget* parent);
+
+    // Titles and labels are English. A "/" in a title puts the page below another. Rows go onto the page named last.
+    QFormLayout& addPage(const QString& title);
+    QWidget* addSwitch(const QString& key, const QString& label);
+    QWidget* addChoice(const QString& key, const QString& label, const QStringList& values);
+    QWidget* addNumber(const QString& key, const QString& label, double min, double max, int decimals = 0);
+    // For any other widget: how it shows the value of a preference, and how it tells it.
+    void bind(const QString& key, std::function<void(const QString&)> show, std::function<QString()> read);
+
+    void setCurrentPanel(const QString& title);
+    void accept() override;
+
+  Q_SIGNALS:
+    void optionsChanged();
+
+  private:
+    struct Binding {
+        std::function<void(const QString&)> show;
+        std::function<QString()> read;
+        QString shown; // what it told after the last load or save
+    };
+
+    void addAppearancePage();
+    void addUnitsPage();
+    void showValues(const QStringMap& values);
+    void apply();
+
+    QTreeWidget* tree_;
+    QStackedWidget* stack_;
+    std::map<QString, std::pair<class QTreeWidgetItem*, QFormLayout*>> pages_;
+    QFormLayout* page_ = nullptr;
+    std::map<QString, Binding> bindings_;
+    QStringMap unbound_; // set by the buttons for colour schemes
+};

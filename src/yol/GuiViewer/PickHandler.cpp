@@ -1,0 +1,95 @@
+#include "yol/GuiViewer/PickHandler.h"
+
+#include "ogl/window/GLWindow.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiViewer/ViewerWindow.h"
+#include "yol/GuiWidgets/ParamWgt.h"
+#include "yol/Utilities/ViewerName.h"
+
+using yol::MakeQString;
+
+namespace {
+
+PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>& hits) {
+    PickHandler::Picked picked;
+    for (const PickHit& hit : hits) {
+        const jeqGraphicObj* graphic = viewer.GetObjectById(hit.objectId);
+        auto object = graphic ? PickHandler::extractPickDataFromViewerName(MakeQString(graphic->name())) : std::nullopt;
+        if (!object)
+            continue;
+        if (picked.objects.empty())
+            picked.point = {hit.point.x, hit.point.y, hit.point.z};
+        object->number = hit.element;
+        picked.objects.push_back(*object);
+    }
+    return picked;
+}
+
+} // namespace
+
+PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_(window) {
+    GLWindow& view = window.getWindow3D();
+    view.dragMovesObject = false; // the engine alone moves objects
+    view.selected = [this](const std::vector<PickHit>& hits, int) {
+        const Picked picked = describe(window_.getViewer(), hits);
+        if (!picked.objects.empty() && engine().isIdle())
+            objectsSelected(picked, static_cast<ParamWgt*>(waiting_.data()));
+    };
+    view.dragged = [this](jeqGraphicObj& graphic, Vec3f step) {
+        if (const auto object = extractPickDataFromViewerName(MakeQString(graphic.name())))
+            objectDragged(*object, {step.x, step.y, step.z});
+    };
+}
+
+PickHandler::~PickHandler() {
+    if (current() != this)
+        return; // its successor has taken the hooks
+    window_.getWindow3D().selected = nullptr;
+    window_.getWindow3D().dragged = nullptr;
+}
+
+std::optional<PickData> PickHandler::extractPickDataFromViewerName(const QString& viewerName) {
+    std::string domain, sub, object, frame;
+    int instance = 0;
+    if (!yol::ViewerName::parseViewerName(viewerName.toStdString(), domain, sub, object, instance, frame))
+        return {};
+    const QString path = MakeQString(object);
+    return PickData{path, viewerName, QStringUtils::getNameFromPath(path), QStringUtils::getTypeFromPath(path),
+                    domain.empty() ? path : MakeQString(domain)};
+}
+
+PickHandler::Picked PickHandler::pickAt(QPoint position) const {
+    static constexpr int reach = 2; // pixels, for lines
+    jeqViewer& viewer = window_.getViewer();
+    const QPoint pixel = position * window_.devicePixelRatioF();
+    const int x = pixel.x(), y = viewer.windowHeight() - 1 - pixel.y();
+    return describe(viewer, viewer.Pick(x - reach, y - reach, x + reach, y + reach));
+}
+
+void PickHandler::notifyPointPicking(ParamWgt* widget) {
+    if (!waiting_)
+        wasSelecting_ = window_.isSelectMode();
+    else if (waiting_ != widget)
+        static_cast<ParamWgt*>(std::exchange(waiting_, nullptr).data())->setPicking(false);
+    waiting_ = widget;
+    window_.setSelectMode(true);
+}
+
+void PickHandler::stopPickNotification() {
+    if (!waiting_)
+        return;
+    window_.setSelectMode(wasSelecting_);
+    static_cast<ParamWgt*>(std::exchange(waiting_, nullptr).data())->setPicking(false);
+}
+
+void PickHandler::setDraggingDirection(std::optional<std::array<float, 3>> direction) {
+    window_.getWindow3D().dragAxis =
+        direction ? std::optional(Vec3f{(*direction)[0], (*direction)[1], (*direction)[2]}) : std::nullopt;
+}
+
+void PickHandler::objectsSelected(const Picked& picked, ParamWgt* waiting) {
+    if (waiting)
+        waiting->setPickedValueInBaseUnits(picked.point);
+    else
+        Q_EMIT window_.objectPicked(picked.objects.front().path);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "yol/GuiApplication/PickHandlerIF.h"
+
+#include <array>
+#include <optional>
+#include <QPointer>
+
+class ViewerWindow;
+
+// What clicks and drags in the 3-D view do to objects. As it is, a click gives its point to the widget that waits for
+// one, or else is signalled by ViewerWindow::objectPicked; a program derives one that does more.
+class PickHandler : public PickHandlerIF {
+    Q_OBJECT
+  public:
+    using Point = std::vector<float>; // in base units
+    struct Picked {
+        std::vector<PickData> objects; // nearest first
+        Point point;                   // on the first of them
+    };
+
+    explicit PickHandler(ViewerWindow& window); // give it to ViewerWindow::setPickHandler
+    ~PickHandler() override;
+
+    Picked pickAt(QPoint position) const; // of the 3-D window
+    static std::optional<PickData> extractPickDataFromViewerName(const QString& viewerName);
+
+    void notifyPointPicking(ParamWgt* widget) override;
+    void stopPickNotification() override;
+
+    // Objects that are dragged then move along this direction only; without one, freely.
+    void setDraggingDirection(std::optional<std::array<float, 3>> direction);
+
+  protected:
+    virtual void objectsSelected(const Picked& picked, ParamWgt* waiting); // never without objects
+    virtual void objectDragged(const PickData&, const std::array<float, 3>& /*step*/) {}
+
+    ViewerWindow& window_;
+
+  private:
+    QPointer<QObject> waiting_;
+    bool wasSelecting_ = false;
+};

@@ -1,0 +1,81 @@
+#include "yol/GuiViewer/ViewerPopupBase.h"
+
+#include "ogl/window/GLWindow.h"
+#include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
+#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiViewer/ViewerWindow.h"
+
+ViewerPopupBase::ViewerPopupBase(ViewerWindow& window) : QObject(&window), window_(window) {}
+
+void ViewerPopupBase::showAt(QPoint position) {
+    const PickHandler::Picked picked = window_.getPickHandler().pickAt(position);
+    QMenu menu(&window_);
+    if (picked.objects.empty())
+        addViewMenu(menu);
+    else
+        addObjectMenu(menu, picked.objects.front(), picked.point);
+    menu.exec(window_.getWindow3D().mapToGlobal(position));
+}
+
+void ViewerPopupBase::fitView() {
+    window_.getViewer().SetViewportParameter(viewportParameter::fitView, 1, true);
+    window_.getViewer().viewChangedCallback();
+}
+
+void ViewerPopupBase::addObjectMenu(QMenu& menu, const PickData& object, const PickHandler::Point&) {
+    menu.addSection(yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(object.type)), object.name);
+    menu.addAction(QUserMsg("Edit"), [this, path = object.path] { Q_EMIT window_.editObjectRequested(path); });
+    menu.addAction(QUserMsg("Hide"), [path = object.path] { ViewUtilities::setObjectVisibility(path, false); });
+}
+
+void ViewerPopupBase::addViewMenu(QMenu& menu) {
+    addPredefinedCameraMenu(*menu.addMenu(QUserMsg("Predefined Camera")));
+    menu.addAction(yol::getIcon("fitview"), QUserMsg("Fit View"), [this] { fitView(); });
+    addProjectionMenu(*menu.addMenu(QUserMsg("Projection")));
+    menu.addSeparator();
+    addSwitch(menu, QUserMsg("Axis"), "/VIEWPORT MANAGER", "Axis Visibility");
+    addSwitch(menu, QUserMsg("Ruler"), "/VIEWPORT MANAGER", "Ruler Visibility");
+    menu.addSeparator();
+    menu.addAction(yol::getIcon("fileprint"), QUserMsg("Save Picture..."), &window_, &ViewerWindow::printRequested);
+    menu.addAction(yol::getIcon("options"), QUserMsg("Viewer Options..."), &window_,
+                   &ViewerWindow::viewerOptionsRequested);
+}
+
+void ViewerPopupBase::addSwitch(QMenu& menu, const QString& text, const QString& path, const QString& parameter) {
+    QAction* entry = menu.addAction(text, [path, parameter](bool isOn) {
+        engine().setParameters({{path, {{parameter, QStringUtils::stringFromBool(isOn)}}}});
+    });
+    entry->setCheckable(true);
+    entry->setChecked(QStringUtils::isTrue(engine().getObjectParamValueByPath(path, parameter)));
+}
+
+void ViewerPopupBase::addProjectionMenu(QMenu& menu) {
+    jeqViewer& viewer = window_.getViewer();
+    for (const bool isOrthographic : {true, false}) {
+        QAction* entry =
+            menu.addAction(QUserMsg(isOrthographic ? "Orthographic" : "Perspective"), [&viewer, isOrthographic] {
+                viewer.SetViewportParameter(viewportParameter::orthographic, isOrthographic, true);
+            });
+        entry->setCheckable(true);
+        entry->setChecked(isOrthographic ==
+                          (viewer.currentViewport()->GetIntParameter(viewportParameter::orthographic) != 0));
+    }
+}
+
+void ViewerPopupBase::addPredefinedCameraMenu(QMenu& menu) {
+    const struct {
+        const char* text;
+        Vec3f from, up;
+    } cameras[] = {{"Isometric View (X up)", {1, 1, 1}, {1, 0, 0}}, {"Isometric View (Y up)", {1, 1, 1}, {0, 1, 0}},
+                   {"Isometric View (Z up)", {1, 1, 1}, {0, 0, 1}}, {"View From +X", {1, 0, 0}, {0, 1, 0}},
+                   {"View From -X", {-1, 0, 0}, {0, 1, 0}},         {"View From +Y", {0, 1, 0}, {0, 0, -1}},
+                   {"View From -Y", {0, -1, 0}, {0, 0, 1}},         {"View From +Z", {0, 0, 1}, {0, 1, 0}},
+                   {"View From -Z", {0, 0, -1}, {0, 1, 0}}};
+    for (const auto& camera : cameras)
+        menu.addAction(QUserMsg(camera.text), [this, camera] {
+            window_.getViewer().LookAt(camera.from, {0, 0, 0}, camera.up, 1);
+            fitView();
+        });
+}

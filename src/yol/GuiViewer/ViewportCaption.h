@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QWidget>
+
+class QToolButton;
+
+// The strip above a viewport. It names the view that is shown there and offers the others.
+class ViewportCaption : public QWidget {
+  public:
+    ViewportCaption(int viewport, QWidget* parent);
+
+    void updateZAQ();
+    void setCurrent(bool isCurrent);
+    void addWidget(QWidget* widget);
+
+  private:
+    int viewport_;
+    QToolButton* view_;
+};
