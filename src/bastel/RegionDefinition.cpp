@@ -1,6 +1,7 @@
 #include "bastel/RegionDefinition.h"
 
 #include "bastel/AtlasStatus.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 
@@ -17,21 +18,19 @@ void checkSupported(Combination combination) {
         throw AtlasStatus(AtlasCode::invalidCombination, "Invalid combination.");
 }
 
-bool isPlain(char character) {
-    return static_cast<unsigned char>(character) < 128;
+bool canBeginName(char c) {
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
 }
 
-// A name that object lines can hold, for one with characters that they can't. The real name stands beside it.
-std::string substituteName(const std::string& name) {
-    std::string plain = name;
-    std::replace_if(
-        plain.begin(), plain.end(), [](char character) { return !isPlain(character); }, ' ');
-    const std::size_t first = plain.find_first_not_of(" \t");
-    plain = first == std::string::npos ? "Region" : plain.substr(first, plain.find_last_not_of(" \t") + 1 - first);
-    std::string unused = plain;
-    for (int i = 0; NameDictionary::lookup(unused); ++i)
-        unused = plain + " " + std::to_string(i);
-    return unused;
+bool canBeInName(char c) {
+    return canBeginName(c) || (c >= '0' && c <= '9') || std::string_view(" .[]{|}").find(c) != std::string_view::npos;
+}
+
+// What is left of a name without the characters that object lines can't hold.
+std::string plainName(const std::string& name) {
+    std::string plain(std::find_if(name.begin(), name.end(), canBeginName), name.end());
+    std::replace_if(plain.begin(), plain.end(), std::not_fn(canBeInName), ' ');
+    return plain.empty() ? "Region" : yol::StringUtilities::simplifyWhitespace(plain);
 }
 
 } // namespace
@@ -138,14 +137,26 @@ void RegionDefinition::removeTag(const std::string& tag) {
         tags_.removeName(tag);
 }
 
+std::string RegionDefinition::getObjectName() const {
+    const std::string& name = getName();
+    if ((canBeginName(name[0]) || name[0] == '%') && std::all_of(name.begin() + 1, name.end(), canBeInName))
+        return name;
+    static std::map<std::string, NameToken> owners; // of the substitutes: no two names may share one
+    const std::string plain = plainName(name);
+    std::string unused = plain;
+    for (int i = 0; NameDictionary::lookup(unused) || owners.emplace(unused, name_).first->second != name_; ++i)
+        unused = plain + " " + std::to_string(i);
+    return unused;
+}
+
 std::string RegionDefinition::getZAQ() const {
     const std::string& name = getName();
-    const bool isPlainName = std::all_of(name.begin(), name.end(), isPlain);
-    std::string text = "    REGION: " + (isPlainName ? name : substituteName(name)) + "\n";
+    const std::string objectName = getObjectName();
+    std::string text = "    REGION: " + objectName + "\n";
     const auto addParameter = [&](const char* parameter, const std::string& value) {
         text.append("      ").append(parameter).append(" = ").append(value).append("\n");
     };
-    if (!isPlainName)
+    if (objectName != name)
         addParameter("Real Name", name);
     if (!tags_.empty())
         addParameter("Tags", tags_.join());

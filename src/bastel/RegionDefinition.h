@@ -52,6 +52,8 @@ class RegionDefinition {
     void removeTag(const std::string& tag);
     bool hasTag(std::string_view tag) const { return tags_.contains(tag); }
 
+    // The name, or a substitute for one that object lines can't hold; "Real Name" then stands in the object.
+    std::string getObjectName() const;
     std::string getZAQ() const; // command text: a REGION object
 
   private:

@@ -40,13 +40,17 @@ void DataSetWriter::writeCharacters(const DataSetName& name, std::string_view te
     writeArray(name, ElementType::CHAR, text.data(), text.size(), 0);
 }
 
+void DataSetWriter::writeBytes(const DataSetName& name, std::string_view bytes) {
+    // A formatted text ends at its first zero byte, so these are always binary.
+    writeArray(name, ElementType::CHAR, bytes.data(), bytes.size(), 0, Encoding::binary);
+}
+
 void DataSetWriter::writeStrings(const DataSetName& name, const std::vector<std::string>& texts) {
     std::string packed;
     for (const std::string& text : texts)
         packed.append(text).push_back('\0');
     attributes_.push_back("t=s");
-    // A formatted text ends at its first zero byte, so this one is always binary.
-    writeArray(name, ElementType::CHAR, packed.data(), packed.size(), 0, Encoding::binary);
+    writeBytes(name, packed);
 }
 
 void DataSetWriter::writeSlots(const DataSetName& name, const std::vector<std::string>& texts) {
@@ -89,6 +93,17 @@ void DataSetWriter::writeArray(const DataSetName& name, ElementType type, const 
         format = smallArrays;
     if (write_dataset(format, header, data, *file_))
         fail("extended by " + name.what + " at " + name.where);
+}
+
+void DataSetWriter::copyFrom(const std::string& source, const std::function<bool(const DataSetName&)>& isWanted) {
+    std::unique_ptr<IifHandle> from;
+    if (ii_open_file(from, source, "r", file_->callback))
+        fail("extended by the data sets of " + source);
+    from->index.invalidateSuperseded();
+    for (const DatasetLocation& entry : from->index.entries())
+        if (entry.isValid && isWanted({entry.what, entry.where, entry.when}) &&
+            (!seekTo(from->stream, entry.location) || copy_dataset(entry.what, entry.where, entry.when, *file_, *from)))
+            fail("extended by " + entry.what + " at " + entry.where + " of " + source);
 }
 
 void DataSetWriter::erase(const DataSetName& name) {

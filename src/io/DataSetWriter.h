@@ -41,10 +41,15 @@ class DataSetWriter {
     void write(const DataSetName& name, std::span<const double> values, int recordLength = 0);
 
     void writeCharacters(const DataSetName& name, std::string_view text);
+    // Characters among which there may be zeros.
+    void writeBytes(const DataSetName& name, std::string_view bytes);
     // Texts of any length.
     void writeStrings(const DataSetName& name, const std::vector<std::string>& texts);
     // Texts of fewer than 80 characters, in slots of that size.
     void writeSlots(const DataSetName& name, const std::vector<std::string>& texts);
+
+    // Adds the wanted data sets of another file, as they are stored there.
+    void copyFrom(const std::string& source, const std::function<bool(const DataSetName&)>& isWanted);
 
     // Removes a data set; nothing happens when there is none.
     void erase(const DataSetName& name);

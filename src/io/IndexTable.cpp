@@ -126,18 +126,28 @@ void IndexTable::clear() {
 }
 
 void IndexTable::insert(DatasetLocation entry) {
-    isSorted_ = isSorted_ && (entries_.empty() || byName(entries_.back()) <= byName(entry));
+    if (sorted_ == entries_.size() && (entries_.empty() || byName(entries_.back()) <= byName(entry)))
+        ++sorted_;
     byWhere_.clear();
     entries_.push_back(std::move(entry));
 }
 
 void IndexTable::sort() {
-    if (isSorted_)
+    if (sorted_ == entries_.size())
         return;
     std::sort(entries_.begin(), entries_.end(),
               [](const DatasetLocation& a, const DatasetLocation& b) { return byName(a) < byName(b); });
     byWhere_.clear();
-    isSorted_ = true;
+    recent_.clear();
+    sorted_ = entries_.size();
+}
+
+// Sorts only when the table has doubled, so that searches and insertions may take turns.
+void IndexTable::noteRecentEntries() {
+    if (entries_.size() > 2 * sorted_)
+        sort();
+    for (size_t slot = sorted_ + recent_.size(); slot < entries_.size(); ++slot)
+        recent_.emplace(std::pair(entries_[slot].what, entries_[slot].where), slot);
 }
 
 void IndexTable::sortByWhere() {
@@ -150,9 +160,12 @@ void IndexTable::sortByWhere() {
 }
 
 std::vector<size_t> IndexTable::find(std::string_view what, std::string_view where, int32_t when) {
-    sort();
     const bool anyWhat = isPattern(what);
     const bool anyWhere = isPattern(where);
+    if (anyWhat || anyWhere)
+        sort();
+    else
+        noteRecentEntries();
     const auto matches = [&](const DatasetLocation& entry) {
         return entry.isValid && (when < 0 || entry.when == when) &&
                (anyWhat ? wildmatch(what, entry.what) : entry.what == what) &&
@@ -166,10 +179,17 @@ std::vector<size_t> IndexTable::find(std::string_view what, std::string_view whe
         const auto isInRange = [&](const DatasetLocation& entry) {
             return entry.what == what && (anyWhere || entry.where == where);
         };
-        auto entry = std::partition_point(entries_.begin(), entries_.end(), isBefore);
-        for (; entry != entries_.end() && isInRange(*entry); ++entry)
+        const auto end = entries_.begin() + static_cast<std::ptrdiff_t>(sorted_);
+        for (auto entry = std::partition_point(entries_.begin(), end, isBefore); entry != end && isInRange(*entry);
+             ++entry)
             if (matches(*entry))
                 slots.push_back(entry - entries_.begin());
+        for (auto [recent, last] = recent_.equal_range({std::string(what), std::string(where)}); recent != last;
+             ++recent)
+            if (matches(entries_[recent->second]))
+                slots.push_back(recent->second);
+        std::sort(slots.begin(), slots.end(),
+                  [&](size_t a, size_t b) { return byName(entries_[a]) < byName(entries_[b]); });
     } else if (!anyWhere) {
         sortByWhere();
         auto slot = std::partition_point(byWhere_.begin(), byWhere_.end(),

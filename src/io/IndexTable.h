@@ -3,6 +3,7 @@
 #include "io/ErrorReporting.h"
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 namespace solverfile {
@@ -32,7 +33,7 @@ int parseindex(const ErrorCallback& callback, std::string_view line, DatasetLoca
 std::string indexLine(const DatasetLocation& entry);
 
 // All data sets ever written to a file. Searches take the logarithm of its size, unless both names are patterns; the
-// first search after an insertion sorts.
+// first search with a pattern after an insertion sorts.
 class IndexTable {
   public:
     void clear();
@@ -43,7 +44,7 @@ class IndexTable {
     DatasetLocation& operator[](size_t slot) { return entries_[slot]; }
 
     // The slots of the valid data sets with these names, which may be patterns, sorted by WHAT, WHERE, WHEN and
-    // location. Slots stay good until the next insertion.
+    // location. Slots stay good until the next insertion or search.
     std::vector<size_t> find(std::string_view what, std::string_view where, int32_t when);
 
     // Of data sets with the same name only the one written last stays valid. Returns the slots of the others.
@@ -53,10 +54,12 @@ class IndexTable {
   private:
     void sort();
     void sortByWhere();
+    void noteRecentEntries();
 
     std::vector<DatasetLocation> entries_;
     std::vector<uint32_t> byWhere_; // slots in the order of WHERE, made when a search needs it
-    bool isSorted_ = true;
+    size_t sorted_ = 0;             // the entries in front of this slot are in order
+    std::multimap<std::pair<std::string, std::string>, size_t> recent_; // the next ones, by WHAT and WHERE
 };
 
 } // namespace solverfile

@@ -55,6 +55,24 @@ std::vector<int32_t> readIntegers(const std::string& fileName, const solverfile:
 
 } // namespace
 
+// The last iteration of a run, at which one force was not known.
+static void addFinalSummary(const std::string& fileName) {
+    const std::vector<std::string> names{"ACCUMULATED TIMESTEP",
+                                         "FLOW,BOUNDARY,P-Mass,Piston,Fluid,,Momentum and Mass",
+                                         "FLOW,BOUNDARY,U-Mom,Piston,Fluid,,Momentum and Mass",
+                                         "FORCE,NORMAL,X-DIR,Piston",
+                                         "FORCE,TANGENTIAL,X-DIR,Piston",
+                                         "FORCE,NORMAL,Y-DIR,Piston",
+                                         "FORCE,TANGENTIAL,Y-DIR,Piston"};
+    solverfile::DataSetWriter file(fileName);
+    file.writeStrings({"R/MON/NAME"}, names);
+    file.writeStrings({"R/MON/LABEL"}, names);
+    file.writeStrings({"R/MON/TIMEVAR"}, std::vector(names.size(), names[0]));
+    file.write({"R/MON/DATA", "EVERY", 1}, std::vector{1.f, 0.f, -5.f, 4.f, 1.f, 2.f, 1e38f},
+               static_cast<int>(names.size()));
+    file.close();
+}
+
 std::string writeConfigurations(const std::string& fileName, int64_t cells) {
     const fs::path duct = siblingOf(fileName, "_duct", ".res");
     const fs::path pump = siblingOf(fileName, "_pump", ".res");
@@ -62,6 +80,7 @@ std::string writeConfigurations(const std::string& fileName, int64_t cells) {
     fs::remove(pump);
     const std::string ductAnswers = writeDuct(duct.string(), cells);
     const std::string pumpAnswers = writePump(pump.string(), cells);
+    addFinalSummary(pump.string());
     solverfile::DataSetWriter file(fileName);
     file.write({"R/FORMAT"}, 1);
     file.writeStrings({"R/SETTINGS"}, settingLines({{"Run Type", "Transient"}}));

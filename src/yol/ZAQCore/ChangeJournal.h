@@ -3,6 +3,8 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQCore/ZAQUpdateInfo.h"
 
+#include <deque>
+
 namespace yol {
 
 // Everything that changed while a text runs, in order: for taking back a block that failed, for undo, and for
@@ -55,7 +57,7 @@ class ChangeJournal {
     };
     bool contains(Kind kind, std::size_t from) const;
 
-    std::vector<Entry> entries_;
+    std::deque<Entry> entries_;       // grows without moving them
     std::uint64_t lastOldSerial_ = 0; // objects with a higher one are new in this text
     bool isRecording_ = false;
     bool isText_ = false;

@@ -13,6 +13,7 @@
 #include "Corvane/src/objects/ObjectsArea.h"
 #include "Corvane/src/queries/QueriesArea.h"
 #include "Corvane/src/regions/RegionsArea.h"
+#include "Corvane/src/reports/ReportsArea.h"
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
@@ -26,6 +27,7 @@ namespace yol {
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
     reader.addObserver(makeComparisonObserver());
+    reader.addObserver(makeReportObserver());
     reader.addObserver(makeChartObserver());
 }
 
@@ -44,6 +46,7 @@ void registerAreas() {
     registerComparison();
     registerTracks();
     registerStreamlines();
+    registerReports();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

@@ -243,7 +243,7 @@ void EngineApp::runStartFiles() {
     if (!options_.monitorDirectory.empty())
         runAction("solmon", {{"directory", options_.monitorDirectory}});
     if (!options_.report.empty())
-        runAction("report", {{"save", ""},
+        runAction("report", {{"save", "true"},
                              {"option", options_.report},
                              {"outdir", options_.outputDirectory},
                              {"name", options_.reportName}});

@@ -33,12 +33,16 @@ std::vector<InitialObject> initialObjects() {
                         {"Viewport 3 View", "View 3"},
                         {"Viewport 4 View", "View 4"}}});
     objects.insert(objects.end(), {{"/TITLE PAGE"},
-                                   {"/COMMENT:User Data"},
+                                   {"/COMMENT:User Data", {{"Comment Heading", "User Data"}}},
                                    {"/REPORT",
                                     {{"Report Items",
                                       "/TITLE PAGE, /REPORT/FILE INFORMATION OPTIONS, /REPORT/MESH STATISTICS OPTIONS, "
                                       "/REPORT/PHYSICS SUMMARY OPTIONS, /REPORT/SOLUTION SUMMARY OPTIONS, "
                                       "/COMMENT:User Data"}}},
+                                   {"/REPORT/FILE INFORMATION OPTIONS"},
+                                   {"/REPORT/MESH STATISTICS OPTIONS"},
+                                   {"/REPORT/PHYSICS SUMMARY OPTIONS"},
+                                   {"/REPORT/SOLUTION SUMMARY OPTIONS"},
                                    {"/REPORT/PREVIEW"},
                                    {"/REPORT/PREVIEW/OUTPUT SETTINGS"},
                                    {"/REPORT/PUBLISH"},

@@ -193,9 +193,6 @@ void registerObjectQueries() {
 
 void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
-        {"reports",
-         {"report preview data", "report templates", "report template", "report template for path",
-          "report template path", "auto report template"}},
         {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},
         {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},

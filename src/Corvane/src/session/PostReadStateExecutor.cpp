@@ -111,6 +111,8 @@ void PostReadStateExecutor::loadStateData(Names& lines) {
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
     core.processZAQ(StateText::write(state.objects), zaqUpdateWholeState);
+    std::set<std::string> seen; // an object may stand in several blocks
+    std::erase_if(filter.paths, [&](const std::string& path) { return !seen.insert(path).second; });
     ObjectDB::instance()->putInOrder(filter.paths);
     std::string actions;
     for (const ObjectBlock::Action& action : state.actions)

@@ -2,12 +2,17 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/views/ViewConverter.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 
 namespace yol {
+
+PostViewZAQObject::PostViewZAQObject() {
+    registerConverter(new ViewConverter);
+}
 
 void PostViewZAQObject::registerBaseType() {
     ObjectFactory::instance()->registerBaseType("PostViewZAQObject", new PostViewZAQObject);

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/ZAQCore/ConvertibleObject.h"
 
 namespace yol {
 
 // A view that may be kept to one case: "Valid Case" names it, and the view then draws only what lies on its domains.
-class PostViewZAQObject : public ViewZAQObject {
+class PostViewZAQObject : public ViewZAQObject, public ConvertibleObject {
   public:
+    PostViewZAQObject();
     static void registerBaseType(); // as "PostViewZAQObject"
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;

@@ -224,7 +224,7 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     gui.ask("ZAQ", "EXPRESSION PREVIEW:\n  Preview Expression = 2 [m] * 3\nEND\n");
     EXPECT_NE(gui.ask("QUERY", "expression preview data, point").find("Value=6 [ m ]"), std::string::npos)
         << gui.ask("QUERY", "expression preview data, point");
-    EXPECT_NE(gui.ask("QUERY", "report templates").find("FAIL"), std::string::npos);
+    EXPECT_NE(gui.ask("QUERY", "report templates").find("Generic Report"), std::string::npos);
     EXPECT_EQ(gui.ask("QUERY", "no such query"), "FAIL A query handler for query 'no such query' was not found.");
 
     const std::string calculator =

@@ -1,0 +1,195 @@
+#include "Corvane/src/reports/ReportBuilder.h"
+
+#include "Corvane/src/reports/ReportItems.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Archive/TemporaryFolder.h"
+#include "yol/Archive/ZIPFile.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/System/DirectoryUtils.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ConvertibleObject.h"
+#include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <filesystem>
+#include <iostream>
+
+namespace yol {
+
+namespace {
+
+const std::string titlePagePath = "/TITLE PAGE", publishPath = "/REPORT/PUBLISH";
+
+const ZAQObject& getObject(const std::string& path, const std::string& name) {
+    if (const ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(path))
+        return *object;
+    throw zaq::invalid("ReportBuilder", "generateReportContents", UserMsg("%1 object does not exist!").arg(name));
+}
+
+void registerReportObjects(DataConversionInfo& info) {
+    const std::string settings =
+        (info.getFormat() == DataConversionInfo::htmlPreview ? "/REPORT/PREVIEW" : publishPath) + "/OUTPUT SETTINGS";
+    info.setReportObject(&getObject("/REPORT", "Report"), "/REPORT");
+    info.setReportObject(&getObject(titlePagePath, "Report Title Page"), titlePagePath);
+    info.setReportObject(&getObject(settings, settings), "OUTPUT SETTINGS");
+    info.setReportObject(&getObject(publishPath, publishPath), publishPath);
+}
+
+std::string convertItems(DataConversionInfo& info) {
+    const std::vector<ZAQObject*> objects = ReportItems::getShownObjects();
+    ProgressTracker progress(UserMsg("Report"), false);
+    progress.add("Items", 1, static_cast<int>(objects.size()));
+    progress.start("Items");
+    std::string body;
+    for (ZAQObject* object : objects) {
+        if (auto* item = dynamic_cast<ConvertibleObject*>(object); item && item->isConvertible()) {
+            item->convert(info);
+            info.includeObject(object->getPath());
+            body += info.results() + "\n";
+        }
+        progress.increment();
+    }
+    return body;
+}
+
+// Returns the body of the document.
+std::string generateReportContents(DataConversionInfo& info) {
+    registerReportObjects(info);
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    ReportItems::refreshObjectList(); // a session tells of its objects only at its end
+    if (const Names previews = core.getObjectPathsByCategory("preview"); !previews.empty())
+        core.processZAQ("> hide " + StringUtilities::vectorToString(previews, ',') + "\n", zaqUpdateNormal);
+
+    CameraPositionHandler().updateCameraZAQ(); // the views come back as the user has turned them
+    struct Undisturbed {
+        const bool before = CameraPositionHandler::deactivateHandler(true);
+        ~Undisturbed() { CameraPositionHandler::deactivateHandler(before); }
+    } const cameras;
+    info.saveVPMState();
+    std::string body;
+    try {
+        body = convertItems(info);
+    } catch (...) {
+        const UninterruptedWork work;
+        info.restoreVPM();
+        throw;
+    }
+    info.restoreVPM();
+    return body;
+}
+
+std::string getTitle(const DataConversionInfo& info, ZAQSafeConversionOptions option) {
+    const std::string title = info.getReportObject(titlePagePath)->getValue("Report Title");
+    if (title.empty() || !info.isObjectIncluded(titlePagePath))
+        return UserMsg("Voryn Report");
+    return StringUtilities::getStringFromSafeZAQ(title, option);
+}
+
+// A report does without it when it is missing.
+std::string readDataFile(const std::string& name, const char* kind) {
+    const std::string path = DirectoryUtils::cleanDirPath(ReportBuilder::getLocalDataDir() + "/" + name);
+    if (YOLFile::isRegularFile(path))
+        return YOLStream(path).getFileAsString();
+    std::cerr << "Could not find Report " << kind << " File: " << path << "\n";
+    return "";
+}
+
+std::string makeHtml(DataConversionInfo& info) {
+    const std::string body = generateReportContents(info);
+    std::string page = "<html>\n<head>\n<meta charset=\"UTF-8\">\n<title>" + getTitle(info, htmlEscaped) + "</title>\n";
+    page +=
+        "<style>\n" + readDataFile("ReportStyleSheet.css", "Stylesheet") + "\n" + info.getStyles() + "\n</style>\n\n";
+    if (info.hasFigure() && info.exportViewerFiles()) {
+        const char* viewer = info.getViewerFileFormat() == "WQS" ? "ReportWQSScript.js" : "ReportQRBScript.js";
+        page += "<script>\n" + readDataFile("ReportScriptCommon.js", "JavaScript") +
+                readDataFile(viewer, "JavaScript") + "\n</script>\n\n";
+        info.copyToResources(DirectoryUtils::getIconsDirectory() + "/Close3DViewer.png");
+    }
+    return info.insertTOC(page + "</head>\n<body>\n" + body + "\n</body>\n</html>\n");
+}
+
+// Before any work is done.
+void checkFolderOf(const std::string& file) {
+    if (const std::string folder = YOLFile::getPath(file); !YOLFile::isDirectory(folder))
+        throw file::error("ReportBuilder", "save",
+                          UserMsg("The report cannot be written: there is no folder '%1'.").arg(folder));
+}
+
+void publish(const std::string& file, int format, std::string (*makeDocument)(DataConversionInfo&)) {
+    checkFolderOf(file);
+    DataConversionInfo info(format, true);
+    info.setReportFile(file, getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"));
+    YOLFile::replaceContents(file, makeDocument(info));
+}
+
+void zipResourceFolder(const std::string& folder, const std::string& archive) {
+    Names files;
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        files.push_back(entry.path().string());
+    std::ranges::sort(files);
+    ZIPFile zip(archive, 8);
+    zip.AddFiles(files);
+    zip.Close();
+}
+
+} // namespace
+
+ReportBuilder& ReportBuilder::instance() {
+    static ReportBuilder builder;
+    return builder;
+}
+
+std::string ReportBuilder::getLocalDataDir() {
+    const char* folder = std::getenv("YOL_LOCAL_DATA_DIR");
+    return folder && *folder ? folder : DirectoryUtils::getDataDirectory();
+}
+
+void ReportBuilder::saveHtmlReport(const std::string& file) {
+    publish(file, DataConversionInfo::html, makeHtml);
+}
+
+void ReportBuilder::saveTextReport(const std::string& file) {
+    publish(file, DataConversionInfo::text, [](DataConversionInfo& info) {
+        const std::string body = generateReportContents(info);
+        return info.insertTOC(getTitle(info, singleLine) + "\n\n" + body + "\n");
+    });
+}
+
+void ReportBuilder::saveXmlReport(const std::string& file) {
+    publish(file, DataConversionInfo::xml, [](DataConversionInfo& info) {
+        std::string document = "<section name=\"Lumora Report\">\n" + generateReportContents(info) + "\n";
+        for (int open = info.getNumberOpenSections() + 1; open > 0; --open)
+            document += "</section>\n";
+        return info.insertTOC(document);
+    });
+}
+
+void ReportBuilder::saveQrbReport(const std::string& file) try {
+    checkFolderOf(file);
+    const TemporaryFolder folder;
+    const std::string page = folder.path() + YOLFile::getBasename(file) + ".html";
+    DataConversionInfo info(DataConversionInfo::html, true);
+    info.setReportFile(page, false);
+    info.setViewerFileFormat("QZV");
+    YOLFile::replaceContents(page, makeHtml(info));
+    zipResourceFolder(folder.path(), file);
+} catch (const Error&) {
+    throw;
+} catch (const std::runtime_error& error) {
+    throw file::error("ReportBuilder", "saveQrbReport",
+                      UserMsg("The report '%1' cannot be written. %2").arg(file).arg(error.what()));
+}
+
+void ReportBuilder::savePreviewReport() {
+    DataConversionInfo info(DataConversionInfo::htmlPreview, true);
+    info.setReportFile(Preferences::instance()->getPrefValue("Temporary Directory") + "Preview.html", true);
+    preview_ = makeHtml(info);
+}
+
+} // namespace yol

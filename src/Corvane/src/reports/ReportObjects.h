@@ -1,0 +1,46 @@
+#pragma once
+
+#include "yol/ZAQCore/ConvertibleObject.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
+
+namespace yol {
+
+template <class Derived>
+class ClonedZAQObject : public GenericZAQObject {
+  public:
+    ZAQObject* clone() const override {
+        auto* copy = new Derived;
+        copy->setType(getType(), getTypeFlag());
+        copyInternals(*copy);
+        return copy;
+    }
+};
+
+// REPORT and all below it. The options of a generated section make its tables anew.
+class ReportZAQObject : public ClonedZAQObject<ReportZAQObject> {
+  public:
+    void calculate(const std::string& event) override;
+};
+
+// TABLE, and its child TABLE CELLS, which has a parameter for each cell (see CellData.h).
+class TableZAQObject : public ClonedZAQObject<TableZAQObject>, public ConvertibleObject {
+  public:
+    TableZAQObject();
+    void calculate(const std::string& event) override; // a generated table fills itself
+    // An empty value removes a cell; yol::data::error for a name or value that is no cell's.
+    std::string setValue(const std::string& name, const std::string& value) override;
+};
+
+class TitlePageZAQObject : public ClonedZAQObject<TitlePageZAQObject>, public ConvertibleObject {
+  public:
+    TitlePageZAQObject();
+};
+
+// A heading and a text in HTML. Pictures that a file names beside itself are known by their full path from then on.
+class CommentZAQObject : public ClonedZAQObject<CommentZAQObject>, public ConvertibleObject {
+  public:
+    CommentZAQObject();
+    std::string setValue(const std::string& name, const std::string& value) override;
+};
+
+} // namespace yol

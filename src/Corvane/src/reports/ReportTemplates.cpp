@@ -1,0 +1,264 @@
+#include "Corvane/src/reports/ReportTemplates.h"
+
+#include "Corvane/src/reports/ReportItems.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/System/DirectoryUtils.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/YOLMPStream.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
+#include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
+
+#include <iostream>
+
+namespace yol {
+
+namespace {
+
+const std::array<std::string, 3> executionTypes{"Automatic", "State", "Session"};
+
+TemplateInfo::ExecutionType executionTypeFromText(const std::string& text) {
+    const std::string word = StringUtilities::toLowerCase(text);
+    return word == "session" ? TemplateInfo::session : word == "state" ? TemplateInfo::state : TemplateInfo::automatic;
+}
+
+std::string entryText(const TemplateInfo& info) {
+    const auto quoted = [](const std::string& text) {
+        return '"' + StringUtilities::replaceSubstring(text, "\"", "'") + '"';
+    };
+    return StringUtilities::vectorToString(
+        Names{info.name, quoted(info.description), quoted(StringUtilities::setToString(info.keywords, ',')),
+              executionTypes[info.executionType], info.path, info.isSystem ? "SYSTEM" : "USER", info.supportLevel},
+        '|');
+}
+
+// ---- The properties within a file
+
+struct Properties {
+    ParamMap values;
+    bool exist = false;
+    // What lies between the block's first line and its END; without one, the empty place where it belongs.
+    size_t begin = 0, end = 0;
+};
+
+Properties findProperties(const std::string& text) {
+    Properties found;
+    bool inHeader = false;
+    for (ZAQLineReader reader(text); reader.next();) {
+        if (found.exist && reader.type != MiniZAQParser::PARAMETER)
+            break;
+        if (found.exist) {
+            found.values[std::string(reader.name)] = reader.value;
+            found.end = reader.position();
+            continue;
+        }
+        const bool opens = reader.type == MiniZAQParser::OBJECT;
+        found.exist = opens && reader.name == "REPORT PROPERTIES";
+        if (found.exist || (inHeader && reader.type == MiniZAQParser::END))
+            found.begin = found.end = reader.position();
+        if (reader.type != MiniZAQParser::PARAMETER)
+            inHeader = opens && reader.name == "COMMAND FILE" && found.begin == 0;
+    }
+    return found;
+}
+
+TemplateInfo readTemplate(const std::string& file, bool isSystem) {
+    TemplateInfo info;
+    info.path = YOLFile::getFilePath(file);
+    info.isSystem = isSystem;
+    if (!isSystem)
+        info.name = YOLFile::getBasename(file);
+    if (!YOLFile::isRegularFile(file))
+        return info;
+    ParamMap values = findProperties(YOLStream(file).getFileAsString()).values;
+    const auto take = [&](const char* parameter, const std::string& otherwise) {
+        return values[parameter].empty() ? otherwise : values[parameter];
+    };
+    info.name = take("Report Template Name", info.name);
+    info.description = take("Report Template Description", info.description);
+    info.keywords = StringUtilities::stringToSet(values["Keywords"], ',');
+    info.executionType = executionTypeFromText(values["Execution Type"]);
+    if (isSystem)
+        info.supportLevel = take("Report Support Level", "Full");
+    return info;
+}
+
+std::string mergeReportProperties(std::string text, const TemplateInfo& info) {
+    Properties properties = findProperties(text);
+    ParamMap& values = properties.values;
+    values["Report Template Name"] = info.name;
+    values["Keywords"] = StringUtilities::setToString(info.keywords, ',');
+    values["Execution Type"] = executionTypes[info.executionType];
+    values["Report Template Description"] = info.description;
+    values["Report Support Level"] = info.supportLevel;
+    std::string block = properties.begin > 0 && text[properties.begin - 1] != '\n' ? "\n" : "";
+    block += properties.exist ? "" : "REPORT:\n  REPORT PROPERTIES:\n";
+    std::istringstream before(text.substr(properties.begin, properties.end - properties.begin));
+    for (std::string line; std::getline(before, line);)
+        if (StringUtilities::trimmed(line).starts_with('#'))
+            block += line + "\n";
+    for (const auto& [name, value] : values)
+        appendZAQLine(block, 4, name + " = " + value);
+    block += properties.exist ? "" : "  END\nEND\n";
+    return text.replace(properties.begin, properties.end - properties.begin, block);
+}
+
+// ---- Running
+
+TemplateInfo::ExecutionType checkExecType(const TemplateInfo& info) {
+    if (info.executionType != TemplateInfo::automatic)
+        return info.executionType;
+    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(info.path));
+    if (extension == "cse" || extension == "cst")
+        return extension == "cse" ? TemplateInfo::session : TemplateInfo::state;
+    throw zaq::error("ReportBuilder", "checkExecType",
+                     UserMsg("Execution type is not specified, and cannot be determined.\n"
+                             "Report Template cannot be run."));
+}
+
+// Those that the template brings anew.
+std::string deleteOldObjects(bool withFigures) {
+    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    Names paths;
+    if (core.getObjectByPath("/COMMENT:User Data"))
+        paths.emplace_back("/COMMENT:User Data");
+    const std::set<std::string> lasting{"View 1", "View 2", "View 3", "View 4"};
+    for (const ZAQObject* view : core.getAllObjectsByType("VIEW"))
+        if (withFigures && !lasting.contains(view->getName()))
+            paths.push_back(view->getPath());
+    ActionBuilder action("delete");
+    for (const std::string& path : paths)
+        action.addParam(path);
+    return paths.empty() ? "" : action.getZAQ();
+}
+
+void run(const TemplateInfo& info, const std::string& mode) {
+    if (OpenCases::getCurrentCaseList().empty())
+        return;
+    if (!YOLFile::isRegularFile(info.path))
+        throw zaq::error("ReportBuilder", "loadTemplate",
+                         UserMsg("Path for template (%1) does not exist.").arg(info.name));
+    const bool isState = checkExecType(info) == TemplateInfo::state;
+    const bool replaces = StringUtilities::toLowerCase(mode) == "overwrite";
+    ActionBuilder action(isState ? "readstate" : "readsession");
+    if (isState) {
+        action.addParam("mode", replaces ? "overwrite" : "append");
+        action.addParam("load", "false");
+    }
+    action.addParam("filename", info.path);
+    ZAQCoreAPI::instance()->processZAQ(deleteOldObjects(isState && replaces) + action.getZAQ(), zaqUpdateNormal);
+    if (replaces)
+        ReportItems::refreshGeneratedObjects();
+}
+
+} // namespace
+
+ReportTemplates& ReportTemplates::instance() {
+    static ReportTemplates templates;
+    return templates;
+}
+
+void ReportTemplates::initializeTemplates(const std::string& folder) {
+    templates_.clear();
+    ObjectMap list;
+    if (const std::string file = DirectoryUtils::cleanDirPath(folder + "/TROVReportTemplatesInit.zaq");
+        YOLFile::isRegularFile(file))
+        ZAQToStringMapMap::convert(YOLStream(file).getFileAsString(), list);
+    else
+        std::cerr << "Could not find Report Template File: " << file << "\n";
+    manager_.initializeTemplates(list);
+    bool anyUnnamed = false;
+    for (const std::string& file : manager_.getTemplateFileList()) {
+        const TemplateInfo info = readTemplate(folder + "/" + file, true);
+        if (info.name == TemplateInfo().name) {
+            anyUnnamed = true;
+            continue;
+        }
+        templates_.emplace(info.name, info);
+        manager_.setTemplateName(file, info.name);
+    }
+    if (anyUnnamed)
+        std::cerr << "ERROR: at least one predefined template is Unnamed.\n"
+                     "Unnamed SYSTEM templates were not added to template list.\n";
+}
+
+void ReportTemplates::initializeUserTemplates() {
+    const std::string files = Preferences::instance()->getPrefValue("User Report Templates");
+    for (const std::string& file : StringUtilities::stringToVector(files, ',')) {
+        try {
+            if (!file.empty())
+                setTemplate(file);
+        } catch (const Error& error) { // no reason not to start
+            std::cerr << error.getMessage() << "\n";
+        }
+    }
+}
+
+std::string ReportTemplates::setTemplate(const std::string& file) {
+    const TemplateInfo info = readTemplate(YOLMPStream::findFile(file), false);
+    return templates_.emplace(info.name, info).first->first;
+}
+
+const TemplateInfo& ReportTemplates::getTemplateItem(const std::string& name) const {
+    const auto found = templates_.find(name);
+    if (found == templates_.end())
+        throw zaq::error("ReportBuilder", "loadTemplate", UserMsg("Specified template (%1) does not exist.").arg(name));
+    return found->second;
+}
+
+void ReportTemplates::updateTemplate(const std::string& edit) {
+    const Names fields = StringUtilities::stringToVectorQuoted(edit, '|');
+    if (fields.size() < 5 || fields[1].empty())
+        throw zaq::invalid(
+            "ReportBuilder", "updateTemplate",
+            UserMsg("'%1' lacks one of: old name|new name|description|keywords|execution type.").arg(edit));
+    TemplateInfo info;
+    info.path = getTemplateItem(fields[0]).path;
+    info.name = fields[1];
+    info.description = fields[2];
+    info.keywords = StringUtilities::stringToSet(fields[3], ',');
+    info.executionType = executionTypeFromText(fields[4]);
+    if (info.name != fields[0] && templates_.contains(info.name))
+        throw data::error(
+            "ReportBuilder", "updateReportTemplate",
+            UserMsg("Specified template (%1) already exists. Cannot set these properties.").arg(info.name));
+    YOLFile::replaceContents(info.path, mergeReportProperties(YOLStream(info.path).getFileAsString(), info));
+    templates_.erase(fields[0]);
+    templates_.emplace(info.name, info);
+}
+
+void ReportTemplates::loadTemplate(const std::string& name, const std::string& mode) const {
+    run(TemplateInfo(getTemplateItem(name)), mode); // a copy: the template may change the list
+}
+
+void ReportTemplates::loadTemplateFile(const std::string& file, const std::string& mode) {
+    setTemplate(file);
+    run(readTemplate(file, false), mode);
+}
+
+std::string ReportTemplates::reportTemplates() const {
+    std::set<std::string> entries;
+    for (const auto& [name, info] : templates_)
+        entries.insert(entryText(info));
+    return StringUtilities::setToString(entries, ',');
+}
+
+std::string ReportTemplates::getReportTemplate(const std::string& name) const {
+    return templates_.contains(name) ? entryText(templates_.at(name)) : "";
+}
+
+std::string ReportTemplates::getReportTemplatePath(const std::string& name) const {
+    return templates_.contains(name) ? templates_.at(name).path : "";
+}
+
+std::string ReportTemplates::getReportTemplateForPath(const std::string& file) {
+    return entryText(readTemplate(file, false));
+}
+
+} // namespace yol

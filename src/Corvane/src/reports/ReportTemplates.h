@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Corvane/src/reports/TemplateManager.h"
+
+namespace yol {
+
+// A state or session file that sets a report up. It tells of itself in its object REPORT / REPORT PROPERTIES.
+struct TemplateInfo {
+    enum ExecutionType { automatic, state, session }; // automatic: by the file's extension
+
+    std::string name = "Unnamed Report";
+    std::string path;
+    std::set<std::string> keywords;
+    ExecutionType executionType = automatic;
+    std::string description = "Generic User Report Template.";
+    bool isSystem = false; // comes with the program
+    std::string supportLevel = "None";
+};
+
+// The templates that the engine knows, by name. The GUI gets each as an entry text:
+//
+//     name|"description"|"keyword,keyword"|Session|path|USER|support level
+class ReportTemplates {
+  public:
+    static ReportTemplates& instance();
+
+    void initializeTemplates(const std::string& folder); // anew, with those of TROVReportTemplatesInit.zaq there
+    void initializeUserTemplates();                      // of the preference "User Report Templates"
+    const TemplateManager& manager() const { return manager_; }
+
+    std::string setTemplate(const std::string& file); // returns its name; a template that has the name already stays
+    void deleteTemplate(const std::string& name) { templates_.erase(name); }
+    // OLD NAME|NAME|"description"|"keywords"|execution type: changes these properties in its file, and nothing else.
+    void updateTemplate(const std::string& edit);
+
+    // Runs it, unless no results are loaded. Mode "overwrite" replaces the user's objects, any other adds to them.
+    void loadTemplate(const std::string& name, const std::string& mode) const;
+    void loadTemplateFile(const std::string& file, const std::string& mode); // and knows it from then on
+
+    // --- Answers for the GUI; "" for an unknown name
+    std::string reportTemplates() const; // all entry texts, with commas between them
+    std::string getReportTemplate(const std::string& name) const;
+    std::string getReportTemplatePath(const std::string& name) const;
+    static std::string getReportTemplateForPath(const std::string& file);
+
+  private:
+    const TemplateInfo& getTemplateItem(const std::string& name) const; // yol::zaq::error for an unknown one
+
+    TemplateManager manager_;
+    std::map<std::string, TemplateInfo> templates_;
+};
+
+} // namespace yol

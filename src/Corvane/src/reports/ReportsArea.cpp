@@ -1,0 +1,70 @@
+#include "Corvane/src/reports/ReportsArea.h"
+
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/reports/CommentImageLocationUpdater.h"
+#include "Corvane/src/reports/ItemExecutors.h"
+#include "Corvane/src/reports/ReportBuilder.h"
+#include "Corvane/src/reports/ReportExecutor.h"
+#include "Corvane/src/reports/ReportItems.h"
+#include "Corvane/src/reports/ReportObjects.h"
+#include "Corvane/src/reports/ReportTemplates.h"
+#include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/WriteStateExecutor.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+
+namespace yol {
+
+namespace {
+
+class ReportObserver : public CaseObserver {
+    void loaded(const std::string&, bool) override { ReportItems::refreshGeneratedObjects(); }
+    void gone(const std::string&) override { ReportItems::refreshGeneratedObjects(); }
+};
+
+void registerQueryFunctions() {
+    using Text = const std::string&;
+    static ReportTemplates& templates = ReportTemplates::instance();
+    const std::pair<const char*, IQHCorvane::QueryFunction> queries[] = {
+        {"report preview data", [](Text) { return ReportBuilder::instance().reportPreview(); }},
+        {"report templates", [](Text) { return templates.reportTemplates(); }},
+        {"report template", [](Text name) { return templates.getReportTemplate(name); }},
+        {"report template for path", [](Text path) { return templates.getReportTemplateForPath(path); }},
+        {"report template path", [](Text name) { return templates.getReportTemplatePath(name); }},
+        {"auto report template", [](Text) { return templates.manager().getMatchingReport(); }},
+    };
+    for (const auto& [name, function] : queries)
+        IQHCorvane::registerQueryFunction(name, function);
+}
+
+} // namespace
+
+void registerReports() {
+    ObjectFactory& factory = *ObjectFactory::instance();
+    factory.registerBaseType("ReportZAQObject", new ReportZAQObject);
+    factory.registerBaseType("TableZAQObject", new TableZAQObject);
+    factory.registerBaseType("TitlePageZAQObject", new TitlePageZAQObject);
+    factory.registerBaseType("CommentZAQObject", new CommentZAQObject);
+    addAction({"report"}, new ReportExecutor);
+    addAction({"table"}, new TableExecutor);
+    addAction({"comment"}, new CommentExecutor);
+    registerQueryFunctions();
+
+    auto& stateWriter = dynamic_cast<WriteStateExecutor&>(*ActionRegistry::instance()->find("savestate"));
+    stateWriter.addParameterToRewrite("COMMENT", "Comment Text", CommentImageLocationUpdater::makeRelative);
+
+    static ReportItems::ListKeeper keeper;
+    for (const int change : {zaqNotify::objectsCreated, zaqNotify::objectsDeleted, zaqNotify::fileReadingEnded})
+        ZAQCoreAPI::instance()->attach(&keeper, change);
+
+    ReportTemplates::instance().initializeTemplates(ReportBuilder::getLocalDataDir());
+    ReportTemplates::instance().initializeUserTemplates();
+}
+
+std::unique_ptr<CaseObserver> makeReportObserver() {
+    return std::make_unique<ReportObserver>();
+}
+
+} // namespace yol

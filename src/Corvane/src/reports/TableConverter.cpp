@@ -1,0 +1,291 @@
+#include "Corvane/src/reports/TableConverter.h"
+
+#include "Corvane/src/reports/CellData.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/HtmlFilter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+#include <deque>
+
+namespace yol {
+
+namespace {
+
+// The cells of a table by row and column, from its upper left corner.
+class Grid {
+  public:
+    // With spans, a cell covers the places that it reaches over, unless a later cell takes them.
+    Grid(const ZAQObject& table, bool withSpans) {
+        std::vector<CellAddress> addresses;
+        CellAddress anchor{CellAddress::mostRows, CellAddress::mostColumns};
+        for (const ZAQObject* child : table.getChildObjectsByType("TABLE CELLS"))
+            child->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+                const CellAddress address = addresses.emplace_back(parseCellAddress(facets.name));
+                anchor = {std::min(anchor.row, address.row), std::min(anchor.column, address.column)};
+                cells_.push_back(CellData::read(value));
+            });
+        for (size_t i = 0; i < cells_.size(); ++i) {
+            const auto row = static_cast<size_t>(addresses[i].row - anchor.row);
+            const auto column = static_cast<size_t>(addresses[i].column - anchor.column);
+            for (int down = 0; withSpans && down < cells_[i].rowSpan; ++down)
+                for (int across = 0; across < cells_[i].columnSpan; ++across)
+                    place(row + static_cast<size_t>(down), column + static_cast<size_t>(across), &covered_);
+            if (withSpans || !cells_[i].text.empty())
+                place(row, column, &cells_[i]);
+        }
+    }
+
+    size_t rows() const { return places_.size(); }
+    size_t columns() const { return columns_; }
+    size_t columnsOf(size_t row) const { return places_[row].size(); }
+    bool isCovered(size_t row, size_t column) const { return find(row, column) == &covered_; }
+    const CellData* at(size_t row, size_t column) const { return isCovered(row, column) ? nullptr : find(row, column); }
+    std::string textAt(size_t row, size_t column, bool forceASCII) const {
+        return at(row, column) ? at(row, column)->formattedValue(false, forceASCII) : "";
+    }
+
+  private:
+    const CellData* find(size_t row, size_t column) const {
+        return column < columnsOf(row) ? places_[row][column] : nullptr;
+    }
+    void place(size_t row, size_t column, const CellData* cell) {
+        places_.resize(std::max(rows(), row + 1));
+        places_[row].resize(std::max(columnsOf(row), column + 1));
+        places_[row][column] = cell;
+        columns_ = std::max(columns_, column + 1);
+    }
+
+    std::deque<CellData> cells_;
+    CellData covered_;
+    std::vector<std::vector<const CellData*>> places_;
+    size_t columns_ = 0;
+};
+
+std::string labelOf(int number) {
+    return UserMsg("Table %1").arg(number);
+}
+
+// ---- HTML
+
+std::string htmlCell(const CellData* cell, DataConversionInfo& info) {
+    if (!cell)
+        return "    <TD>&nbsp;</TD>\n";
+    std::string text = "    <TD CLASS=" + cell->registerStyle(info);
+    if (cell->rowSpan > 1)
+        text += " rowspan=\"" + std::to_string(cell->rowSpan) + "\" ";
+    if (cell->columnSpan > 1)
+        text += " colspan=\"" + std::to_string(cell->columnSpan) + "\" ";
+    return text + ">" + cell->formattedValue(true, false) + "</TD>\n";
+}
+
+std::string htmlRows(const Grid& grid, DataConversionInfo& info) {
+    std::string text;
+    for (size_t row = 0; row < grid.rows(); ++row) {
+        text += "  <TR>\n";
+        for (size_t column = 0; column < grid.columns(); ++column)
+            if (!grid.isCovered(row, column))
+                text += htmlCell(grid.at(row, column), info);
+        text += "  </TR>\n";
+    }
+    return text;
+}
+
+std::string htmlOfItsOwn(const ZAQObject& table, const std::string& anchor, const std::string& rows,
+                         const std::string& styles) {
+    const auto escaped = [&](const char* parameter) {
+        return StringUtilities::getStringFromSafeZAQ(table.getValue(parameter), htmlEscaped);
+    };
+    const auto number = [&](const char* parameter) { return std::to_string(table.getIntValue(parameter)); };
+    const std::string caption = escaped("Table Export HTML Caption"), title = escaped("Table Export HTML Title");
+    const std::string captionLine = caption.empty() ? "" : "<DIV CLASS=CAPTION>" + caption + "</DIV>\n";
+    const bool isBelow = StringUtilities::toLowerCase(table.getValue("Table Export HTML Caption Position")) == "bottom";
+    const bool isPage = !table.getBoolValue("Export Table Only");
+
+    std::string text = "<STYLE>\n" + styles + "\n";
+    if (!caption.empty())
+        text += "DIV.CAPTION {\n  font-size:medium; \n  font-family: sans-serif;\n  font-weight: bold\n}\n";
+    text += "</STYLE>\n";
+    if (isPage)
+        text += "<html>\n<head>\n" + (title.empty() ? "" : "<title>" + title + "</title>\n") + "</head>\n<body>\n";
+    text += anchor + (isBelow ? "" : captionLine);
+    text += "<TABLE border=\"" + number("Table Export HTML Border Width") + "\" cellpadding=\"" +
+            number("Table Export HTML Cell Padding") + "%\" cellspacing=\"" + number("Table Export HTML Cell Spacing") +
+            "\" rules=\"" + StringUtilities::toLowerCase(escaped("Table Export Lines")) + "\">\n";
+    text += rows + "</TABLE>\n" + (isBelow ? captionLine : "");
+    return text + (isPage ? "</body>\n</html>\n" : "");
+}
+
+std::string exportHTML(const ZAQObject& table, DataConversionInfo& info) {
+    const Grid grid(table, true);
+    if (grid.rows() == 0)
+        return "";
+    const std::string rows = htmlRows(grid, info);
+    const int number = info.incrementItemCounter(DataConversionInfo::table);
+    const std::string id = "TABLE" + std::to_string(number), anchor = "<a id=" + id + "></a>";
+    if (!info.forReport())
+        return htmlOfItsOwn(table, anchor, rows, info.getStyles()) + "&nbsp;<br>\n";
+    info.setTOCItem(-1, labelOf(number), id, info.reportCaption());
+    return anchor + "<DIV CLASS=CAPTION><b>" + std::string(UserMsg("Table %1.").arg(number)) + "</b>&nbsp;&nbsp;" +
+           escapedHtml(info.reportCaption()) + "</DIV>\n<TABLE>\n" + rows + "</TABLE>\n&nbsp;<br>\n";
+}
+
+// ---- Text
+
+std::string separatorOf(const ZAQObject& table) {
+    static const ParamMap separators{{"Tab", "\t"}, {"Comma", ","}, {"Comma Space", ", "}, {"Space", " "}};
+    const auto found = separators.find(table.getValue("Table Export Separator"));
+    return found == separators.end() ? "" : found->second;
+}
+
+// In a file of its own it must be read back as it is; in a report, it must stay in its line.
+std::string textField(std::string value, bool forReport) {
+    if (forReport)
+        std::ranges::replace(value, '\n', ' ');
+    if (value.find_first_of(forReport ? "," : ",\"\n\t") == std::string::npos)
+        return value;
+    return '"' + StringUtilities::replaceSubstring(value, "\"", "\"\"") + '"';
+}
+
+std::string exportText(const ZAQObject& table, const std::string& separator, DataConversionInfo& info) {
+    const int number = info.incrementItemCounter(DataConversionInfo::table);
+    const Grid grid(table, false);
+    if (grid.rows() == 0)
+        return "";
+    std::string text;
+    if (info.forReport()) {
+        text = labelOf(number) + ".  " + StringUtilities::simplifyWhitespace(info.reportCaption()) + "\n";
+        info.setTOCItem(-1, labelOf(number), "", info.reportCaption());
+    }
+    const bool trailing = table.getBoolValue("Table Export Trailing Separators");
+    for (size_t row = 0; row < grid.rows(); ++row) {
+        for (size_t column = 0; column < (trailing ? grid.columns() : grid.columnsOf(row)); ++column)
+            text += (column > 0 ? separator : "") + textField(grid.textAt(row, column, false), info.forReport());
+        text += "\n";
+    }
+    return text + "\n";
+}
+
+// ---- XML
+
+// Rows hang under one another: a bold row heads a group, an italic row a group within the last bold one's.
+class RowTree {
+  public:
+    int parentOf(const Grid& grid, size_t row) { // 0: none
+        bool bold = false, italic = false;
+        for (size_t column = 0; column < grid.columns(); ++column)
+            if (const CellData* cell = grid.at(row, column)) {
+                bold = bold || cell->bold;
+                italic = italic || cell->italic;
+            }
+        const int id = static_cast<int>(row) - 1, parent = bold ? 0 : italic ? groupHead_ : open_;
+        groupHead_ = bold ? id : groupHead_;
+        open_ = bold || italic ? id : open_;
+        return std::max(parent, 0);
+    }
+
+  private:
+    int groupHead_ = 0, open_ = 0;
+};
+
+std::string exportXML(const ZAQObject& table, DataConversionInfo& info) {
+    const Grid grid(table, true);
+    if (grid.rows() == 0)
+        return "";
+    const int number = info.incrementItemCounter(DataConversionInfo::table);
+    const std::string anchor = "TABLE" + std::to_string(number) + "_" + info.activeCaseName();
+    info.setTOCItem(-1, labelOf(number), anchor, info.reportCaption());
+    std::string text = "<table name=\"" + escapedHtml(info.reportCaption()) +
+                       "\" showHeaders=\"true\" collapsible=\"true\" anchorId=\"" + escapedHtml(anchor) + "\">\n";
+    for (size_t column = 0; column < grid.columns(); ++column)
+        text += "  <column name=\"" + escapedHtml(grid.textAt(0, column, true)) + "\" id=\"col" +
+                std::to_string(column + 1) + "\" />\n";
+    RowTree tree;
+    for (size_t row = 1; row < grid.rows(); ++row) {
+        const int parent = tree.parentOf(grid, row);
+        text += "  <row id = \"" + std::to_string(row - 1) + "\"" +
+                (parent > 0 ? " parentRowId=\"" + std::to_string(parent) + "\"" : "") + ">\n";
+        for (size_t column = 0; column < grid.columns(); ++column)
+            text += "    <value>" + escapedHtml(grid.textAt(row, column, true)) + "</value>\n";
+        text += "  </row>\n";
+    }
+    return text + "</table>\n";
+}
+
+// ---- CSV
+
+// A field in quotes may go on over lines.
+Names joinRecords(const Names& lines) {
+    Names records;
+    bool inQuotes = false;
+    for (const std::string& line : lines) {
+        if (inQuotes)
+            records.back() += "\n" + line;
+        else
+            records.push_back(line);
+        inQuotes = inQuotes != (std::ranges::count(line, '"') % 2 == 1);
+    }
+    if (inQuotes) // a quote that stands for itself, as for inches: every line is a record after all
+        records = lines;
+    constexpr std::string_view byteOrderMark = "\xef\xbb\xbf";
+    if (!records.empty() && records[0].starts_with(byteOrderMark))
+        records[0].erase(0, byteOrderMark.size());
+    return records;
+}
+
+std::string importCSV(const DataConversionInfo& info) {
+    ZAQBuilder text;
+    text.pushObject("TABLE", info.objectName());
+    text.addParam("Table Exists", "True");
+    text.pushObject("TABLE CELLS");
+    int row = 0, leftOut = 0;
+    for (const std::string& record : joinRecords(info.sourceDataVec())) {
+        int column = 0;
+        for (const std::string& field : StringUtilities::stringToVectorQuoted(record, ',')) {
+            if (!field.empty() && column < CellAddress::mostColumns)
+                text.addParam(cellAddress(row, column), '"' + StringUtilities::makeStringZAQSafe(field) + '"');
+            else
+                leftOut += !field.empty();
+            ++column;
+        }
+        ++row;
+    }
+    if (leftOut > 0) {
+        const UserMsg message = UserMsg("A table has %1 columns: %2 fields beyond them were left out of '%3'.")
+                                    .arg(CellAddress::mostColumns)
+                                    .arg(leftOut)
+                                    .arg(info.objectName());
+        ErrorReporter::instance().reportError({"TableConverter", "importCSV", message, errorType::warning});
+    }
+    return text.getZAQ();
+}
+
+// Among several cases, expressions mean the table's.
+void chooseCase(const ZAQObject& table) {
+    const std::string caseName = table.getValue("Table Default Case Name");
+    ZAQObject* calculator = ZAQCoreAPI::instance()->getObjectByPath("/CALCULATOR");
+    if (calculator && !caseName.empty() && OpenCases::getCurrentCaseList().size() > 1)
+        calculator->setValueWithoutPending("Case Name", caseName);
+}
+
+} // namespace
+
+void TableConverter::convert(DataConversionInfo& info) {
+    if (info.getFormat() == DataConversionInfo::csvImport)
+        return info.setResults(importCSV(info));
+    const ZAQObject& table = *info.referenceObject();
+    chooseCase(table);
+    if (info.getFormat() == DataConversionInfo::text)
+        info.setResults(exportText(table, separator_.value_or(separatorOf(table)), info));
+    else if (info.getFormat() == DataConversionInfo::xml)
+        info.setResults(exportXML(table, info));
+    else
+        info.setResults(exportHTML(table, info));
+}
+
+} // namespace yol

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "yol/ZAQCore/ConvertibleObject.h"
+
+#include <optional>
+#include <string>
+
+namespace yol {
+
+// A table as HTML, text or XML, from its first row and column that have a cell; and the lines of a CSV file as the
+// command text that makes a table.
+class TableConverter : public StateConverterIF {
+  public:
+    TableConverter() = default;
+    explicit TableConverter(std::string separator) : separator_(std::move(separator)) {} // instead of the table's own
+    void convert(DataConversionInfo& info) override;
+
+  private:
+    std::optional<std::string> separator_;
+};
+
+} // namespace yol

@@ -1,0 +1,205 @@
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/reports/TemplateManager.h"
+#include "ReportFixture.h"
+#include "yol/System/DirectoryUtils.h"
+#include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
+
+namespace yol {
+
+namespace {
+
+using ReportTest = ReportFixture;
+
+const std::string header = "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n";
+
+std::string ask(const std::string& query) {
+    return IQHCorvane().answerQuery(query);
+}
+
+TEST_F(ReportTest, GeneratedTablesTellOfTheCase) {
+    load("duct.res", resultswriter::writeDuct, "", 300);
+    run("REPORT:\n  MESH STATISTICS OPTIONS:\n    Show Connectivity Number = On\n  END\nEND\n");
+    const std::string text = report(), duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
+    EXPECT_TRUE(has(text, "File Path\t" + folder + "duct.res\n"));
+    EXPECT_TRUE(has(text, "Domain\tNodes\tElements\nDuct\t" + value(duct, "Number of Nodes") + "\t" +
+                              value(duct, "Number of Elements") + "\n\n"));
+    EXPECT_TRUE(has(text, "Domain\tConnectivity Range\t\nDuct\t"));
+    EXPECT_TRUE(has(text, "Inlet  ( Fluid )\tBoundary\t2.0000e+00\nOutlet  ( Fluid )\tBoundary\t-2.0000e+00\n"));
+}
+
+TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
+    load("exchanger.res", resultswriter::writeExchanger);
+    load("runs.mres", resultswriter::writeConfigurations, ", multifile=append");
+    const std::string both = report();
+    for (const char* part :
+         {"Mesh Information for exchanger", "Mesh Information for runs", "\nAll Domains\t", "Domain Interface - ",
+          "Boundary  - ", "Boundary Flows for runs (Final Results)", "Total Force\t5.0000e+00\tUndefined\n"})
+        EXPECT_TRUE(has(both, part));
+    run("> unload case=Case runs\n");
+    EXPECT_FALSE(has(report(), "runs"));
+    EXPECT_TRUE(has(report(), "Mesh Information for exchanger"));
+}
+
+TEST_F(ReportTest, ItemsComeGoAndHide) {
+    load("duct.res", resultswriter::writeDuct);
+    setCells("A1 = mine");
+    EXPECT_TRUE(value("/REPORT", "Report Items").ends_with("/COMMENT:User Data,/TABLE:T"));
+    const std::string items = "T, /REPORT/MESH STATISTICS OPTIONS, Domain Physics Table duct\n";
+    for (const bool shown : {false, true}) {
+        run((shown ? "> report showitem=" : "> report hideitem=") + items);
+        const std::string text = report();
+        for (const char* part : {"mine", "Mesh Report", "Domain Physics"})
+            EXPECT_EQ(bool(has(text, part)), shown) << part;
+        EXPECT_TRUE(has(text, "Boundary Physics"));
+    }
+    run("> delete T\n");
+    EXPECT_FALSE(has(value("/REPORT", "Report Items"), "TABLE"));
+    run("> report save, format=preview\n");
+    EXPECT_TRUE(has(ask("report preview data"), "<img src='file:///"));
+    EXPECT_EQ(ask("report preview data"), "");
+}
+
+TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {
+    ASSERT_EQ(shell("mkdir a && cp " + DirectoryUtils::getIconsDirectory() + "/Close3DViewer.png a/mine.png"), 0);
+    write("a/secret.png", "no picture at all");
+    write("a/note.html", "<p>Look<script>bad()</script></p>\n<img src=mine.png><img src=\"secret.png\">");
+    run("> comment load=" + folder + "a/note.html, name=Note\n> comment save=" + folder + "a/note.cst, name=Note\n");
+    ASSERT_EQ(shell("mv a b"), 0);
+    run("> delete Note\n> readstate filename=" + folder + "b/note.cst, mode=append\n");
+
+    EXPECT_TRUE(has(report("HTML", "r.htm"), "<p>Look</p> <img src=\"r_files/mine.png\"></div>"));
+    EXPECT_EQ(shell("test \"$(ls r_files | xargs)\" = 'VorynReportLogo.png mine.png'"), 0);
+    EXPECT_EQ(warnings.size(), 1u);
+}
+
+TEST_F(ReportTest, TemplatesAreListedEditedAndRunOnAnotherCase) {
+    load("duct.res", resultswriter::writeDuct);
+    setCells("A1 = \"=fileInfo(\"filename\")\"\nB1 = of state");
+    run("> savestate filename=" + folder + "state.cst\n> delete T\n");
+    write("state.cst", read("state.cst") + "# mine\n> report updatelist\n");
+    write("session.cse", header + "REPORT:\n REPORT PROPERTIES:\n  # why\n  Report Template Name = Old\n END\nEND\n" +
+                             "COMMENT: C\n  Comment Text = of session\nEND\n");
+    const std::string state = read("state.cst");
+    run("> report settemplate=" + folder + "state.cst\n> report settemplate=" + folder + "session.cse\n" +
+        "> report updatetemplate=state|Kept|\"a, b|c \\# d\"|\"x,y\"|State\n"
+        "> report updatetemplate=Old|New|\"\"|\"\"|Automatic\n");
+    EXPECT_TRUE(read("state.cst").ends_with(state.substr(state.find("END\n"))));
+    EXPECT_TRUE(has(read("session.cse"), "# why"));
+    const std::string entry = "Kept|\"a, b|c # d\"|\"x,y\"|State|" + folder + "state.cst|USER|None";
+    EXPECT_EQ(ask("report template for path, " + folder + "state.cst"), entry);
+    EXPECT_TRUE(has(ask("report templates"), "|SYSTEM|Full," + entry + ",New|"));
+    for (const char* wrong : {"updatetemplate=New|Kept|a|b|State", "updatetemplate=New|Other|a", "loadtemplate=Old"})
+        EXPECT_THROW(run(std::string("> report ") + wrong + "\n"), Error) << wrong;
+
+    load("pump.res", resultswriter::writePump);
+    run("> report generatemode=overwrite, loadtemplate=Kept\n> report loadtemplate=New\n");
+    for (const char* part : {"pump.res\tof state", "of session", "Mesh Information for pump"})
+        EXPECT_TRUE(has(report(), part));
+    EXPECT_EQ(errors, Names());
+}
+
+TEST_F(ReportTest, ConditionsChooseTheTemplate) {
+    const auto condition = [](const std::string& name, const std::string& type, const std::string& rest) {
+        return "CONDITION: " + name + "\nType = " + type + "\n" + rest + "\nEND\n";
+    };
+    const std::string conditions =
+        condition("No Case", "Object Count", "Object Type = CASE\nExpected Value = 0") +
+        condition("Five Views", "Object Count", "Object Type = VIEW\nExpected Value = 5") +
+        condition("Html", "Object Parameter",
+                  "Object Path = /REPORT/PUBLISH\nParameter Name = Report Format\nExpected Value = html") +
+        condition("Level", "Object Parameter",
+                  "Object Path = /COMMENT\nParameter Name = Heading Level\nExpected Value = 2") +
+        condition("Both", "Condition Group", "Condition List = Html, No Case, Unknown") +
+        condition("Mixed", "Condition Group", "Condition List = Html, Level") +
+        condition("Ring", "Condition Group", "Condition List = Html, Ring");
+    const std::pair<std::string, bool> cases[] = {{"No Case", true}, {"Five Views", false}, {"Five Views, Html", true},
+                                                  {"Both", true},    {"Mixed", false},      {"Ring", false},
+                                                  {"Unknown", false}};
+    for (const auto& [names, fits] : cases) {
+        ObjectMap list;
+        ZAQToStringMapMap::convert(conditions + "TEMPLATE: A\nFile = a\nDefault = true\nEND\n" +
+                                       "TEMPLATE: B\nFile = b\nAutoload Conditions = " + names + "\nEND\n",
+                                   list);
+        TemplateManager manager;
+        manager.initializeTemplates(list);
+        manager.setTemplateName("a", "Usual");
+        manager.setTemplateName("b", "Special Report");
+        EXPECT_EQ(manager.getMatchingReport(), fits ? "Special Report" : "Usual") << names;
+        EXPECT_EQ(manager.validateReport("\"Special\""), "Special Report");
+    }
+}
+
+// --- With the real programs
+
+class ReportJourney : public ReportFixture {
+  protected:
+    ReportJourney() { resultswriter::writeDuct(folder + "duct.res", 300); }
+    int engine(const std::string& arguments) const { return shell(LUMORA_BIN "/engine " + arguments + " > log.txt"); }
+    int session(const std::string& text) const {
+        write("session.cse", header + "> load filename=duct.res\n" + text);
+        return engine("-b session.cse");
+    }
+    int checkPage(const std::string& page) const { // gives the number of its pictures
+        EXPECT_EQ(shell("python3 " LUMORA_TEST_DATA "/check_page.py " + page + " > count.txt"), 0);
+        return std::atoi(read("count.txt").c_str());
+    }
+};
+
+TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
+    write("r.html", "the user's own");
+    ASSERT_EQ(session("TITLE PAGE:\n  Report Title = A <b>&</b> \"B\"\n  Report Author = ]]> me\nEND\n"
+                      "COMMENT: C\n  Comment Heading = x < y\n  Heading Level = 2\n  Comment Text = <b>bold</b>\nEND\n"
+                      "VIEW: F\n  Is A Figure = true\n  Object Visibility List = /WIREFRAME:Wireframe\n"
+                      "  OBJECT REPORT OPTIONS:\n    Report Caption = p < 1 & 'q'\n  END\nEND\n"
+                      "LINE: L\n  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\nEND\n"
+                      "CHART: P\n  Default Chart X Variable = X\n  Default Chart Y Variable = Pressure\n"
+                      "  CHART SERIES: S\n    Location = L\n  END\nEND\n"
+                      "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
+                      "REPORT:\n  PUBLISH:\n    Generate 3D Viewer Files = On\n    OUTPUT SETTINGS:\n"
+                      "      Figure Size = Custom\n      Custom Figure Size Width = 321\n"
+                      "      Custom Figure Size Height = 123\n      Fit Views = On\n    END\n  END\nEND\n"
+                      "> report save, name=it's\n"
+                      "> report save, format=qrb, name=r\n"
+                      "> report save, format=xml, name=r\n"
+                      "> report save, format=text, name=r\n"
+                      "> savestate filename=after.cst, object=/VIEWPORT MANAGER\n"),
+              0);
+    EXPECT_EQ(checkPage("it\\'s.htm"), 3);
+    const std::string page = read("it's.htm");
+    EXPECT_TRUE(has(page, ">Figure 1. p &lt; 1 &amp; &#39;q&#39;</a>"));
+    EXPECT_TRUE(has(page, "showViewer('it\\x27s_files/Figure001', 321, 123,"));
+    EXPECT_EQ(read("it's_files/Figure001.png").substr(16, 8), std::string("\0\0\x01\x41\0\0\0\x7b", 8));
+    EXPECT_NE(read("it's_files/Figure001.wqs"), "");
+
+    EXPECT_EQ(shell("unzip -q r.qrb -d unpacked && unzip -tq unpacked/Figure001.qzv"), 0);
+    EXPECT_EQ(checkPage("unpacked/r.html"), 3);
+    EXPECT_EQ(read("r.html"), "the user's own");
+    EXPECT_EQ(shell("xmllint --noout r.xml"), 0);
+    EXPECT_TRUE(has(read("r.txt"), "x < y\n-----\nbold\n"));
+    EXPECT_TRUE(has(read("after.cst"), "Viewport Layout = Vertical Split"));
+    EXPECT_TRUE(has(read("after.cst"), "Viewport 1 View = View 1"));
+}
+
+TEST_F(ReportJourney, TheCommandLineMakesAReportOrFails) {
+    ASSERT_EQ(engine("-b -r auto duct.res"), 0);
+    EXPECT_EQ(checkPage("Report.htm"), 1);
+    EXPECT_TRUE(has(read("Report.htm"), "Boundary Flows for duct"));
+    EXPECT_EQ(engine("-b -r Generic -n mine duct.res"), 0);
+    EXPECT_NE(read("mine.htm"), "");
+
+    ASSERT_EQ(shell("ln -s /dev/full full.htm"), 0);
+    for (const char* wrong : {"-r Unknown", "-r auto -o missing", "-r auto -n full"})
+        EXPECT_NE(engine(std::string("-b ") + wrong + " duct.res"), 0) << wrong;
+    EXPECT_NE(session("> report save, format=pdf\n"), 0);
+}
+
+TEST_F(ReportTest, AFailedFigureLeavesTheViewportsAsTheyWere) {
+    run("VIEW: F\n  Is A Figure = true\nEND\nTITLE PAGE:\n  Include Voryn Logo = Off\nEND\n");
+    write("r_files", "in the folder's way");
+    EXPECT_THROW(report("HTML", "r.htm"), file::error);
+    EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 1");
+}
+
+} // namespace
+
+} // namespace yol

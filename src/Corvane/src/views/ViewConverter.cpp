@@ -1,0 +1,134 @@
+#include "Corvane/src/views/ViewConverter.h"
+
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/HtmlFilter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/DataConversionInfo.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol {
+
+namespace {
+
+struct ViewFigureInfo {
+    int number = 0;
+    std::string label, caption, anchor;
+    std::string relativePath; // of the resources, with a slash; or empty
+    std::string stem;         // "Figure003"
+    std::string imageType;
+    DataConversionInfo::FigureSize size;
+
+    std::string fileName() const { return stem + "." + imageType; }
+    std::string imageFile() const { return relativePath + fileName(); }
+};
+
+ViewFigureInfo describeNextFigure(DataConversionInfo& info) {
+    ViewFigureInfo figure;
+    figure.number = info.incrementItemCounter(DataConversionInfo::figure);
+    figure.label = UserMsg("Figure %1").arg(figure.number);
+    figure.caption = info.reportCaption();
+    figure.anchor = "FIGURE" + std::to_string(figure.number);
+    figure.relativePath = info.relativeResourcePath().empty() ? "" : info.relativeResourcePath() + "/";
+    figure.stem = "Figure" + formatItemCounter(figure.number);
+    figure.imageType = info.figureFileType();
+    figure.size = info.figureSize();
+    return figure;
+}
+
+void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
+    const ZAQObject& view = *info.referenceObject();
+    ZAQBuilder text("/VIEWPORT MANAGER");
+    text.addParam("Viewport 1 View", view.getName());
+    text.addParam("Maximized Viewport", "-1");
+    text.addParam("Viewport Layout", "No Split");
+    ZAQCoreAPI::instance()->processZAQ(text.getZAQ() + (info.fitView() ? ">centerview 1\n" : ""), zaqUpdateNormal);
+    const auto print = [&](const std::string& format) {
+        ViewerInterface::instance()->print(info.fullResourcePath() + "/" + figure.stem, format, "0.001", 100,
+                                           figure.size.width, figure.size.height, 100, false, true, false, true);
+    };
+    print(StringUtilities::toUpperCase(figure.imageType));
+    if (info.exportViewerFiles())
+        print(info.getViewerFileFormat());
+    if (info.fitView())
+        ZAQCoreAPI::instance()->forceUpdate({view.getPath()}); // its own camera again
+}
+
+// A string of a script that stands in an address within an attribute: nothing in it means anything to any of them.
+std::string scriptString(const std::string& text) {
+    std::string result = "'";
+    for (const char c : text)
+        if (std::string_view("'\"\\%&<>#").find(c) != std::string_view::npos || (c >= 0 && c < ' '))
+            result += {'\\', 'x', "0123456789abcdef"[c / 16], "0123456789abcdef"[c % 16]};
+        else
+            result += c;
+    return result + "'";
+}
+
+std::string title(const ViewFigureInfo& figure) {
+    return "<b>" + escapedHtml(figure.label) + ".</b>" +
+           (figure.caption.empty() ? "" : "&nbsp;&nbsp;" + escapedHtml(figure.caption));
+}
+
+std::string openImageTag(const DataConversionInfo& info, const ViewFigureInfo& figure) {
+    return "<img src='" + info.resourceAddress(figure.fileName()) + "' alt='" +
+           escapedHtml(figure.label + " - " + figure.imageFile()) + "'";
+}
+
+std::string pictureCell(const DataConversionInfo& info, const ViewFigureInfo& figure) {
+    if (!info.exportViewerFiles())
+        return "<TD class='FigurePicture'>" + openImageTag(info, figure) + "></TD>";
+    const std::string baseName = figure.relativePath + figure.stem;
+    const Names arguments{scriptString(baseName),
+                          std::to_string(figure.size.width),
+                          std::to_string(figure.size.height),
+                          scriptString(figure.imageType),
+                          scriptString(figure.label + " - " + figure.imageFile()),
+                          scriptString(figure.relativePath)};
+    return "<TD class='FigurePicture' colspan='2'><div class='3DPic' id=\"" + escapedHtml(baseName) + "\">\n" +
+           "  <a style=\"color:black;\" href=\"javascript:showViewer(" +
+           StringUtilities::vectorToString(arguments, ", ") + " )\">\n" + openImageTag(info, figure) +
+           " border=1 title=\"Click to view in 3D\">\n  </a>\n</div>\n</TD>";
+}
+
+std::string exportHTML(const DataConversionInfo& info, const ViewFigureInfo& figure) {
+    return "<a id=" + figure.anchor + "></a>\n<TABLE class='FigureTable'>\n<TR><TD class='FigureTitle'>" +
+           title(figure) + "</TD></TR>\n<TR>" + pictureCell(info, figure) + "</TR>\n</TABLE>\n";
+}
+
+std::string exportPreview(const DataConversionInfo& info, const ViewFigureInfo& figure) {
+    return "<a id=" + figure.anchor + "></a>\n<TABLE>\n<TR><TD align='left'>" + title(figure) +
+           "</TD></TR>\n<TR><TD align='left'>" + openImageTag(info, figure) + "></TD></TR>\n</TABLE><br>\n";
+}
+
+std::string exportXML(const ViewFigureInfo& figure) {
+    return "<image name=\"" + escapedHtml(figure.caption) + "\" src=\"" + escapedHtml(figure.imageFile()) +
+           "\" anchorId=\"" + escapedHtml(figure.anchor) + "\"/>\n";
+}
+
+} // namespace
+
+void ViewConverter::convert(DataConversionInfo& info) {
+    info.setHasFigure();
+    ViewFigureInfo figure = describeNextFigure(info);
+    printFigure(info, figure);
+    switch (info.getFormat()) {
+    case DataConversionInfo::text:
+        info.setResults(UserMsg("Figure %1 - %2\n").arg(figure.number).arg(figure.imageFile()));
+        return info.setTOCItem(-1, figure.label, "", "");
+    case DataConversionInfo::xml:
+        figure.anchor += "_" + info.activeCaseName();
+        info.setResults(exportXML(figure));
+        break;
+    case DataConversionInfo::htmlPreview:
+        info.setResults(exportPreview(info, figure));
+        break;
+    default:
+        info.setResults(exportHTML(info, figure));
+    }
+    info.setTOCItem(-1, figure.label, figure.anchor, figure.caption);
+}
+
+} // namespace yol

@@ -1,0 +1,85 @@
+#include "gtm_common/import/Import.h"
+
+#include "gtm_common/import/ImportedMesh.h"
+#include "gtm_common/support/Debug.h"
+
+namespace gtm {
+
+namespace {
+
+// A model of its own, not yet part of the database's.
+struct Imported {
+    Model* model = nullptr;
+    std::vector<Assembly*> namedAssemblies;
+};
+
+void importUsingPandrel(const ImportRequest& request) {
+    fail(GTM_U_UNABLE_TO_IMPORT_MESH, "ImportedMesh_importUsingPandrel",
+         "The file\n\n%s\n\nneeds the import filter \"%s\", and no import filters are installed.\nDefinition, results "
+         "and intermediate files and GTM databases are read without one.\n",
+         request.fileName, request.type);
+}
+
+Imported importByType(const Model& target, const ImportRequest& request, double tolerance) {
+    const Routine routine("ImportedMesh_import", "Import a mesh into a GTM database.");
+    routine.trace("File type        = %s\nFilename         = %s\nGeneric  options = %s\nSpecific options = %s\n"
+                  "Units            = %s\n",
+                  request.type, request.fileName, request.genericOptions, request.specificOptions, request.units);
+    Imported imported;
+    target.manager().transact([&] {
+        imported.model = &Model::create(*target.repository);
+        imported.model->relativeTolerance = tolerance;
+        ImportedMesh mesh(*imported.model, request.units);
+        if (request.type == "GTM_DIRECT")
+            importFromDef(mesh, DefFile(request.fileName));
+        else if (request.type == "GTM_INTERMEDIATE")
+            importFromGMO(mesh, DefFile(request.fileName));
+        else
+            importUsingPandrel(request);
+        imported.namedAssemblies = mesh.completeModel();
+    });
+    return imported;
+}
+
+Imported importFromFile(const Model& target, const ImportRequest& request) {
+    const double tolerance = target.matchingTolerance();
+    try {
+        return importByType(target, request, tolerance);
+    } catch (const NeedsImportFilter&) {
+        ImportRequest filtered = request;
+        filtered.type = "Def";
+        return importByType(target, filtered, tolerance);
+    } catch (const Failure& failure) {
+        if (failure.code == GTM_U_UNABLE_TO_IMPORT_MESH)
+            throw;
+        fail(GTM_U_UNABLE_TO_IMPORT_MESH, "Model_importFromFile",
+             "Unable to import the requested mesh:\nType             = \"%s\".\nFile             = \"%s\".\nGeneric  "
+             "options = \"%s\".\nSpecific options = \"%s\".\n",
+             request.type, request.fileName, request.genericOptions, request.specificOptions);
+    }
+}
+
+} // namespace
+
+std::vector<Assembly*> importMesh(Repository& repository, const ImportRequest& request) {
+    std::vector<Assembly*> assemblies;
+    repository.manager().transact([&] {
+        Imported imported;
+        if (request.type == "GTM") {
+            imported.model = &repository.importDatabase(request.fileName);
+            imported.namedAssemblies = imported.model->topology->assemblies;
+        } else {
+            imported = importFromFile(repository.model(), request);
+        }
+        assemblies = imported.model->topology->assemblies;
+        try {
+            repository.model().combine(*imported.model, imported.namedAssemblies);
+        } catch (const Failure&) {
+            fail(GTM_I_INTERNAL_ERROR, "Model_importMesh",
+                 "Unable to combine the imported model with the existing one.\n");
+        }
+    });
+    return assemblies;
+}
+
+} // namespace gtm

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "gtm_common/model/Repository.h"
+
+namespace gtm {
+
+struct ImportRequest {
+    // "GTM" another database, "GTM_DIRECT" a definition or results file, "GTM_INTERMEDIATE" an intermediate file; any
+    // other names the filter of an import program.
+    std::string type;
+    std::string fileName;
+    std::string genericOptions = {};  // for the import program
+    std::string specificOptions = {}; // for its filter
+    std::string units = "m";          // of coordinates that have none
+};
+
+// Adds a mesh to the model, and returns its assemblies. After a failure the model is as before.
+std::vector<Assembly*> importMesh(Repository& repository, const ImportRequest& request);
+
+} // namespace gtm

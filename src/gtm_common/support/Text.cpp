@@ -1,0 +1,67 @@
+#include "gtm_common/support/Text.h"
+
+#include "yol/Utilities/StringUtilities.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+namespace gtm {
+
+using yol::StringUtilities;
+
+std::string detail::print(const char* format, ...) {
+    va_list arguments, again;
+    va_start(arguments, format);
+    va_copy(again, arguments);
+    std::string text(std::max(0, std::vsnprintf(nullptr, 0, format, arguments)), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, format, again);
+    va_end(again);
+    va_end(arguments);
+    return text;
+}
+
+bool isBlank(std::string_view text) {
+    return StringUtilities::trimmed(text).empty();
+}
+
+Names splitLines(std::string_view text) {
+    Names lines;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        lines.emplace_back(text.substr(0, end - (end > 0 && text[end - 1] == '\r')));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return lines;
+}
+
+std::string joinLines(const Names& lines) {
+    std::string text;
+    for (const std::string& line : lines)
+        text.append(line).push_back('\n');
+    return text;
+}
+
+std::optional<std::string> readTextFile(const std::string& path) {
+    std::FILE* const file = std::fopen(path.c_str(), "rbe");
+    if (!file)
+        return {};
+    std::string text;
+    char block[8192];
+    while (const size_t count = std::fread(block, 1, sizeof block, file))
+        text.append(block, count);
+    const bool hasFailed = std::ferror(file);
+    std::fclose(file);
+    return hasFailed ? std::nullopt : std::optional(text);
+}
+
+Names parseLocation(std::string_view location) {
+    Names names = StringUtilities::stringToVector(location, ',');
+    std::erase(names, "");
+    return names;
+}
+
+std::string buildLocation(const Names& names) {
+    return StringUtilities::vectorToString(names, ", ");
+}
+
+} // namespace gtm
