@@ -332,6 +332,11 @@ User& User::type(const QString& label, const QString& text, int field) {
 
 User& User::choose(const QString& label, const QString& entry) {
     auto* choice = static_cast<QComboBox*>(findField(label, 0, true));
+    if (choice && choice->findText(entry) < 0) // long lists are filled when they open
+        perform([choice] {
+            choice->showPopup();
+            choice->hidePopup();
+        });
     const int index = choice && choice->isEnabled() ? choice->findText(entry) : -1;
     if (index < 0)
         fail(entry + " among the choices of " + label);
@@ -344,6 +349,9 @@ User& User::choose(const QString& label, const QString& entry) {
 }
 
 QString User::read(const QString& label, int field) {
+    for (const QLabel* each : visible<QLabel>())
+        if (const auto* value = qobject_cast<QLabel*>(each->buddy()); value && plain(each->text()) == label)
+            return value->text();
     const QWidget* text = findField(label, field, false);
     const QWidget* choice = findField(label, field, true);
     if (!text && !choice)

@@ -129,7 +129,7 @@ FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geomet
             UserMsg("'%1' doesn't divide its domains; choose a plane or an isosurface.").arg(cut.getName()));
     const float value = cut.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
     FloatYOLVectorConcrete distances =
-        getVertexValues(geometry, cut.getValue(isVortexCore ? "Method Name" : "Variable"),
+        getVertexValues(geometry, cut.getValue("Variable"),
                         Variable::getVarType(cut.getValue("Variable Boundary Values")));
     for (float& distance : distances)
         if (isDefined(distance))

@@ -27,8 +27,8 @@ Condition isFromTrackFile() {
 
 QStringList collectTrackMaterials() {
     QStringList materials;
-    for (const QString& path : engine().getObjectPathsByType("CASE"))
-        materials += qStringToQStringList(engine().getObjectParamValueByPath(path, "Particle Track Material List"));
+    for (const auto& [path, list] : engine().getParamForAllObjects("Particle Track Material List"))
+        materials += qStringToQStringList(list);
     materials.sort();
     materials.removeDuplicates();
     return materials;
@@ -122,7 +122,7 @@ void addLimits(const Rows& limits) {
 void addDiameterFilter(const Rows& rows) {
     const Choices conditions = {{"gt", ">"}, {"gte", ">="}, {"lt", "<"}, {"lte", "<="}, {"eq", "=="}};
     Choices optionalConditions = conditions;
-    optionalConditions.insert(optionalConditions.begin(), {"NA", "N/A"});
+    optionalConditions.insert(optionalConditions.begin(), Choice("NA", "N/A"));
     rows.row("Filter On Diameter", "Diameter");
     const Rows filter = rows.section().shownIf(isOn("Filter On Diameter"));
     filter.row("Particle Diameter Condition", "").choices(conditions);

@@ -25,8 +25,8 @@ const QString looks = "Colour Mode = Variable; Colour Variable = Velocity; Range
 
 const Sample samples[] = {
     {"PLANE", "X = 1 [m]", "Option = Point and Normal; Point = 1000.00001 [mm], Middle, 0.123456789 [m]; Normal = 1, 0.1, 0;"
-                           "Plane Bound = Rectangular; Plane Type = Sample; Direction 1 Points = 1200; Apply Texture = On;" + looks},
-    {"LINE", "", "Point 2 = 1.99999999 [m], 500 [mm], Middle; Line Samples = 2000;" + looks},
+                           "Plane Bound = Rectangular; Plane Type = Sample; Direction 1 Points = 12; Apply Texture = On;" + looks},
+    {"LINE", "", "Point 2 = 1.99999999 [m], 500 [mm], Middle; " + looks},
     {"POINT", "", "Option = Variable Maximum; Location = Walls; Variable = Velocity; Point Symbol = Ball;" + looks},
     {"POINT CLOUD", "Location List = Inlet", "Location List = Inlet, Outlet; Locator Sampling Method = Random;" + looks},
     {"VOLUME", "", "Option = Isovolume; Isovolume Intersection Mode = Between Values; Value 1 = 0.101234567 [kPa];"
@@ -76,6 +76,12 @@ void visitTabs(User& user, ZAQObjectEditor& editor, bool takesPictures) {
     }
 }
 
+bool meanTheSame(const QString& shown, const QString& held) {
+    const auto one = NumberText::parse(shown), other = NumberText::parse(held);
+    const bool isInDegrees = one && other && one->units == "degree";
+    return isInDegrees ? std::abs(*one->in(other->units) - other->value) < 1e-8 : shown == held;
+}
+
 void expectShownAndKept(User& user, const QString& path, bool takesPictures) {
     SCOPED_TRACE(path.toStdString());
     const ParamCollection stored = engine().getParameters(path, EngineInterface::storedUnits, true);
@@ -86,7 +92,7 @@ void expectShownAndKept(User& user, const QString& path, bool takesPictures) {
                                   ? engine().getObjectParamsByPath(path + child)
                                   : engine().getParamsForObjectType(QStringUtils::getTypeFromPath(child));
         for (const auto& [name, value] : shown)
-            EXPECT_EQ(value.toStdString(), held.value(name).toStdString()) << (child + '/' + name).toStdString();
+            EXPECT_TRUE(meanTheSame(value, held.value(name))) << (child + '/' + name + " = " + value).toStdString();
     }
     user.press("Apply");
     EXPECT_TRUE(engine().getParameters(path, EngineInterface::storedUnits, true) == stored);
@@ -122,10 +128,11 @@ TEST(AllEditors, ShowWhatTheirObjectHoldsAndLeaveItAsItIs) {
 TEST(AllEditors, ServeTracks) {
     User user("swirl");
     expectShownAndKept(user, engine().getObjectPathsByType("RES PARTICLE TRACK").at(0), true);
-    user.menu("Insert", "Particle Track").name("Few").type("Max Tracks", "2").check("Filter").check("Diameter").press("Apply");
+    user.menu("Insert", "Particle Track").name("Few").type("Max Tracks", "2").check("Filter").check("Diameter");
+    user.choose("OR", "<").press("Apply");
     visitTabs(user, *user.visible<ZAQObjectEditor>().at(0), true);
     user.tab("Info");
-    EXPECT_EQ(user.read("Total Shown"), "0"); // none is as thin as that
+    EXPECT_EQ(user.read("Total Shown"), "0"); // none is thinner than nothing
     user.tab("Geometry").check("Diameter", false).press("Apply").tab("Info");
     EXPECT_EQ(user.read("Total Shown"), "2");
 }

@@ -156,7 +156,8 @@ TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
     user.select("Later", Qt::ControlModifier).press("OK");
     EXPECT_EQ(row(user, "Location List").getValue(), chosen + ",Later");
 
-    edit(user, chosen).send("> close case=Case other\n");
+    edit(user, chosen).send("> unload case=Case other\n");
+    ASSERT_FALSE(user.visible<ZAQObjectEditor>().isEmpty());
     EXPECT_EQ(user.visible<ZAQObjectEditor>().at(0)->getPath(), "/DATA READER/CASE:Case duct/BOUNDARY:Inlet");
 }
 
@@ -174,8 +175,9 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
             Q_EMIT list->highlighted(list->findText(name));
     });
     user.waitUntil([&] { return lit.size() == 1 && lit.begin()->endsWith("BOUNDARY:Walls"); }, "the outline of Walls");
+    user.perform([list] { list->hidePopup(); });
     user.waitUntil([&] { return difference(before, user.picture()) > 0.002; }, "the outline in the view");
-    user.perform([list] { list->hidePopup(); }).choose("Locations", "Walls").press("Apply");
+    user.choose("Locations", "Walls").press("Apply");
 
     user.menu("Insert", "Location", "Point").name("Probe").press("Pick a point in the view").clickInView({0.5, 0.5}).press("Apply");
     const double x = user.evaluate("probe(X)@Probe");
