@@ -6,6 +6,7 @@
 #include "yol/System/Socket.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include <filesystem>
 #include <fstream>
@@ -99,6 +100,17 @@ TEST_F(GraphelTest, PeersThatFailGiveAMessage) {
         script("exec " + graphel + " $1");
         EXPECT_EQ(services.convertHtmlToText("<p>α &amp; <b>β</b></p>"), "α & β");
     }
+}
+
+TEST_F(GraphelTest, OneThatWasKilledIsStartedAgain) {
+    QtServicesInterface services(script("echo $$ >" + path("pid") + "; exec " + graphel + " $1"));
+    services.sendMessage(">Hide");
+    pid_t process = 0;
+    ASSERT_TRUE(std::ifstream(path("pid")) >> process);
+    kill(process, SIGKILL);
+    siginfo_t end{};
+    waitid(P_PID, id_t(process), &end, WEXITED | WNOWAIT);
+    EXPECT_EQ(services.convertHtmlToText("<i>again</i>"), "again");
 }
 
 TEST_F(GraphelTest, AnswersFollowAMonitorFileThatGrowsOrIsReplaced) {

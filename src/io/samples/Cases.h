@@ -36,6 +36,9 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
 std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
 
+// A radial machine: one domain of two components, of which the file tells neither the order nor the regions.
+std::string writeImpeller(const std::string& fileName, int64_t cells);
+
 // One periodic passage of a turning flow, with particle tracks in the results and in two track files beside them.
 std::string writeSwirl(const std::string& fileName, int64_t cells);
 

@@ -24,6 +24,7 @@ MeridionalMesh::MeridionalMesh(const Outline& hub, const Outline& shroud, const 
     spaceColumnsEvenly();
     computeCoordinates();
     sortCellsIntoBins();
+    cutBorderIntoPieces();
 }
 
 // Spans the section between its four outlines, each read by its length.
@@ -155,6 +156,23 @@ void MeridionalMesh::sortCellsIntoBins() {
         forBinsOf(cell, [&](size_t bin) { binCells_[next[bin]++] = static_cast<uint32_t>(cell); });
 }
 
+void MeridionalMesh::cutBorderIntoPieces() {
+    constexpr size_t sidesOfPiece = 32;
+    const auto add = [&](size_t column, size_t row, size_t sides, bool isAlongRow) {
+        const auto corner = [&](size_t k) { return isAlongRow ? node(column + k, row) : node(column, row + k); };
+        BorderPiece piece{column, row, sides, isAlongRow, corner(sides / 2), 0};
+        for (size_t k = 0; k <= sides; ++k)
+            piece.radius = std::max(piece.radius, (corner(k) - piece.centre).length());
+        border_.push_back(piece);
+    };
+    for (size_t i = 0; i + 1 < columns_; i += sidesOfPiece)
+        for (const size_t j : {size_t{0}, rows_ - 1})
+            add(i, j, std::min(sidesOfPiece, columns_ - 1 - i), true);
+    for (size_t j = 0; j + 1 < rows_; j += sidesOfPiece)
+        for (const size_t i : {size_t{0}, columns_ - 1})
+            add(i, j, std::min(sidesOfPiece, rows_ - 1 - j), false);
+}
+
 size_t MeridionalMesh::binOf(double value, double low, double high) const {
     if (!(high > low))
         return 0;
@@ -199,25 +217,57 @@ MeridionalMesh::Place MeridionalMesh::nearestOnBorder(const MeridionalPoint& poi
                     static_cast<double>(j) + share * static_cast<double>(dj)};
         }
     };
-    for (size_t i = 0; i + 1 < columns_; ++i) {
-        trySide(i, 0, 1, 0);
-        trySide(i, rows_ - 1, 1, 0);
-    }
-    for (size_t j = 0; j + 1 < rows_; ++j) {
-        trySide(0, j, 0, 1);
-        trySide(columns_ - 1, j, 0, 1);
-    }
+    const auto tryPiece = [&](const BorderPiece& piece) {
+        const size_t di = piece.isAlongRow ? 1 : 0, dj = 1 - di;
+        for (size_t k = 0; k < piece.sides; ++k)
+            trySide(piece.column + k * di, piece.row + k * dj, di, dj);
+    };
+    const auto distance = [&](const BorderPiece& piece) {
+        return std::sqrt((piece.centre - point).dot(piece.centre - point)) - piece.radius;
+    };
+    const BorderPiece& nearest = *std::ranges::min_element(border_, {}, distance);
+    tryPiece(nearest);
+    const double reach = std::sqrt(shortest);
+    for (const BorderPiece& piece : border_)
+        if (&piece != &nearest && distance(piece) < reach)
+            tryPiece(piece);
     return best;
 }
 
-MeridionalMesh::Place MeridionalMesh::find(const MeridionalPoint& point) const {
+bool MeridionalMesh::findInside(const MeridionalPoint& point, Place& place) const {
     const size_t bin =
         binOf(point.radial, low_.radial, high_.radial) * bins_ + binOf(point.axial, low_.axial, high_.axial);
-    Place place{};
     for (uint32_t k = binStarts_[bin]; k < binStarts_[bin + 1]; ++k)
         if (findInCell(binCells_[k] % (columns_ - 1), binCells_[k] / (columns_ - 1), point, place))
-            return place;
-    return nearestOnBorder(point);
+            return true;
+    return false;
+}
+
+MeridionalMesh::Place MeridionalMesh::find(const MeridionalPoint& point) const {
+    Place place{};
+    return findInside(point, place) ? place : nearestOnBorder(point);
+}
+
+// The columns lie nearly evenly, so the search is a step or two.
+MeridionalMesh::Place MeridionalMesh::placeOf(double streamwiseLocation, double span) const {
+    const std::vector<double>& ofColumns = valuesOf(Space::StreamwiseLocation);
+    const double value = std::clamp(streamwiseLocation, 0.0, 1.0);
+    size_t i = std::min(static_cast<size_t>(value * static_cast<double>(columns_ - 1)), columns_ - 2);
+    while (i > 0 && ofColumns[i] > value)
+        --i;
+    while (i + 2 < columns_ && ofColumns[i + 1] < value)
+        ++i;
+    const double width = ofColumns[i + 1] - ofColumns[i];
+    return {static_cast<double>(i) + (width > 0 ? (value - ofColumns[i]) / width : 0),
+            std::clamp(span, 0.0, 1.0) * static_cast<double>(rows_ - 1)};
+}
+
+MeridionalPoint MeridionalMesh::pointAt(const Place& place) const {
+    const size_t i = std::min(static_cast<size_t>(place.column), columns_ - 2);
+    const size_t j = std::min(static_cast<size_t>(place.row), rows_ - 2);
+    const double u = place.column - static_cast<double>(i), v = place.row - static_cast<double>(j);
+    return (node(i, j) * (1 - u) + node(i + 1, j) * u) * (1 - v) +
+           (node(i, j + 1) * (1 - u) + node(i + 1, j + 1) * u) * v;
 }
 
 double MeridionalMesh::blend(const std::vector<double>& values, const Place& place) const {
@@ -256,10 +306,7 @@ MeridionalPoint MeridionalMesh::locate(Space space, double value, double span) c
     }
     const double from = valueOf(low), to = valueOf(high);
     const double u = to > from ? std::clamp((value - from) / (to - from), 0.0, 1.0) : 0;
-    const size_t j = std::min(static_cast<size_t>(row), rows_ - 2);
-    const double v = row - static_cast<double>(j);
-    return (node(low, j) * (1 - u) + node(high, j) * u) * (1 - v) +
-           (node(low, j + 1) * (1 - u) + node(high, j + 1) * u) * v;
+    return pointAt({static_cast<double>(low) + u, row});
 }
 
 } // namespace yol

@@ -19,13 +19,19 @@ class MeridionalMesh {
     size_t rows() const { return rows_; }
     size_t columns() const { return columns_; }
     const MeridionalPoint& node(size_t column, size_t row) const { return nodes_[row * columns_ + column]; }
+    // The corners of the box around the section.
+    const MeridionalPoint& low() const { return low_; }
+    const MeridionalPoint& high() const { return high_; }
 
     // A place in a cell: column and row with their fractions.
     struct Place {
         double column;
         double row;
     };
-    Place find(const MeridionalPoint& point) const;
+    Place find(const MeridionalPoint& point) const; // for a point outside, the nearest one on the border
+    bool findInside(const MeridionalPoint& point, Place& place) const;
+    Place placeOf(double streamwiseLocation, double span) const; // both from 0 to 1
+    MeridionalPoint pointAt(const Place& place) const;
     double valueAt(TurboTransform::Space space, const Place& place) const;
     // Unit directions along the flow and from hub to shroud.
     std::array<MeridionalPoint, 2> directionsAt(const Place& place) const;
@@ -42,6 +48,7 @@ class MeridionalMesh {
     void spaceColumnsEvenly();
     void computeCoordinates();
     void sortCellsIntoBins();
+    void cutBorderIntoPieces();
     size_t binOf(double value, double low, double high) const;
     bool findInCell(size_t column, size_t row, const MeridionalPoint& point, Place& place) const;
     Place nearestOnBorder(const MeridionalPoint& point) const;
@@ -58,6 +65,15 @@ class MeridionalMesh {
     size_t bins_ = 0; // in each direction
     std::vector<uint32_t> binStarts_;
     std::vector<uint32_t> binCells_;
+
+    // Sides of the border that follow each other along a row or a column, and a circle around them.
+    struct BorderPiece {
+        size_t column, row, sides;
+        bool isAlongRow;
+        MeridionalPoint centre;
+        double radius;
+    };
+    std::vector<BorderPiece> border_;
 };
 
 } // namespace yol

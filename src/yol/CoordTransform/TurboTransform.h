@@ -72,9 +72,10 @@ class TurboTransform {
     void getConstantSpace(ConstSpace space, double value, int count, double min, double max,
                           TripletYOLVector& points) const;
 
-  private:
+    // For those who convert millions of points. Throws internal::error before createBackgroundMesh.
     const MeridionalMesh& mesh() const;
 
+  private:
     struct Section;
     std::unique_ptr<Section> section_;
     std::unique_ptr<MeridionalMesh> mesh_;

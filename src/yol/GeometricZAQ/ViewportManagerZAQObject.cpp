@@ -54,6 +54,8 @@ ViewportState describeView(const ViewZAQObject& view) {
     state.view = view.getName();
     if (view.hasParam("Coord Transform"))
         state.frame = view.getValue("Coord Transform");
+    if (state.frame != "Cartesian")
+        state.angularShift = view.getFloatValue("Angular Coord Shift", "radian");
     state.camera = view.getCamera();
     state.clipPlane = describeClipPlane(view);
     return state;

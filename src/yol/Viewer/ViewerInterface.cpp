@@ -593,9 +593,9 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     ViewerUpdateSentry hold;
     impl_->sendLayout();
     const auto framesOf = [](const ViewerLayout& l) {
-        std::set<std::string> frames;
+        std::set<std::pair<std::string, float>> frames;
         for (const ViewportState& viewport : l.viewports)
-            frames.insert(viewport.frame);
+            frames.emplace(viewport.frame, viewport.angularShift);
         return frames;
     };
     if (impl_->redraw && before && framesOf(*before) != framesOf(layout))

@@ -25,6 +25,7 @@ struct CameraState {
 struct ViewportState {
     std::string view;
     std::string frame = "Cartesian"; // "Coord Transform"
+    float angularShift = 0;          // radian; where a turbo frame is cut open
     CameraState camera;
     bool orthographic = true;
     bool autoCentre = false;

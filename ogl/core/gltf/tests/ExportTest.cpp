@@ -5,6 +5,7 @@
 #include "yol/Archive/TemporaryFolder.h"
 
 #include <fstream>
+#include <numbers>
 #include <QBuffer>
 
 namespace {
@@ -25,9 +26,9 @@ double difference(const QImage& a, const QImage& b, int tolerance) {
     return static_cast<double>(different) / a.width() / a.height();
 }
 
-void keep(const QImage& picture, const char* name) {
+void keep(const QImage& picture, const std::string& name) {
     if (const char* folder = std::getenv("LUMORA_KEEP_PICTURES"))
-        picture.save(QString("%1/%2.png").arg(folder, name));
+        picture.save(QString("%1/%2.png").arg(folder, name.c_str()));
 }
 
 class ExportTest : public testing::Test {
@@ -130,7 +131,7 @@ TEST_F(ViewerExport, LooksAsInTheViewer) {
     copies.SetArrayAttribute(offsetScale, std::array{.9f, 2.f, 1.f}.data());
     copies.SetArrayAttribute(offsetTrans, std::array{0.f, -.2f, 0.f}.data());
 
-    const QImage ours = exported().draw(300, 300), theirs = drawScene(viewer, 300, 300, false);
+    const QImage ours = exported().draw(300, 300, Qt::black), theirs = drawScene(viewer, 300, 300, false);
     keep(ours, "exported");
     EXPECT_LT(difference(ours, theirs, 20), 0.006); // edges fall on other pixels
 }
@@ -237,23 +238,45 @@ class EngineExport : public ExportTest {
         return shell(LUMORA_BIN "/makeresults " + sample +
                      " results.res > output.txt && " LUMORA_BIN "/engine -b session.cse > output.txt");
     }
+    // Some is left: the light differs, and the viewer has its ruler and axes.
+    double differenceFromViewer(const std::string& sample, const std::string& commands) const {
+        EXPECT_EQ(run(sample, commands + "> print viewer.png, Width=800, Height=450, White Background=On\n"
+                                         "> print scene.gltf, Width=800, Height=450\n"),
+                  0);
+        const QImage ours = read().draw(800, 450, Qt::white), theirs((folder + "viewer.png").c_str());
+        keep(ours, sample + " exported");
+        keep(theirs, sample);
+        return difference(ours, theirs, 100);
+    }
 };
 
 TEST_F(EngineExport, TheSampleSessionLooksAsInTheViewer) {
     std::stringstream sample;
     sample << std::ifstream(LUMORA_TEST_DATA "/../../../../samples/turbine-stage.cse").rdbuf();
-    ASSERT_EQ(run("stage", sample.str() + "> hide Velocity\n"
-                                          "> print viewer.png, Width=800, Height=450, White Background=On\n"
-                                          "> print scene.gltf, Width=800, Height=450\n"),
-              0);
-    ExportedScene scene = read();
-    scene.document["scenes"] = QJsonObject{{scene.document["scene"].toString(),
-                                            QJsonObject{{"background", QJsonObject{{"color1", QJsonArray{1, 1, 1}}}}}}};
-    const QImage ours = scene.draw(800, 450), theirs((folder + "viewer.png").c_str());
-    keep(ours, "stage exported");
-    keep(theirs, "stage");
-    EXPECT_LT(difference(ours, theirs, 100), 0.05); // the light differs, and the viewer has its ruler and axes
+    EXPECT_LT(differenceFromViewer("stage", sample.str() + "> hide Velocity\n"), 0.05);
     EXPECT_EQ(shell(LUMORA_BIN "/Pallix -c qzv scene.wqs && unzip -tq scene.qzv"), 0);
+}
+
+TEST_F(EngineExport, TwelveCopiesOfAContourCloseTheRing) {
+    EXPECT_LT(differenceFromViewer("annulus", "> load filename=results.res\n"
+                                              "DEFAULT INSTANCE TRANSFORM: Default Transform\n"
+                                              "  Instancing Info From Domain = Off\n"
+                                              "  Number of Copies = 12\n"
+                                              "  Number of Passages in 360 = 12\n"
+                                              "END\n"
+                                              "CONTOUR: Rings\n"
+                                              "  Location List = Stator Inlet\n"
+                                              "  Colour Variable = Pressure\n"
+                                              "END\n"
+                                              "> show Rings\n"
+                                              "> hide Wireframe\n"
+                                              "> autolegend plot=/CONTOUR:Rings\n"
+                                              "> setcamera viewport=1, camera=+Z\n"),
+              0.05);
+    EXPECT_NEAR(std::stod(contents("measures.txt")), 3 * std::numbers::pi, 0.02);
+    EXPECT_TRUE(std::ranges::any_of(ExportedScene(folder + "scene.gltf").drawn, [](const auto& what) {
+        return what.name.startsWith("Rings") && what.primitive["primitive"] == 1;
+    }));
 }
 
 TEST_F(EngineExport, APlaneKeepsItsSizeAndItsPressures) {

@@ -78,14 +78,12 @@ std::map<QString, double> ExportedScene::checksums() const {
 
 class ExportedScene::Painter : QOpenGLFunctions {
   public:
-    Painter(const ExportedScene& scene, int width, int height) : scene_(scene) {
+    Painter(const ExportedScene& scene, int width, int height, QColor background) : scene_(scene) {
         initializeOpenGLFunctions();
         const double aspect = static_cast<double>(width) / height;
         projection_ = Matrix4::ortho(-aspect, aspect, -1, 1, -1000, 1000);
-        const auto colour =
-            numbersOf(scene.entry("scenes", scene.document["scene"])["background"].toObject()["color1"]);
         glViewport(0, 0, width, height);
-        glClearColor(colour[0], colour[1], colour[2], 1);
+        glClearColor(background.redF(), background.greenF(), background.blueF(), 1);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
     }
@@ -182,7 +180,7 @@ class ExportedScene::Painter : QOpenGLFunctions {
     int nextUnit_ = 0;
 };
 
-QImage ExportedScene::draw(int width, int height) const {
+QImage ExportedScene::draw(int width, int height, QColor background) const {
     QSurfaceFormat format;
     format.setRenderableType(QSurfaceFormat::OpenGLES);
     format.setVersion(2, 0);
@@ -200,7 +198,7 @@ QImage ExportedScene::draw(int width, int height) const {
         return 2 * what.technique["is2D"].toInt() +
                what.technique["passes"]["defaultPass"]["states"]["blendEnable"].toInt();
     });
-    Painter painter(*this, width, height);
+    Painter painter(*this, width, height, background);
     for (const Drawn& what : ordered)
         painter.paint(what);
     return target.toImage();

@@ -22,8 +22,8 @@ class ExportedScene {
     std::vector<float> attribute(const Drawn&, const QString& semantic) const;
     std::vector<uint16_t> indices(const Drawn&) const;
     std::map<QString, double> checksums() const; // of the top nodes
-    // With its own shaders, states and orthographic camera in OpenGL ES 2, on its first background colour.
-    QImage draw(int width, int height) const;
+    // With its own shaders, states and orthographic camera in OpenGL ES 2.
+    QImage draw(int width, int height, QColor background) const;
 
     QJsonObject document;
     std::vector<Drawn> drawn; // of the first scene, every copy

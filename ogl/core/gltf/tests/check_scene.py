@@ -40,8 +40,10 @@ with tempfile.TemporaryDirectory() as scratch:
     json.dump(scene, open(renamed, "w"))
     subprocess.run(["assimp", "export", renamed, triangles, "-fstl"], check=True, stdout=subprocess.DEVNULL)
     os.remove(renamed)
-    points = [[float(x) for x in line.split()[1:]] for line in open(triangles) if line.split()[:1] == ["vertex"]]
+    facets = [[[float(x) for x in corner.split()[:3]] for corner in facet.split("vertex")[1:]]
+              for facet in open(triangles).read().split("endloop")]
 
+points = [corner for facet in facets if len(facet) == 3 for corner in facet]  # lines have two
 area = 0
 for a, b, c in zip(points[::3], points[1::3], points[2::3]):
     u, v = [q - p for p, q in zip(a, b)], [q - p for p, q in zip(a, c)]

@@ -18,6 +18,7 @@
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
 #include "Corvane/src/tracks/TracksArea.h"
+#include "Corvane/src/turbo/TurboArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
 #include "Corvane/src/views/ViewsArea.h"
 
@@ -26,6 +27,7 @@ namespace yol {
 // In the order in which they hear of a load.
 static void addObservers(DataReader& reader) {
     reader.addObserver(makeTracksObserver());
+    reader.addObserver(makeTurboObserver());
     reader.addObserver(makeComparisonObserver());
     reader.addObserver(makeReportObserver());
     reader.addObserver(makeChartObserver());
@@ -42,6 +44,7 @@ void registerAreas() {
     registerObjects();
     registerLoading();
     registerSession();
+    registerTurbo();
     registerCharts();
     registerComparison();
     registerTracks();

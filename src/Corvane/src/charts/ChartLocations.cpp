@@ -9,6 +9,7 @@
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -51,9 +52,11 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
     if (source.size() != geometry->getVertices().size())
         return {};
 
-    ChartValues result{name, getBaseUnits(known), std::vector<float>(source.size())};
-    for (size_t i = 0; i < source.size(); ++i)
-        result.values[i] = source[i];
+    ChartValues result{name, getBaseUnits(known), FieldValues(source.size())};
+    parallelFor(source.size(), 1 << 18, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            result.values[i] = source[i];
+    });
     if (isAbsolute)
         result.makeAbsolute();
     result.convertTo(getPreferredUnits(known));

@@ -117,7 +117,7 @@ XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options
         if (signal.hasPoint(i) && (!options.range || (x >= options.range->first && x <= options.range->second)))
             samples.add(x, signal.y.values[i]);
     }
-    const std::vector<float>& x = samples.x.values;
+    const FieldValues& x = samples.x.values;
     if (x.size() < 2)
         refuse("Data set size is less than 2 points.");
     if (!std::ranges::is_sorted(x) || x.front() == x.back())
@@ -126,7 +126,7 @@ XYData selectSamples(const XYData& signal, const ChartSpectrum::Options& options
 }
 
 // The number, from 1, of the first interval that is unlike the first by more than rounding explains; else 0.
-size_t findUnevenStep(const std::vector<float>& x) {
+size_t findUnevenStep(const FieldValues& x) {
     const double first = double(x[1]) - x[0];
     const double tolerance = 0.01 * first + 2. * FLT_EPSILON * std::max(std::abs(x.front()), std::abs(x.back()));
     for (size_t i = 2; i < x.size(); ++i) {
@@ -191,7 +191,7 @@ struct Extremes {
     float greatestSwing = 0; // from one of them to the next
 };
 
-Extremes findExtremes(const std::vector<float>& x, const std::vector<float>& y) {
+Extremes findExtremes(const FieldValues& x, const FieldValues& y) {
     std::vector<ChartSpectrum::Peak> points; // of equal neighbours the last
     for (size_t i = 0; i < y.size(); ++i) {
         if (i + 1 == y.size() || y[i] != y[i + 1])
@@ -212,7 +212,7 @@ Extremes findExtremes(const std::vector<float>& x, const std::vector<float>& y) 
 } // namespace
 
 // Those that stand out from their trough by a fifth of the greatest swing, or else by as much as any does.
-std::vector<ChartSpectrum::Peak> findPeaks(const std::vector<float>& x, const std::vector<float>& y) {
+std::vector<ChartSpectrum::Peak> findPeaks(const FieldValues& x, const FieldValues& y) {
     const auto [peaks, troughs, greatestSwing] = findExtremes(x, y);
     std::vector<ChartSpectrum::Peak> chosen;
     for (float threshold = 0.2f; threshold > 0.01f && chosen.empty() && !troughs.empty(); threshold *= 0.95f) {

@@ -28,6 +28,6 @@ struct ChartSpectrum {
     float signalMin = 0, signalMax = 0;
 };
 
-std::vector<ChartSpectrum::Peak> findPeaks(const std::vector<float>& x, const std::vector<float>& y);
+std::vector<ChartSpectrum::Peak> findPeaks(const FieldValues& x, const FieldValues& y);
 
 } // namespace yol

@@ -47,7 +47,7 @@ ChartValues getColumn(const CSVParser::Section& section, const std::string& name
                                      : std::ranges::find(section.columns, name, &CSVParser::Column::name);
     if (column == section.columns.end())
         refuse(UserMsg("It has no variable '%1'.").arg(name));
-    return {section.hasNames ? column->name : "", column->units, column->values};
+    return {section.hasNames ? column->name : "", column->units, {column->values.begin(), column->values.end()}};
 }
 
 // To the units of the chart's variable, if they fit, else to those that the user prefers for such values.
@@ -114,7 +114,8 @@ ChartValues readMonitor(const ChartSeriesZAQObject& series, const std::string& f
     const std::string source =
         name == "TIME" ? monitors.getTimeVariable(file, series.getValue("Monitor Data " + otherAxis + " Variable"))
                        : name;
-    ChartValues column{monitors.getVariableLabel(file, name), "", monitors.getVariableData(file, source)};
+    const std::vector<float> values = monitors.getVariableData(file, source);
+    ChartValues column{monitors.getVariableLabel(file, name), "", {values.begin(), values.end()}};
     if (column.values.empty())
         refuse(YOLFile::exists(file) ? UserMsg("It has no variable '%1'.").arg(name)
                                      : UserMsg("Cannot open the file '%1'.").arg(file));

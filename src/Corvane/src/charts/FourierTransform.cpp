@@ -1,5 +1,6 @@
 #include "Corvane/src/charts/FourierTransform.h"
 
+#include "yol/Utilities/FieldValues.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -33,28 +34,32 @@ std::vector<Complex> transformByConvolution(std::span<const double> values) {
     const size_t parts = (count + lines + eighth - 1) / eighth;
     const size_t length = (parts == 7 ? 8 : parts) * eighth;
 
-    std::vector<Complex> chirp(count), factors[2]{std::vector<Complex>(length), std::vector<Complex>(length)};
+    using Buffer = std::vector<Complex, UnfilledAllocator<Complex>>; // fresh small pages would cost more than the sums
+    Buffer chirp(count), factor(length), signal(length), kernel(length);
     parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
         for (size_t j = begin; j < end; ++j) {
             chirp[j] = turned(-double(j * j % (2 * count)) / double(2 * count));
-            factors[0][j] = values[j] * chirp[j];
-            factors[1][(length - j) % length] = std::conj(chirp[j]);
-            if (j < lines)
-                factors[1][j] = std::conj(chirp[j]);
+            factor[j] = values[j] * chirp[j];
         }
     });
-    Eigen::FFT<double> kits[2];
-    std::vector<Complex> spectra[2];
-    parallelFor(2, 1, [&](size_t i, size_t) { kits[i].fwd(spectra[i], factors[i]); });
+    Eigen::FFT<double> kit;
+    kit.fwd(signal.data(), factor.data(), Eigen::Index(length));
+
+    std::ranges::fill(factor, 0);
+    for (size_t j = 0; j < count; ++j)
+        factor[(length - j) % length] = std::conj(chirp[j]);
+    for (size_t j = 0; j < lines; ++j)
+        factor[j] = std::conj(chirp[j]);
+    kit.fwd(kernel.data(), factor.data(), Eigen::Index(length));
 
     // Backwards is forwards between two conjugations, and needs no table of its own so.
     for (size_t k = 0; k < length; ++k)
-        spectra[0][k] = std::conj(spectra[0][k] * spectra[1][k]);
-    kits[0].fwd(factors[0], spectra[0]);
-    chirp.resize(lines);
+        factor[k] = std::conj(signal[k] * kernel[k]);
+    kit.fwd(signal.data(), factor.data(), Eigen::Index(length));
+    std::vector<Complex> result(lines);
     for (size_t k = 0; k < lines; ++k)
-        chirp[k] *= std::conj(factors[0][k]) / double(length);
-    return chirp;
+        result[k] = chirp[k] * std::conj(signal[k]) / double(length);
+    return result;
 }
 
 // All transforms of one factor's length. Their roots are rotated so that the results come out in their order.

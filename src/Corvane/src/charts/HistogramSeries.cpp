@@ -170,7 +170,7 @@ void fillBins(const ChartZAQObject& chart, const HistogramData& bins, XYData& da
     using enum HistogramData::Measure;
     const bool inPercent = chart.getValue("Histogram Y Axis Value") == "Percentage";
     data.binTotals = bins.getTotals(data, !inPercent ? total : isPercentageOfShown ? percentOfShown : percentOfAll);
-    data.y.values = {};
+    data.y.values = FieldValues();
     if (inPercent && !data.y.name.starts_with("Percentage"))
         data.y = {data.y.name.empty() ? "Percentage" : "Percentage of " + data.y.name, ""};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/FieldValues.h"
+
 #include <optional>
 #include <span>
 #include <string>
@@ -28,7 +30,7 @@ struct SignalAnalysis {
     enum class Transform { primeFactor, shortened, fullLength };
 
     struct Curve {
-        std::vector<float> x, y;
+        FieldValues x, y;
     };
 
     Window window = Window::none;

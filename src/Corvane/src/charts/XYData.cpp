@@ -15,7 +15,9 @@ bool ChartValues::convertTo(const std::string& wantedUnits) {
     if (units.empty() || wantedUnits.empty() ||
         !UnitsConverter::instance().convertUnits(units, wantedUnits, 1, ignored))
         return false;
-    UnitsConverter::instance().convertUnits(units, wantedUnits, values);
+    double scale = 1, offset = 0;
+    UnitsConverter::instance().getConversionFactors(units, wantedUnits, scale, offset);
+    convertArray(values.data(), values.size(), scale, offset);
     units = wantedUnits;
     return true;
 }
@@ -40,7 +42,7 @@ void XYData::addBreak() {
 }
 
 // Sums are taken around the first value, so that a ripple on a large level keeps its digits.
-ValueStatistics getStatistics(const std::vector<float>& values) {
+ValueStatistics getStatistics(const FieldValues& values) {
     const auto first = std::ranges::find_if(values, FloatUtilities::isValidFloat);
     if (first == values.end())
         return {};

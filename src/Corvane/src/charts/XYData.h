@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Utilities/FieldValues.h"
+
 #include <map>
 #include <string>
 #include <vector>
@@ -9,7 +11,7 @@ namespace yol {
 // What one line of a chart has along one axis.
 struct ChartValues {
     std::string name, units;
-    std::vector<float> values{}; // UNDEFINED where the line is broken
+    FieldValues values{}; // UNDEFINED where the line is broken
 
     std::string getLabel() const { return units.empty() ? name : name + " [ " + units + " ]"; }
     bool convertTo(const std::string& wantedUnits); // false, and nothing changes, when the units don't fit
@@ -18,10 +20,10 @@ struct ChartValues {
 
 // The numbers of one line of a chart.
 struct XYData {
-    ChartValues x, y;                 // of a histogram: its values and their weights, if these are not 1
-    std::vector<size_t> cutBreaks{};  // ascending places of the breaks between the pieces of a cut line
-    std::vector<double> binTotals{};  // of a histogram
-    std::vector<float> sourceEdges{}; // when the values are the centres of bins in a file
+    ChartValues x, y;                // of a histogram: its values and their weights, if these are not 1
+    std::vector<size_t> cutBreaks{}; // ascending places of the breaks between the pieces of a cut line
+    std::vector<double> binTotals{}; // of a histogram
+    FieldValues sourceEdges{};       // when the values are the centres of bins in a file
 
     size_t size() const { return x.values.size(); }
     bool hasPoint(size_t i) const;
@@ -39,7 +41,7 @@ struct ValueStatistics {
     double variance = 0; // of a sample: with count - 1 as the divisor
     double smallestPositive = 0;
 };
-ValueStatistics getStatistics(const std::vector<float>& values);
+ValueStatistics getStatistics(const FieldValues& values);
 
 // first - second, at each x of either line where the other one has values. Lines must run one way in x.
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute);

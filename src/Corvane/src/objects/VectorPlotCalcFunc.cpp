@@ -47,8 +47,14 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
                                      .arg(object.getValue("Coord Frame")));
         return project(vectors, TripletYOLVector(vectors.size(), direction), false);
     }
-    throw data::invalid("VectorPlotCalcFunc", "applyProjection",
-                        UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection));
+    const std::string name = (projection == "Circumferential" ? "Theta" : projection) + " Direction"; // in a machine
+    const VectorVariable* directions = points.getVectorVariable(name);
+    if (!directions)
+        throw data::notFound(
+            "VectorPlotCalcFunc", "applyProjection",
+            VariableNameUtils::describeMissing(
+                name, UserMsg("%1: vectors cannot be projected by '%2' here.").arg(object.getName()).arg(projection)));
+    project(vectors, directions->getTripletValues(), false);
 }
 
 // In all domains; 0 when nobody knows.

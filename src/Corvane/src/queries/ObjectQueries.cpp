@@ -195,7 +195,6 @@ void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
         {"animations", {"is valid animation"}},
         {"exports", {"is option available for external export"}},
-        {"turbo coordinates", {"convert mts to xyz", "convert atr to xyz"}},
         {"messages of results files",
          {"get info messages for case", "warn for multiple reference frame velocities",
           "get scalar tensor-type operators"}},
@@ -206,9 +205,6 @@ void registerMissingQueries() {
                 throw internal::error("IQHCorvane", "answerQuery",
                                       UserMsg("'%1' has no answer: this program has no %2 yet.").arg(name).arg(what));
             });
-    // Without turbo coordinates nothing is set up.
-    for (const char* name : {"is turbo initialized", "is cylindrical initialized"})
-        IQHCorvane::registerQueryFunction(name, [](const std::string&) { return IQHCorvane::truth(false); });
 }
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/regions/TurboRegionMatching.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -77,6 +78,7 @@ class MachineDomain {
     void write();
 
   private:
+    std::vector<const Component*> getComponents() const;
     void writeComponents();
     void writeRegions();
     void writeInstances();
@@ -116,32 +118,53 @@ void MachineDomain::write() {
     }
 }
 
+std::vector<const Component*> MachineDomain::getComponents() const {
+    std::vector<const Component*> components;
+    for (const auto& [name, part] : results_.getTurboComponentInfoMap())
+        if (!part.isSplitDomain && part.locationName == component_.locationName)
+            components.push_back(&part);
+    return components;
+}
+
 void MachineDomain::writeComponents() {
     Names names;
-    if (component_.isSplitDomain) {
-        for (const auto& [name, part] : results_.getTurboComponentInfoMap())
-            if (!part.isSplitDomain && part.locationName == component_.locationName)
-                names.push_back(name);
-    } else if (!component_.componentName.empty()) {
-        names.push_back(component_.componentName);
-    }
+    for (const Component* part : getComponents())
+        if (!part->componentName.empty())
+            names.push_back(part->componentName);
     if (!names.empty())
         domain_.setValue("Component List", StringUtilities::vectorToString(names, ','));
 }
 
+// Where the file names none, the regions' own names tell.
 void MachineDomain::writeRegions() {
-    const auto fillRegions = [&](const char* parameter, const std::vector<std::string>& regions) {
-        fill(parameter, StringUtilities::vectorToString(regions, ','));
-    };
-    fillRegions("Inlet Region", component_.inlet);
-    fillRegions("Outlet Region", component_.outlet);
-    fillRegions("Hub Region", component_.hub);
-    fillRegions("Shroud Region", component_.shroud);
+    static constexpr std::pair<const char*, Names Component::*> kinds[] = {{"Inlet Region", &Component::inlet},
+                                                                           {"Outlet Region", &Component::outlet},
+                                                                           {"Hub Region", &Component::hub},
+                                                                           {"Shroud Region", &Component::shroud},
+                                                                           {"Periodic 1 Region", &Component::periodic1},
+                                                                           {"Periodic 2 Region", &Component::periodic2},
+                                                                           {"Blade Region", &Component::blade}};
+    const std::vector<const Component*> components = getComponents();
+    const bool isSplit = components.size() > 1;
+    std::set<std::string> assigned;
+    for (const auto& [parameter, regions] : kinds) {
+        Names items;
+        std::set<std::string> unnamed;
+        for (const Component* part : components) {
+            for (const std::string& region : part->*regions)
+                items.push_back(isSplit ? part->componentName + ":" + region : region);
+            if ((part->*regions).empty())
+                unnamed.insert(part->componentName);
+        }
+        if (!unnamed.empty())
+            std::ranges::copy(
+                matchTurboRegions(parameter, domain_.getPath(), isSplit ? unnamed : std::set<std::string>(), assigned),
+                std::back_inserter(items));
+        assigned.insert(items.begin(), items.end());
+        fill(parameter, StringUtilities::vectorToString(items, ','));
+    }
     if (component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty())
         set(domain_, "Turbo 360 Case without Periodics", true);
-    fillRegions("Periodic 1 Region", component_.periodic1);
-    fillRegions("Periodic 2 Region", component_.periodic2);
-    fillRegions("Blade Region", component_.blade);
 }
 
 // The angle between the periodic sides, in degrees; 0 when it can't be told.
@@ -204,11 +227,14 @@ void MachineDomain::writeAxis() {
     write("Rotation Axis To", component_.axis.to);
 }
 
+// The record of the domain as a whole, where it has one beside those of its components.
 const Component* findComponent(const TROVDIImp& results, const std::string& domain) {
+    const Component* found = nullptr;
     for (const auto& [name, component] : results.getTurboComponentInfoMap())
-        if (component.locationType == "DOMAIN" && component.locationName == domain)
-            return &component;
-    return nullptr;
+        if (component.locationType == "DOMAIN" && component.locationName == domain &&
+            (!found || component.isSplitDomain))
+            found = &component;
+    return found;
 }
 
 } // namespace

@@ -76,7 +76,11 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
         return true;
     if (resultsTypes_.contains(block.type)) {
         const bool isVariable = block.type == "SCALAR VARIABLE" || block.type == "VECTOR VARIABLE";
-        return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable);
+        // Turbo variables come into being only with what the state says about the domains.
+        const bool isTurbo = std::ranges::any_of(block.parameters, [](const ObjectBlock::Parameter& parameter) {
+            return parameter.name == "Turbo Variable Type" && parameter.value == "Turbo";
+        });
+        return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable) || isTurbo;
     }
     // A plot may be called like the variable that it shows, but not like another object of the user.
     const ZAQObject* other = path.size() == 1 ? objects.getObjectByName("", block.name) : nullptr;

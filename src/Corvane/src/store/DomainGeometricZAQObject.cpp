@@ -61,11 +61,6 @@ void DomainGeometricZAQObject::calculate(const std::string& event) {
     }
     if (event == "instance")
         ViewerClient().redrawAll(); // with its copies
-    if (event == "turbo" && getValue("Domain Type") == "Turbo Component")
-        throw data::error("DomainGeometricZAQObject", "calculate",
-                          UserMsg("Domain '%1' can't become a turbo component: turbomachinery coordinates are not "
-                                  "available in this version.")
-                              .arg(getName()));
 }
 
 // Whatever says how the copies lie concerns all that is made from their meshes.

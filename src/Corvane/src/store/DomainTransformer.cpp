@@ -83,12 +83,12 @@ GeomTransformer DomainTransformer::makeTransformer(const DITransformInfo& info) 
 const DomainTransformData* DomainTransformer::findCurrent(const std::string& domain) {
     if (ignoresTransforms || domain.empty() || SupplementaryGeometryUtilities::isSupplementaryGeometryPath(domain))
         return nullptr;
-    if (!isRead_.contains(domain))
-        if (TROVDIImp* results = OpenCases::getDI(domain, "")) {
-            isRead_.insert(domain);
-            readCurrent(domain, *results);
-            appendUserTransform(domain, *results);
-        }
+    if (TROVDIImp* results = OpenCases::getDI(domain, "")) { // anew, since the timestep may be another by now
+        pending_.erase(domain);
+        isRead_.insert(domain);
+        readCurrent(domain, *results);
+        appendUserTransform(domain, *results);
+    }
     const auto found = pending_.find(domain);
     return found == pending_.end() ? nullptr : &found->second;
 }

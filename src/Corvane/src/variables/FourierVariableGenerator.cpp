@@ -8,6 +8,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
 namespace yol {
@@ -60,10 +61,14 @@ Variable* FourierVariableGenerator::getVariable(const std::string& name, const s
     DataStorage& store = *DataStorage::instance();
     const std::string master = getMaster(domain);
     const TROVDIImp& results = *OpenCases::getDI(domain, "");
-    const FourierSeries series(
-        results.getTBRInfoMap().at(master), name, results.getCurrentPhase(),
-        SupplementaryGeometryUtilities::getInstance(domain),
-        [&](const std::string& coefficient) { return results.getVariableInfoMap().contains(coefficient); });
+    const std::set<std::string> chosen =
+        StringUtilities::stringToSet(store.getVariableObject(name)->getValue("Fourier Coefficient List"), ',');
+    const auto isUsed = [&](const std::string& coefficient) { // the mean always is
+        return results.getVariableInfoMap().contains(coefficient) &&
+               (chosen.empty() || chosen.contains(coefficient) || coefficient.ends_with(" A0"));
+    };
+    const FourierSeries series(results.getTBRInfoMap().at(master), name, results.getCurrentPhase(),
+                               SupplementaryGeometryUtilities::getInstance(domain), isUsed);
     std::vector<const Variable*> parts;
     for (const std::string& coefficient : series.getCoefficients())
         parts.push_back(store.getVariable(coefficient, master));

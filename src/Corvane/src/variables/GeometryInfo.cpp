@@ -22,6 +22,7 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment keepsComputedVariables("LUMORA_DISABLE_EXPRESSION_CACHE_UPDATE");
+GeometryInfo::LocalVariableMaker localVariableMaker = nullptr;
 
 DataStorage& store() {
     return *DataStorage::instance();
@@ -123,8 +124,12 @@ std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::strin
     return turns;
 }
 
-bool GeometryInfo::calculateVariableOnGeometry(const std::string&, Geometry*) const {
-    return false; // only turbo coordinates need it
+void GeometryInfo::setLocalVariableMaker(LocalVariableMaker maker) {
+    localVariableMaker = maker;
+}
+
+bool GeometryInfo::calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const {
+    return localVariableMaker && localVariableMaker(name, *geometry);
 }
 
 std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
@@ -194,7 +199,8 @@ std::unique_ptr<ExternalInterpolant> GeometryInfo::makeExternalInterpolant(const
     return DomainGeometryBase::makeExternalInterpolant(points, domains, projectOutside, true);
 }
 
-void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {} // only in turbo coordinates
+// Turbo views convert the points themselves, and need no variables for it.
+void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {}
 
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;

@@ -9,6 +9,10 @@ namespace yol {
 // for. With it a cut through a domain shows the domain's values.
 class GeometryInfo : public GeometryInfoInterface {
   public:
+    // Adds to a geometry a variable that must come from its own points; false for all other names.
+    using LocalVariableMaker = bool (*)(const std::string& name, Geometry& geometry);
+    static void setLocalVariableMaker(LocalVariableMaker maker);
+
     std::vector<const GeomTransformer*> followMasters(const std::string& variable,
                                                       std::vector<std::string>& domains) const override;
     void getDomainVariables(const std::string& name, std::vector<std::string> domains,

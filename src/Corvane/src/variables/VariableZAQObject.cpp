@@ -375,14 +375,26 @@ void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo
 }
 
 void VariableZAQObject::updateUserVariableRange() {
-    float min = UNDEFINED, max = UNDEFINED;
+    // What is made from variables of objects, such as the averages along a line, has values on those alone.
+    std::vector<Geometry*> places;
+    bool isOfObjects = false;
+    for (const std::string& name : ExpressionEvaluator::getVariablesUsed(getExpressions(), false, ""))
+        if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
+            if (GeometricZAQObject* owner = GeometricZAQObject::find(source->getValue("Related Object"))) {
+                std::ranges::copy(owner->getGeometry(), std::back_inserter(places));
+                isOfObjects = true;
+            }
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
-        if (ResGeometricZAQObject::findReady(
+        if (!isOfObjects &&
+            ResGeometricZAQObject::findReady(
                 SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)))
-            if (Geometry* mesh = DataStorage::instance()->getGeometry(domain))
-                if (const Variable* variable = mesh->getVariable(getName()))
-                    widenRange(min, max, variable->getMin(), variable->getMax());
+            places.push_back(DataStorage::instance()->getGeometry(domain));
+
+    float min = UNDEFINED, max = UNDEFINED;
+    for (Geometry* place : places)
+        if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
+            widenRange(min, max, variable->getMin(), variable->getMax());
     setRange(min, max, false, false);
     setRange(min, max, true, false);
 }

@@ -155,6 +155,20 @@ TEST_F(ChartsTest, ChartsFollowLocationsUnitsAndCases) {
     expectFormula([](double x) { return 103 + x; }, 1e-4);
 }
 
+TEST_F(ChartsTest, ChartsFollowTheVariablesOfTheUser) {
+    load("duct.res", writeDuct);
+    const auto define = [](const std::string& text) {
+        run(block("LIBRARY:", "", block("WYL:", "", block("EXPRESSIONS:", "Scaled = " + text))));
+    };
+    define("2 * Pressure");
+    run(centre + block("USER SCALAR VARIABLE: Own", "Recipe = Expression; Expression = Scaled"));
+    chart("Default Chart X Variable = X; Default Chart Y Variable = Own", "Location = Centre");
+    expectFormula([](double x) { return 200 + 20 * x; }, 1e-3);
+    define("3 * X");
+    expectFormula([](double x) { return 3 * x; }, 1e-5);
+    EXPECT_EQ(shown().get("Y Label"), "Own [ m ]");
+}
+
 TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     XYData a, b;
     for (const float x : {0.f, 2.f, 4.f, UNDEFINED, 6.f, 8.f})
@@ -162,8 +176,8 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     for (const float x : {7.f, 5.f, 1.f})
         b.add(x, x);
     const XYData difference = subtractLines(a, b, false);
-    EXPECT_EQ(difference.x.values, (std::vector<float>{1, 2, 4, UNDEFINED, 6, 7}));
-    EXPECT_EQ(difference.y.values, (std::vector<float>{9, 18, 36, UNDEFINED, 54, 63}));
+    EXPECT_EQ(difference.x.values, (FieldValues{1, 2, 4, UNDEFINED, 6, 7}));
+    EXPECT_EQ(difference.y.values, (FieldValues{9, 18, 36, UNDEFINED, 54, 63}));
 }
 
 TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {

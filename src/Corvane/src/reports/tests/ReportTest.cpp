@@ -153,6 +153,7 @@ TEST_F(ReportJourney, OtherProgramsReadAllFormats) {
                       "  OBJECT REPORT OPTIONS:\n    Report Caption = p < 1 & 'q'\n  END\nEND\n"
                       "LINE: L\n  Point 1 = 0, 0.5, 0.5\n  Point 2 = 2, 0.5, 0.5\nEND\n"
                       "CHART: P\n  Default Chart X Variable = X\n  Default Chart Y Variable = Pressure\n"
+                      "  OBJECT REPORT OPTIONS:\n    Report Caption = p < \"q\" & r\n  END\n"
                       "  CHART SERIES: S\n    Location = L\n  END\nEND\n"
                       "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                       "REPORT:\n  PUBLISH:\n    Generate 3D Viewer Files = On\n    OUTPUT SETTINGS:\n"

@@ -1,0 +1,261 @@
+// The components of a case, and the ways to its coordinates. Axes and the origin of theta are in CTransformAxes.cpp.
+
+#include "Corvane/src/turbo/CTransform.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/turbo/ComponentOrder.h"
+#include "Corvane/src/turbo/ComponentSettings.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+std::string getMaster(const std::string& path) {
+    return SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path);
+}
+
+void warn(const char* method, const MessageText& text) {
+    ErrorReporter::instance().reportError({"CTransform", method, text, errorType::warning});
+}
+
+std::set<std::string> readSet(const ZAQObject& domain, const char* parameter) {
+    return StringUtilities::stringToSet(domain.getValue(parameter), ',');
+}
+
+std::vector<ComponentSettings> getWantedComponents(const ZAQObject& domain) {
+    std::vector<ComponentSettings> wanted;
+    const std::set<std::string> chosen = readSet(domain, "Components to Initialize");
+    const std::set<std::string> ignored = readSet(domain, "Components to Ignore");
+    if (domain.getValue("Domain Type") == "Turbo Component")
+        for (const ComponentSettings& component : ComponentSettings::of(domain))
+            if ((chosen.empty() || chosen.contains(component.name)) && !ignored.contains(component.name))
+                wanted.push_back(component);
+    return wanted;
+}
+
+// Null after a fault, which is reported.
+std::unique_ptr<CTransformImp_XYZ2MTS> makeConverter(const ComponentSettings& settings,
+                                                     const std::optional<DomainCoordinates>& coordinates) {
+    try {
+        if (coordinates)
+            return std::make_unique<CTransformImp_XYZ2MTS>(settings, coordinates->cylindrical);
+    } catch (const Error& error) {
+        ErrorReporter::instance().reportError({error, errorType::warning});
+    }
+    warn("initialize", UserMsg("Cannot initialize component '%1' in domain '%2'.\nPlease verify that the rotation axis "
+                               "and turbo regions are set correctly.")
+                           .arg(settings.name)
+                           .arg(settings.domain.getName()));
+    return nullptr;
+}
+
+void sortAlongFlow(std::vector<const CTransformImp_XYZ2MTS*>& components) {
+    std::ranges::stable_sort(components, {}, &CTransformImp_XYZ2MTS::getOffset);
+}
+
+} // namespace
+
+const CTransform::Domain* CTransform::findDomain(const std::string& path) const {
+    const auto found = domains_.find(getMaster(path));
+    return found == domains_.end() ? nullptr : &found->second;
+}
+
+std::vector<ZAQObject*> CTransform::getDomainObjects() const {
+    return ObjectDB::instance()->getObjectsByType(OpenCases::getCasePath(caseName_), "DOMAIN");
+}
+
+// --- Components
+
+bool CTransform::updateComponents(ZAQObject& object) {
+    Domain& domain = domains_[object.getPath()];
+    if (std::set<std::string> asked = readSet(object, "Components to Update");
+        !asked.empty() && object.getValue("Domain Type") == "Turbo Component") {
+        std::erase_if(domain.components, [&](const auto& entry) { return asked.contains(entry.first); });
+        asked.merge(readSet(object, "Components to Initialize"));
+        asked.merge(readSet(object, "Initialized Components"));
+        object.setValueWithoutPending("Components to Initialize", StringUtilities::setToString(asked, ','));
+        object.setValueWithoutPending("Components to Update", "");
+    }
+    const std::vector<ComponentSettings> wanted = getWantedComponents(object);
+    std::map<std::string, std::string> descriptions;
+    for (const ComponentSettings& settings : wanted)
+        descriptions[settings.name] = settings.describe();
+    bool isChanged = dropOutdatedComponents(object, domain, descriptions);
+
+    const UninterruptedWork wholeDomain; // half of it would have no order
+    ProgressTracker progress(UserMsg("Initializing"), false);
+    progress.add("Components", 1, static_cast<int>(wanted.size()));
+    progress.start("Components");
+    for (const ComponentSettings& settings : wanted) {
+        if (!domain.components.contains(settings.name)) {
+            Component made{descriptions[settings.name], makeConverter(settings, getCoordinates(object.getPath()))};
+            domain.components[settings.name] = std::move(made);
+            isChanged = true;
+        }
+        progress.increment();
+    }
+
+    Names initialised, failed;
+    for (const auto& [name, component] : domain.components)
+        (component.converter ? initialised : failed).push_back(name);
+    const std::string list = StringUtilities::vectorToString(initialised, ',');
+    isChanged |= list != object.getValue("Initialized Components");
+    CaseObjects::set(object, "Initialized Components", list);
+    CaseObjects::set(object, "Failed Components", StringUtilities::vectorToString(failed, ','));
+    if (!isChanged)
+        return false;
+    updateComponentOffset();
+    if (initialised.empty() && !failed.empty())
+        ErrorReporter::instance().reportError(
+            {"CTransform", "initialize",
+             UserMsg("Cannot initialize turbo mode for domain '%1'.\nEnsure that turbo regions or lines and rotation\n"
+                     "axis are correctly defined for all the components\nin this domain.")
+                 .arg(object.getName())});
+    return true;
+}
+
+// A mesh that has only turned or moved as a whole keeps its sections.
+bool CTransform::dropOutdatedComponents(ZAQObject& object, Domain& domain,
+                                        const std::map<std::string, std::string>& wanted) {
+    DataStorage& store = *DataStorage::instance();
+    bool isDeformed = false;
+    if (const Geometry* mesh = wanted.empty() ? nullptr : store.getGeometry(object.getPath())) {
+        const GeomTransformer placement = store.getDomainTransformer()->getTransform(object.getPath()).transformer;
+        isDeformed = mesh->getRevision() != domain.meshRevision && placement == domain.meshPlacement;
+        domain.meshRevision = mesh->getRevision();
+        domain.meshPlacement = placement;
+    }
+    return std::erase_if(domain.components, [&](const auto& entry) {
+               const auto now = wanted.find(entry.first);
+               return isDeformed || now == wanted.end() || now->second != entry.second.settings;
+           }) > 0;
+}
+
+void CTransform::forgetFailures(const std::string& path) {
+    Domain& domain = domains_[path];
+    std::erase_if(domain.components, [](const auto& entry) { return !entry.second.converter; });
+    if (!domain.cylindrical)
+        domain.settings.reset();
+}
+
+void CTransform::updateComponentOffset() {
+    std::vector<ComponentSettings> all;
+    std::map<std::string, CTransformImp_XYZ2MTS*> converters;
+    std::set<std::string> names;
+    for (auto& [path, domain] : domains_) {
+        ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+        if (!object)
+            continue;
+        std::ranges::copy(ComponentSettings::of(*object), std::back_inserter(all));
+        domain.bladeAligned.clear();
+        for (const char* parameter : {"Blade Aligned Variable Available", "Linear Blade Aligned Variable Available"})
+            CaseObjects::set(*object, parameter, false);
+        for (const auto& [name, component] : domain.components)
+            if (component.converter) {
+                converters[name] = component.converter.get();
+                names.insert(name);
+            }
+    }
+    const std::map<std::string, int> offsets = findComponentOffsets(all, names, *OpenCases::getDI("", caseName_));
+    for (const auto& [name, offset] : offsets) {
+        std::map<int, const CTransformImp_XYZ2MTS*> stages; // of components side by side, one counts
+        bool isFollowed = false;
+        for (const auto& [other, theirs] : offsets) {
+            if (theirs < offset)
+                stages.emplace(theirs, converters[other]);
+            isFollowed |= theirs == offset + 1;
+        }
+        std::vector<const CTransformImp_XYZ2MTS*> before;
+        for (const auto& [position, converter] : stages)
+            before.push_back(converter);
+        converters[name]->setPosition(static_cast<float>(offset), before, isFollowed);
+    }
+}
+
+// --- Converting
+
+bool CTransform::isInitialized(const std::string& path, ConversionType type, const std::string& component) const {
+    const auto has = [&](const Domain& domain) {
+        if (type == ConversionType::Cylindrical)
+            return domain.cylindrical.has_value();
+        return std::ranges::any_of(domain.components, [&](const auto& entry) {
+            return entry.second.converter && (component.empty() || entry.first == component);
+        });
+    };
+    if (path.empty())
+        return std::ranges::any_of(domains_, [&](const auto& entry) { return has(entry.second); });
+    const Domain* domain = findDomain(path);
+    return domain && has(*domain);
+}
+
+std::optional<DomainCoordinates> CTransform::getCoordinates(const std::string& path) {
+    const Domain* domain = findDomain(path);
+    if (domain && domain->cylindrical)
+        settleTheta();
+    if (!domain || !domain->cylindrical)
+        return std::nullopt;
+    DataStorage& store = *DataStorage::instance();
+    const std::string master = getMaster(path);
+    const GeomTransformer placement = store.getDomainTransformer()->getCurrentTransformer(master).transformer;
+    DomainCoordinates coordinates{domain->cylindrical->moved(domain->placement, placement), {}};
+    if (const Geometry* copy = master == path ? nullptr : store.getGeometry(path))
+        coordinates.cylindrical = coordinates.cylindrical.moved({}, copy->getTransformer());
+    coordinates.cylindrical.setThetaOffset(*globalThetaOffset_);
+    for (const auto& [name, component] : domain->components)
+        if (component.converter)
+            coordinates.components.push_back(component.converter.get());
+    sortAlongFlow(coordinates.components);
+    return coordinates;
+}
+
+std::optional<DomainCoordinates> CTransform::getMachineCoordinates() {
+    std::optional<DomainCoordinates> machine;
+    for (const auto& [path, domain] : domains_) {
+        const std::optional<DomainCoordinates> own = getCoordinates(path);
+        if (!machine)
+            machine = own;
+        else if (own && own->cylindrical.hasSameAxis(machine->cylindrical))
+            std::ranges::copy(own->components, std::back_inserter(machine->components));
+    }
+    if (machine)
+        sortAlongFlow(machine->components);
+    return machine;
+}
+
+const BladeAlignedMesh* CTransform::getBladeAlignedMesh(const std::string& path, BAStreamwiseLocationType type) {
+    if (!isInitialized(path, ConversionType::Turbo))
+        return nullptr;
+    ZAQObject& object = *ObjectDB::instance()->getObjectByPath(getMaster(path));
+    auto& meshes = domains_[object.getPath()].bladeAligned;
+    if (!meshes.contains(type)) {
+        const bool isLinear = type == BAStreamwiseLocationType::Linear;
+        std::vector<const Geometry*> blade;
+        for (const ComponentSettings& settings : ComponentSettings::of(object))
+            if (isInitialized(path, ConversionType::Turbo, settings.name))
+                std::ranges::copy(settings.getGeometries("Blade"), std::back_inserter(blade));
+        if (const auto& mesh = meshes[type] = BladeAlignedMesh::make(type, blade, *getCoordinates(object.getPath()))) {
+            object.setValueWithoutPending("LE BA Location", StringUtilities::toString(mesh->getLeadingEdge()));
+            object.setValueWithoutPending("TE BA Location", StringUtilities::toString(mesh->getTrailingEdge()));
+        } else if (!blade.empty()) {
+            warn("updateBladeAlignedBGMesh",
+                 UserMsg("Failed to create '%1' coordinate in domain '%2'. Please use 'Streamwise Location' coordinate "
+                         "instead.")
+                     .arg(isLinear ? "BA Streamwise Location Linear" : "BA Streamwise Location")
+                     .arg(object.getName()));
+        }
+        CaseObjects::set(object, std::string(isLinear ? "Linear " : "") + "Blade Aligned Variable Available", true);
+    }
+    return meshes[type] ? &*meshes[type] : nullptr;
+}
+
+} // namespace yol

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "Corvane/src/turbo/BladeAlignedMesh.h"
+#include "Corvane/src/turbo/DomainCoordinates.h"
+#include "yol/Geometry/GeomTransformer.h"
+
+#include <map>
+
+namespace yol {
+
+class ZAQObject;
+
+// The cylindrical and turbo coordinates of one case. They follow the parameters of its DOMAIN objects, which so hold
+// all that a state needs; what is found on the way (the origin of theta, which components have failed) is written
+// there too. A domain is named by its path, or by that of one of its copies.
+class CTransform {
+  public:
+    enum class ConversionType { Turbo, Cylindrical };
+
+    explicit CTransform(std::string caseName) : caseName_(std::move(caseName)) {}
+
+    // --- Following the parameters. Cheap when nothing has changed, and then false. Faults are reported, once.
+
+    bool updateAxes(); // of all domains, for they share the origin of theta
+    bool updateComponents(ZAQObject& domain);
+    void forgetFailures(const std::string& domain); // so that the next update tries again
+    // Lets theta begin at 0 where the domains begin now.
+    bool updateGlobalThetaOffset();
+
+    // --- Converting
+
+    // No domain, no component: any.
+    bool isInitialized(const std::string& domain, ConversionType type, const std::string& component = "") const;
+    std::optional<DomainCoordinates> getCoordinates(const std::string& domain); // none without an axis
+    // For points that belong to no single domain: all components about the first axis.
+    std::optional<DomainCoordinates> getMachineCoordinates();
+    // Made at the first request. Null without a blade, and when its edges can't be found, which is reported.
+    const BladeAlignedMesh* getBladeAlignedMesh(const std::string& domain, BAStreamwiseLocationType type);
+
+    // Of the meshes of domains and copies: the values that "Theta" has there, and the arc that they fill, which goes
+    // on where it passes the seam.
+    ThetaRange getThetaRange(const std::vector<std::string>& domains);
+    ThetaRange getThetaArc(const std::vector<std::string>& domains);
+
+  private:
+    // What the parameters of a domain said when they were read last.
+    struct AxisSettings {
+        Triplet from, to;
+        std::optional<Triplet> zeroTheta;
+        bool isFromFile = false;
+
+        bool operator==(const AxisSettings&) const = default;
+    };
+    struct Component {
+        std::string settings;
+        std::unique_ptr<CTransformImp_XYZ2MTS> converter; // null: it has failed
+    };
+    struct Domain {
+        std::optional<AxisSettings> settings;
+        std::optional<CTransformImp_XYZ2ART> cylindrical;
+        GeomTransformer placement; // of the domain when it got its axis
+        std::map<std::string, Component> components;
+        uint64_t meshRevision = 0;     // from which the components were made
+        GeomTransformer meshPlacement; // of that mesh
+        std::map<BAStreamwiseLocationType, std::optional<BladeAlignedMesh>> bladeAligned;
+    };
+
+    const Domain* findDomain(const std::string& path) const;
+    std::vector<ZAQObject*> getDomainObjects() const;
+    bool updateAxis(ZAQObject& object);
+    AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
+    void setAxis(ZAQObject& object, Domain& domain);
+    void setZeroTheta(const CTransformImp_XYZ2ART& axis, const Triplet& point, bool isFound);
+    Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
+    void settleTheta();
+    void setThetaOffset(double offset);
+    ThetaSectors getSectors(const std::vector<std::string>& domains);
+    bool dropOutdatedComponents(ZAQObject& object, Domain& domain, const std::map<std::string, std::string>& wanted);
+    void updateComponentOffset();
+
+    std::string caseName_;
+    std::map<std::string, Domain> domains_;
+    std::optional<double> globalThetaOffset_;                          // none: to be found when theta is first needed
+    std::map<std::string, std::pair<uint64_t, ThetaSectors>> sectors_; // by mesh, with its revision
+};
+
+} // namespace yol

@@ -1,0 +1,286 @@
+// The axes of a case's domains, and where theta begins.
+
+#include "Corvane/src/regions/DomainInstances.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainTransformer.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/turbo/CTransform.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+#include <iostream>
+
+namespace yol {
+
+namespace {
+
+constexpr const char* zeroThetaSwitch = "TROVPOST_ZERO_THETA";
+const BoolFromEnvironment hasUserZeroTheta(zeroThetaSwitch);
+const BoolFromEnvironment keepsTheta("TROVPOST_NO_THETA_SHIFT");
+const BoolFromEnvironment beginsAtLowestPoint("TROVPOST_USE_OLD_ZEROTHETA");
+const BoolFromEnvironment searchesFirstDomainOnly("TROVPOST_USE_FIRST_DOMAIN_FOR_ZERO_THETA");
+
+void warn(const MessageText& text) {
+    ErrorReporter::instance().reportError({"CTransform", "initializeCylindrical", text, errorType::warning});
+}
+
+Triplet toTriplet(const float (&point)[3]) {
+    return {point[0], point[1], point[2]};
+}
+
+void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) {
+    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
+    Names parts;
+    for (size_t i = 0; i < 3; ++i)
+        parts.push_back(StringUtilities::toString(point[i]) + units);
+    domain.setValueWithoutPending(parameter, StringUtilities::vectorToString(parts, ", "));
+}
+
+// That of the domain, else the first one of its file; null when there is none.
+const trovdi::DIRotationAxis* searchAxisFromFile(const ZAQObject& domain) {
+    const trovdi::DIRotationAxis* found = nullptr;
+    if (const TROVDIImp* results = OpenCases::getDI(domain.getPath(), ""))
+        for (const auto& [name, record] : results->getTurboComponentInfoMap())
+            if (record.axis.hasAxis && (!found || record.locationName == domain.getPath()))
+                found = &record.axis;
+    return found;
+}
+
+// "1, 2, 3", also in brackets.
+std::optional<Triplet> getUserZeroThetaPoint() {
+    if (!hasUserZeroTheta)
+        return std::nullopt;
+    std::string text = std::getenv(zeroThetaSwitch);
+    std::erase_if(text, [](char c) { return std::string_view("()[]").find(c) != std::string_view::npos; });
+    const Names parts = StringUtilities::stringToVector(text, ',');
+    Triplet point;
+    bool isRead = parts.size() == 3;
+    for (size_t i = 0; isRead && i < 3; ++i)
+        isRead = StringUtilities::toNumber(parts[i], point[i]);
+    if (!isRead) {
+        warn(UserMsg("Error reading environment variable '%1'.").arg(zeroThetaSwitch));
+        return std::nullopt;
+    }
+    std::cout << "Lumora: Using user zero-theta point specification: ( " << point.toString() << " )" << std::endl;
+    return point;
+}
+
+} // namespace
+
+bool CTransform::updateAxes() {
+    bool isChanged = false;
+    std::optional<double> offset; // another one, from a state
+    for (ZAQObject* object : getDomainObjects()) {
+        isChanged |= updateAxis(*object);
+        if (double value = 0; StringUtilities::toNumber(object->getValue("Theta Offset"), value) &&
+                              isInitialized(object->getPath(), ConversionType::Cylindrical) &&
+                              value != globalThetaOffset_)
+            offset = value;
+    }
+    if (offset)
+        setThetaOffset(*offset);
+    else if (!isInitialized("", ConversionType::Cylindrical))
+        globalThetaOffset_.reset();
+    return isChanged || offset;
+}
+
+bool CTransform::updateAxis(ZAQObject& object) {
+    Domain& domain = domains_[object.getPath()];
+    const bool hadAxis = domain.cylindrical.has_value();
+    if (!object.getBoolValue("Do Cylindrical Initialization") && object.getValue("Domain Type") != "Turbo Component") {
+        domain.settings.reset();
+        domain.cylindrical.reset();
+        return hadAxis;
+    }
+    object.setValueWithoutPending("Ignore Theta Offset", "false");
+    const std::optional<AxisSettings> before = domain.settings;
+    try {
+        domain.settings = readAxisSettings(object, domain);
+        if (domain.settings == before)
+            return false;
+        const bool isOtherAxis = !before || before->from != domain.settings->from || before->to != domain.settings->to;
+        if (isOtherAxis || !hadAxis) {
+            domain.components.clear();
+            setAxis(object, domain);
+        }
+        // A point that was found for another axis means nothing; one that the user has changed is his own.
+        const bool isNewPoint = !before || before->zeroTheta != domain.settings->zeroTheta;
+        const bool isFound = object.getBoolValue("Is Zero Theta Point Found");
+        if (isOtherAxis && !isNewPoint && isFound) {
+            domain.settings->zeroTheta.reset();
+            globalThetaOffset_.reset();
+            for (ZAQObject* each : getDomainObjects())
+                each->setValueWithoutPending("Theta Offset", "");
+            object.setValueWithoutPending("Is Zero Theta Point Defined", "false");
+        }
+        if (domain.settings->zeroTheta)
+            setZeroTheta(*domain.cylindrical, *domain.settings->zeroTheta, isFound && (!before || !isNewPoint));
+    } catch (const Error& error) {
+        if (!domain.settings || domain.settings == before) { // the parameters can't even be read
+            if (before == AxisSettings())
+                return false;
+            domain.settings = AxisSettings();
+        }
+        domain.cylindrical.reset();
+        domain.components.clear();
+        ErrorReporter::instance().reportError({error, errorType::warning});
+        warn(UserMsg("Cannot initialize cylindrical mode for domain '%1'.\nPlease ensure that rotation axis are "
+                     "correctly\ndefined for this domain.")
+                 .arg(object.getName()));
+    }
+    sectors_.clear();
+    return true;
+}
+
+// Coordinates and copies turn about the same axis: that of the parameters, into which the file's is written.
+CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const Domain& domain) const {
+    AxisSettings settings;
+    settings.isFromFile = object.getValue("Axis From File") == "From File";
+    const bool isNewlyFromFile =
+        domain.settings ? !domain.settings->isFromFile : object.getValue("Rotation Axis Type") != "Rotation Axis";
+    if (const auto* axis = settings.isFromFile && isNewlyFromFile ? searchAxisFromFile(object) : nullptr) {
+        object.setValueWithoutPending("Rotation Axis Type", "Rotation Axis");
+        writePoint(object, "Rotation Axis From", toTriplet(axis->from));
+        writePoint(object, "Rotation Axis To", toTriplet(axis->to));
+    }
+    const DomainInstances::Axis axis = DomainInstances::readAxis(object);
+    settings.from = axis.from;
+    settings.to = axis.to;
+    if (object.getBoolValue("Is Zero Theta Point Defined"))
+        settings.zeroTheta = DomainInstances::readVector(object, "Zero Theta Point");
+    return settings;
+}
+
+// Domains about one axis count axial distances from one point.
+void CTransform::setAxis(ZAQObject& object, Domain& domain) {
+    const Triplet from = domain.settings->from, to = domain.settings->to;
+    if (!((to - from).length() > 0) || from.hasInvalidComponent() || to.hasInvalidComponent())
+        throw data::invalid(
+            "CTransformImp_XYZ2ART", "initialize",
+            UserMsg("Invalid specification of axis of rotation for domain %1 (pointA = [%2], pointB = [%3]).")
+                .arg(object.getName())
+                .arg(from.toString())
+                .arg(to.toString()));
+    domain.cylindrical.emplace(from, to);
+    domain.placement =
+        DataStorage::instance()->getDomainTransformer()->getCurrentTransformer(object.getPath()).transformer;
+    const auto shared = std::ranges::find_if(domains_, [&](const auto& entry) {
+        const Domain& other = entry.second;
+        return &other != &domain && other.cylindrical && other.cylindrical->hasSameAxis(*domain.cylindrical);
+    });
+    if (shared != domains_.end())
+        domain.cylindrical = shared->second.cylindrical;
+    const Triplet origin = domain.cylindrical->getAxisOrigin();
+    writePoint(object, "Current Rotation Axis From", origin);
+    writePoint(object, "Current Rotation Axis To", origin + domain.cylindrical->getAxisUnitVector());
+}
+
+// For all domains about an axis.
+void CTransform::setZeroTheta(const CTransformImp_XYZ2ART& axis, const Triplet& point, bool isFound) {
+    for (auto& [path, domain] : domains_) {
+        if (!domain.cylindrical || !domain.cylindrical->hasSameAxis(axis))
+            continue;
+        ZAQObject& object = *ObjectDB::instance()->getObjectByPath(path);
+        if (!domain.cylindrical->setZeroThetaPoint(point))
+            throw data::invalid("CTransformImp_XYZ2ART", "initialize",
+                                UserMsg("Failed to find zero theta point for domain '%1'. Turbo cylindrical coordinate "
+                                        "initialization failed.")
+                                    .arg(object.getName()));
+        domain.settings->zeroTheta = point;
+        object.setValueWithoutPending("Is Zero Theta Point Defined", "true");
+        object.setValueWithoutPending("Is Zero Theta Point Found", isFound ? "true" : "false");
+        writePoint(object, "Zero Theta Point", point);
+    }
+    sectors_.clear();
+}
+
+// A little before the domains begin, so that rounding sends none of their points across the seam.
+Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const {
+    constexpr double lead = 0.01; // radian
+    const auto isUsable = [&](const Triplet& point) { return CTransformImp_XYZ2ART(axis).setZeroThetaPoint(point); };
+    for (const auto& [path, other] : domains_)
+        if (other.cylindrical && other.settings->zeroTheta && other.cylindrical->hasSameAxis(axis))
+            return *other.settings->zeroTheta;
+    if (const auto* ofFile = searchAxisFromFile(object);
+        ofFile && ofFile->hasZeroTheta && isUsable(toTriplet(ofFile->zeroTheta)))
+        return toTriplet(ofFile->zeroTheta);
+    if (const std::optional<Triplet> ofUser = getUserZeroThetaPoint(); ofUser && isUsable(*ofUser))
+        return *ofUser;
+
+    ThetaSectors sectors;
+    for (const ZAQObject* domain : getDomainObjects())
+        if (domain == &object || !searchesFirstDomainOnly)
+            if (const Geometry* mesh = DataStorage::instance()->getGeometry(domain->getPath()))
+                sectors.add(ThetaSectors(axis, mesh->getVertices()));
+    if (beginsAtLowestPoint && !sectors.isEmpty())
+        return sectors.getLowestPoint();
+    const std::optional<Triplet> start = sectors.getStartOfArc();
+    return start ? axis.toCartesian(axis.toMeridional(*start), axis.getTheta(*start) - lead)
+                 : axis.toCartesian({0, 1}, 0);
+}
+
+// It takes the meshes, which may still be in their file: so it waits until somebody needs it.
+void CTransform::settleTheta() {
+    for (auto& [path, domain] : domains_)
+        if (domain.cylindrical && !domain.settings->zeroTheta)
+            setZeroTheta(*domain.cylindrical,
+                         findZeroTheta(*ObjectDB::instance()->getObjectByPath(path), *domain.cylindrical), true);
+    if (globalThetaOffset_)
+        return;
+    globalThetaOffset_ = 0;
+    const auto isFound = [](const ZAQObject* domain) { return domain->getBoolValue("Is Zero Theta Point Found"); };
+    if (std::ranges::any_of(getDomainObjects(), isFound)) // a point of the user's is zero itself
+        updateGlobalThetaOffset();
+    setThetaOffset(*globalThetaOffset_);
+}
+
+void CTransform::setThetaOffset(double offset) {
+    globalThetaOffset_ = offset;
+    for (ZAQObject* domain : getDomainObjects())
+        domain->setValueWithoutPending("Theta Offset", StringUtilities::toString(offset));
+}
+
+bool CTransform::updateGlobalThetaOffset() {
+    if (keepsTheta || hasUserZeroTheta || !isInitialized("", ConversionType::Cylindrical))
+        return false;
+    Names paths;
+    for (const auto& [path, domain] : domains_)
+        paths.push_back(path);
+    const double offset = getSectors(paths).getRange().min;
+    const bool isChanged = offset != globalThetaOffset_;
+    setThetaOffset(offset);
+    return isChanged;
+}
+
+ThetaSectors CTransform::getSectors(const std::vector<std::string>& paths) {
+    ThetaSectors all;
+    for (const std::string& path : paths) {
+        const std::optional<DomainCoordinates> coordinates = getCoordinates(path);
+        const Geometry* mesh = coordinates ? DataStorage::instance()->getGeometry(path) : nullptr;
+        if (!mesh)
+            continue;
+        if (auto& [revision, sectors] = sectors_[path]; revision != mesh->getRevision()) {
+            sectors = ThetaSectors(coordinates->cylindrical, mesh->getVertices());
+            revision = mesh->getRevision();
+        }
+        all.add(sectors_[path].second);
+    }
+    return all;
+}
+
+ThetaRange CTransform::getThetaRange(const std::vector<std::string>& paths) {
+    const ThetaRange range = getSectors(paths).getRange();
+    return {range.min - globalThetaOffset_.value_or(0), range.max - globalThetaOffset_.value_or(0)};
+}
+
+ThetaRange CTransform::getThetaArc(const std::vector<std::string>& paths) {
+    const ThetaRange arc = getSectors(paths).getArc();
+    return {arc.min - globalThetaOffset_.value_or(0), arc.max - globalThetaOffset_.value_or(0)};
+}
+
+} // namespace yol

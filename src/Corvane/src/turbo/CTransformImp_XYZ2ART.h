@@ -1,0 +1,88 @@
+#pragma once
+
+#include "yol/CoordTransform/Outline.h"
+#include "yol/DataHandling/TripletYOLVector.h"
+
+#include <array>
+#include <numbers>
+#include <optional>
+
+namespace yol {
+
+class GeomTransformer;
+
+inline constexpr double fullTurn = 2 * std::numbers::pi;
+
+struct ThetaRange {
+    double min = 0, max = 0;
+};
+
+// Axial distance, radius and theta about the axis of a machine. Theta is in radian and right-handed. It counts from the
+// zero-theta point, less an offset that the whole case shares, so its seam lies at minus that offset.
+class CTransformImp_XYZ2ART {
+  public:
+    // Two different points of the axis; axial distances count from the first. Theta counts from a coordinate direction.
+    CTransformImp_XYZ2ART(const Triplet& from, const Triplet& to);
+
+    bool setZeroThetaPoint(const Triplet& point); // false for one on the axis, which changes nothing
+    void setThetaOffset(double offset) { offset_ = offset; }
+    double getThetaOffset() const { return offset_; }
+    // The axis of a domain that has gone from one placement to another. Theta stays at rest: a rotor turns through it.
+    CTransformImp_XYZ2ART moved(const GeomTransformer& from, const GeomTransformer& to) const;
+
+    Triplet getAxisOrigin() const { return Triplet(origin_); }
+    Triplet getAxisUnitVector() const { return Triplet(axis_); }
+    bool hasSameAxis(const CTransformImp_XYZ2ART& other) const;
+
+    MeridionalPoint toMeridional(const Triplet& point) const {
+        const TripletD away = TripletD(point) - origin_;
+        const double x = away.dot(zeroRadial_), y = away.dot(zeroTangent_);
+        return {away.dot(axis_), std::sqrt(x * x + y * y)};
+    }
+    double getTheta(const Triplet& point) const;
+    Triplet toCartesian(const MeridionalPoint& point, double theta) const;
+
+    // Unit vectors at a point; on the axis they are zero.
+    Triplet getRadialDirection(const Triplet& point) const;
+    Triplet getThetaDirection(const Triplet& point) const { return Triplet(axis_).cross(getRadialDirection(point)); }
+
+  private:
+    friend class ThetaSectors;
+    bool setZeroThetaDirection(const TripletD& direction);
+
+    TripletD origin_, axis_;
+    TripletD zeroRadial_, zeroTangent_; // at the zero-theta point
+    double offset_ = 0;
+};
+
+// Which part of the circle around an axis some points fill. Angles count from the zero-theta point, without the offset.
+class ThetaSectors {
+  public:
+    ThetaSectors() = default;
+    ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points);
+    void add(const ThetaSectors& other);
+
+    bool isEmpty() const; // no point lies beside the axis
+    ThetaRange getRange() const;
+    // From the first point behind a gap round to the last one, which may lie beyond the seam. Without a gap, all round.
+    ThetaRange getArc() const;
+    std::optional<Triplet> getStartOfArc() const;
+    Triplet getLowestPoint() const;
+
+  private:
+    // Turns grow with the angle, from 0 to 4, and need no arc tangent.
+    struct Sector {
+        double lowestTurn = 4, highestTurn = -1;
+        Triplet lowestPoint;
+
+        bool isFilled() const { return highestTurn >= 0; }
+    };
+    static constexpr size_t count = 32;
+
+    std::optional<size_t> findSectorBehindGap() const;
+    const Sector& findFilled(size_t first, size_t step) const;
+
+    std::array<Sector, count> sectors_;
+};
+
+} // namespace yol

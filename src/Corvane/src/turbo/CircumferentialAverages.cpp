@@ -1,0 +1,290 @@
+#include "Corvane/src/turbo/CircumferentialAverages.h"
+
+#include "Corvane/src/turbo/CTransformDB.h"
+#include "Corvane/src/turbo/TurboGeometry.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQParseUtilities/ZAQTypes.h"
+
+namespace yol {
+
+namespace {
+
+const BoolFromEnvironment averagesVectorsOfMasterOnly("LUMORA_NO_DATAINSTANCES_VECTOR_AVERAGE");
+
+constexpr std::pair<std::string_view, std::string_view> tags[] = {
+    {"Length", " LCA on "}, {"Area", " ACA on "}, {"Mass", " MCA on "}};
+
+// A scalar as the first of three numbers, a vector by its axial, radial and circumferential parts.
+class CylindricalValues {
+  public:
+    CylindricalValues(const Variable& variable, const Geometry& geometry)
+        : points_(geometry.getVertices()),
+          axis_(CTransformDB::instance()->getCoordinates(geometry.getDomain())->cylindrical) {
+        if (variable.isVector())
+            vectors_ = &static_cast<const VectorVariable&>(variable).getTripletValues();
+        else
+            scalars_ = &static_cast<const ScalarVariable&>(variable).getFloatValues();
+    }
+
+    Triplet operator[](size_t i) const {
+        if (scalars_)
+            return i < scalars_->size() ? Triplet((*scalars_)[i], 0, 0) : Triplet::undefined();
+        if (i >= vectors_->size() || (*vectors_)[i].isUndefined())
+            return Triplet::undefined();
+        const Triplet vector = (*vectors_)[i], radial = axis_.getRadialDirection(points_[i]);
+        const Triplet axial = axis_.getAxisUnitVector();
+        return {vector.dot(axial), vector.dot(radial), vector.dot(axial.cross(radial))};
+    }
+
+  private:
+    const TripletYOLVector& points_;
+    CTransformImp_XYZ2ART axis_;
+    const FloatYOLVector* scalars_ = nullptr;
+    const TripletYOLVector* vectors_ = nullptr;
+};
+
+std::unique_ptr<Variable> toVariable(TripletYOLVector averages, bool isVector, const Geometry& points) {
+    if (!isVector) {
+        FloatYOLVectorConcrete values(averages.size());
+        for (size_t i = 0; i < averages.size(); ++i)
+            values[i] = averages[i].x();
+        return std::make_unique<ScalarVariable>(std::move(values), VarType::Local);
+    }
+    const CTransformImp_XYZ2ART axis = CTransformDB::instance()->getCoordinates(points.getDomain())->cylindrical;
+    for (size_t i = 0; i < averages.size(); ++i)
+        if (const Triplet parts = averages[i], point = points.getVertices()[i]; !parts.isUndefined())
+            averages[i] = axis.getAxisUnitVector() * parts.x() + axis.getRadialDirection(point) * parts.y() +
+                          axis.getThetaDirection(point) * parts.z();
+    return std::make_unique<VectorVariable>(std::move(averages), VarType::Local);
+}
+
+struct Sum {
+    TripletD values;
+    double weight = 0;
+
+    void add(const TripletD& value, double share) {
+        values += value * share;
+        weight += share;
+    }
+    Triplet getAverage() const { return weight > 0 ? Triplet(values * (1 / weight)) : Triplet::undefined(); }
+};
+
+// --- Bands
+
+struct Corner {
+    TripletD point, value;
+    double span, density; // the weight of a unit of area
+
+    Corner towards(const Corner& other, double level) const {
+        const double share = (level - span) / (other.span - span);
+        return {point + (other.point - point) * share, value + (other.value - value) * share, level,
+                density + (other.density - density) * share};
+    }
+};
+
+void addTriangle(const Corner& a, const Corner& b, const Corner& c, Sum& sum) {
+    const double third = (b.point - a.point).cross(c.point - a.point).length() / 6;
+    for (const Corner* corner : {&a, &b, &c})
+        sum.add(corner->value, third * corner->density);
+}
+
+// The part of a triangle between two spans.
+void addBand(const std::array<Corner, 3>& triangle, double low, double high, Sum& sum) {
+    std::array<Corner, 9> polygon;
+    size_t size = 0;
+    for (size_t k = 0; k < 3; ++k) {
+        const Corner &from = triangle[k], &to = triangle[(k + 1) % 3];
+        if (from.span >= low && from.span <= high)
+            polygon[size++] = from;
+        for (const double level : from.span < to.span ? std::array{low, high} : std::array{high, low})
+            if ((from.span - level) * (to.span - level) < 0)
+                polygon[size++] = from.towards(to, level);
+    }
+    for (size_t k = 2; k < size; ++k)
+        addTriangle(polygon[0], polygon[k - 1], polygon[k], sum);
+}
+
+void addToBands(const std::array<Corner, 3>& triangle, const std::vector<float>& levels, std::vector<Sum>& sums) {
+    if (levels.empty())
+        return addTriangle(triangle[0], triangle[1], triangle[2], sums[0]);
+    const auto [low, high] = std::minmax({triangle[0].span, triangle[1].span, triangle[2].span});
+    auto band = static_cast<size_t>(std::upper_bound(levels.begin() + 1, levels.end(), low) - levels.begin() - 1);
+    for (; band < sums.size() && (levels[band] < high || levels[band] <= low); ++band)
+        addBand(triangle, levels[band], levels[band + 1], sums[band]);
+}
+
+enum class Weight { area, massFlow, amountOfMassFlow };
+
+const FloatYOLVector& getScalar(Geometry& geometry, const std::string& name) {
+    const auto* variable = dynamic_cast<const ScalarVariable*>(geometry.getVariable(name));
+    if (!variable)
+        throw data::notFound("CircumferentialAverages", "getScalar",
+                             UserMsg("Failed to get variable '%1' in domain '%2'.")
+                                 .arg(name)
+                                 .arg(StringUtilities::pathBaseName(geometry.getDomain())));
+    return variable->getFloatValues();
+}
+
+std::vector<float> findDensities(Geometry& faces, Weight weight) {
+    std::vector<float> densities(faces.getVertices().size(), 1);
+    if (weight == Weight::area)
+        return densities;
+    const FloatYOLVector& flows = getScalar(faces, "Mass Flow");
+    const FloatYOLVector& areas = faces.getVertexAreas();
+    for (size_t i = 0; i < densities.size(); ++i) {
+        const float flow = weight == Weight::massFlow ? flows[i] : std::abs(flows[i]);
+        densities[i] = !isDefined(flow) ? UNDEFINED : areas[i] > 0 ? flow / areas[i] : 0;
+    }
+    return densities;
+}
+
+// All bands in one pass over the faces. Without values, only the weights are added up.
+void integrate(Geometry& faces, const std::vector<float>& levels, Weight weight, const std::string& variable,
+               std::vector<Sum>& sums) {
+    const std::vector<float> densities = findDensities(faces, weight);
+    const FloatYOLVectorConcrete spans(getScalar(faces, "Span Normalized"));
+    std::optional<CylindricalValues> values;
+    if (!variable.empty())
+        values.emplace(*faces.getVariable(variable), faces);
+    std::vector<std::optional<Corner>> corners(densities.size());
+    for (size_t i = 0; i < corners.size(); ++i)
+        if (const Triplet value = values ? (*values)[i] : Triplet();
+            !value.isUndefined() && isDefined(densities[i]) && isDefined(spans[i]))
+            corners[i] = {TripletD(faces.getVertices()[i]), TripletD(value), spans[i], densities[i]};
+    for (const ShapeSet* set : faces.getFaceSets())
+        for (size_t i = 0; i < set->size(); ++i) {
+            const std::span<const int> face = set->getVertices(i);
+            for (size_t k = 2; k < face.size(); ++k)
+                if (const auto& a = corners[face[0]], &b = corners[face[k - 1]], &c = corners[face[k]]; a && b && c)
+                    addToBands({*a, *b, *c}, levels, sums);
+        }
+}
+
+GeometryAutoPtr cutForBands(const TurboCut& cut, const std::string& domain) {
+    GeometryAutoPtr faces = cut.cut(domain);
+    return cut.cone ? cut.clipCone(*faces, domain) : std::move(faces);
+}
+
+Names getCopies(const std::string& domain) {
+    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+}
+
+void spread(const std::vector<Sum>& bands, const AveragingStation& station, TripletYOLVector& averages) {
+    Triplet* const points = averages.data() + station.firstVertex;
+    for (size_t k = 0; k < bands.size(); ++k) {
+        const Triplet band = bands[k].getAverage();
+        if (station.points == AveragingStation::Points::inBands || k == 0)
+            points[k] = band;
+        else if (!band.isUndefined() && !points[k].isUndefined())
+            points[k] = (points[k] + band) * 0.5;
+        else if (station.points == AveragingStation::Points::onLevels)
+            points[k] = Triplet::undefined();
+        if (station.points != AveragingStation::Points::inBands)
+            points[k + 1] = band;
+    }
+}
+
+} // namespace
+
+std::optional<AverageName> AverageName::parse(const std::string& name) {
+    const size_t last = name.rfind("CA on ");
+    for (const auto& [mode, tag] : tags)
+        if (last != std::string::npos && last > 2 && name.compare(last - 2, tag.size(), tag) == 0)
+            return AverageName{name.substr(0, last - 2), std::string(mode), name.substr(last - 2 + tag.size())};
+    return std::nullopt;
+}
+
+std::string AverageName::toString() const {
+    const std::optional<AverageName> already = parse(variable);
+    for (const auto& [known, tag] : tags)
+        if (known == mode && !variable.empty() && !(already && already->object == object))
+            return variable + std::string(tag) + object;
+    return variable;
+}
+
+std::vector<double> measureBands(const TurboCut& cut, const std::vector<float>& levels, const std::string& domain,
+                                 bool isMassFlow) {
+    std::vector<Sum> sums(levels.size() - 1);
+    for (const std::string& path : getCopies(domain))
+        if (const GeometryAutoPtr faces = cutForBands(cut, path); faces->getNumFaces() > 0)
+            integrate(*faces, levels, isMassFlow ? Weight::massFlow : Weight::area, "", sums);
+    std::vector<double> amounts;
+    for (const Sum& sum : sums)
+        amounts.push_back(sum.weight);
+    return amounts;
+}
+
+std::unique_ptr<Variable> averageByStations(const AverageName& name, const std::vector<AveragingStation>& stations,
+                                            const Geometry& points) {
+    ProgressTracker progress(UserMsg("Averaging"), false);
+    progress.add("Cuts", 1, static_cast<int>(stations.size()));
+    progress.start("Cuts");
+    TripletYOLVector averages(points.getVertices().size(), Triplet::undefined());
+    bool isVector = false;
+    for (const AveragingStation& station : stations) {
+        std::vector<Sum> sums(std::max<size_t>(station.levels.size(), 2) - 1);
+        for (const std::string& path : getCopies(points.getDomain())) {
+            const GeometryAutoPtr faces = cutForBands(station.cut, path);
+            if (faces->getNumFaces() == 0)
+                continue;
+            const Variable* variable = faces->getVariable(name.variable);
+            if (!variable)
+                return nullptr;
+            isVector = variable->isVector();
+            integrate(*faces, station.levels, name.mode == "Mass" ? Weight::amountOfMassFlow : Weight::area,
+                      name.variable, sums);
+            if (isVector && averagesVectorsOfMasterOnly)
+                break;
+        }
+        spread(sums, station, averages);
+        progress.increment();
+    }
+    return toVariable(std::move(averages), isVector, points);
+}
+
+// --- Circles
+
+CircumferentialLines::CircumferentialLines(const Geometry& points, const Names& domains, int count)
+    : samples_(GeometryAPI::instance()->newGeometry()), count_(static_cast<size_t>(count)) {
+    CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(points.getDomain());
+    const ThetaRange arc = transform.getThetaArc(domains);
+    const CTransformImp_XYZ2ART axis = transform.getCoordinates(points.getDomain())->cylindrical;
+    TripletYOLVector& samples = samples_->getVertices();
+    samples.resize(points.getVertices().size() * count_);
+    parallelFor(samples.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            samples[i] = axis.toCartesian(axis.toMeridional(points.getVertices()[i / count_]),
+                                          std::lerp(arc.min, arc.max, (static_cast<double>(i % count_) + 0.5) / count));
+    });
+    samples_->setDomain(points.getDomain());
+    lookUpInDomains(*samples_, domains);
+}
+
+CircumferentialLines::~CircumferentialLines() = default;
+
+std::unique_ptr<Variable> CircumferentialLines::average(const std::string& name, const Geometry& points) {
+    samples_->deleteAllVariables();
+    const Variable* variable = samples_->getVariable(name);
+    if (!variable)
+        return nullptr;
+    const CylindricalValues values(*variable, *samples_);
+    const Interpolant& places = *samples_->getInterpolant();
+    TripletYOLVector averages(points.getVertices().size());
+    parallelFor(averages.size(), 1 << 10, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            Sum sum;
+            for (size_t k = i * count_; k < (i + 1) * count_; ++k)
+                if (const Triplet value = values[k]; !value.isUndefined() && places.getDomainNumber(k) >= 0)
+                    sum.add(TripletD(value), 1);
+            averages[i] = sum.getAverage();
+        }
+    });
+    return toVariable(std::move(averages), variable->isVector(), points);
+}
+
+} // namespace yol

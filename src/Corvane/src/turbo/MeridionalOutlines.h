@@ -1,0 +1,25 @@
+#pragma once
+
+#include "yol/CoordTransform/Outline.h"
+
+#include <vector>
+
+namespace yol {
+
+class CTransformImp_XYZ2ART;
+class Geometry;
+
+// The curves that hub, shroud, inlet and outlet of a component draw in the meridional plane. They run in either
+// direction, may reach beyond their neighbours, and are empty when nothing was found.
+using MeridionalCurve = std::vector<MeridionalPoint>;
+
+// Pieces are joined at their nearest ends.
+MeridionalCurve makeOutlineOfLines(const std::vector<const Geometry*>& lines, const CTransformImp_XYZ2ART& converter);
+
+// Along the edges that regions of a domain share with its periodic side, or else where a plane through the axis cuts
+// them. Where a blade stands in the way, the curve follows the other vertices of the regions.
+MeridionalCurve makeOutlineOfRegions(const std::vector<const Geometry*>& regions,
+                                     const std::vector<const Geometry*>& periodic,
+                                     const CTransformImp_XYZ2ART& converter);
+
+} // namespace yol

@@ -1,0 +1,90 @@
+#include "Corvane/src/turbo/TurboArea.h"
+
+#include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/loading/CaseObserver.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/turbo/TurboBuilders.h"
+#include "Corvane/src/turbo/TurboExecutor.h"
+#include "Corvane/src/turbo/TurboGeometricZAQObject.h"
+#include "Corvane/src/turbo/TurboInitialization.h"
+#include "Corvane/src/turbo/TurboVariableGenerator.h"
+#include "Corvane/src/turbo/TurboVariables.h"
+#include "Corvane/src/turbo/TurboViews.h"
+#include "Corvane/src/variables/GeometryInfo.h"
+#include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "yol/DynamicLoader/SharedLibrary.h"
+#include "yol/GeometricZAQ/BuilderCalcFunc.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+class TurboObserver : public CaseObserver {
+    void resultsRead(const std::string& caseName) override { TurboInitialization::followResults(caseName); }
+    void timestepChanged(const std::string&) override { TurboVariables::updateThetaRange(); }
+    void aboutToGo(const std::string& caseName, bool) override {
+        for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
+            eraseComponents(domain);
+        CTransformDB::instance()->clear(caseName);
+    }
+    void gone(const std::string&) override { // the variables of the remaining cases were made anew
+        TurboVariables::updateObjects();
+        TurboVariables::updateThetaRange();
+    }
+    void allGone() override { CTransformDB::instance()->clearAll(); }
+};
+
+// Of one domain, by its name or path, or of any.
+std::string answerInitialized(const std::string& domain, CTransform::ConversionType type) {
+    const std::string wanted = StringUtilities::removeWhitespace(domain);
+    const auto is = [&](const ZAQObject* object) {
+        return (wanted.empty() || wanted == object->getName() || wanted == object->getPath()) &&
+               CTransformDB::instance()->isInitialized(object->getPath(), type);
+    };
+    return IQHCorvane::truth(std::ranges::any_of(ObjectDB::instance()->getAllObjectsByType("DOMAIN"), is));
+}
+
+} // namespace
+
+void registerTurbo() {
+    TurboGeometricZAQObject::registerBaseType();
+    SharedLibrary::registerModule("TurboSurfaceCalcFunc", getInstance_TurboSurfaceCalcFunc());
+    SharedLibrary::registerModule("TurboLineCalcFunc", new BuilderCalcFunc(buildTurboLine));
+    DomainGeometricZAQObject::setCalculation("turbo", TurboInitialization::followParameters);
+    DomainGeometricZAQObject::setCalculation("cylindrical", TurboInitialization::followParameters);
+    DomainGeometricZAQObject::setCalculation("render", drawComponents);
+
+    GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
+    static TurboFrameConverter frames;
+    ViewerInterface::instance()->setFrameConverter(&frames);
+    static const bool hasGenerator = [] { // the provider keeps it for good
+        PostDomainVariableProvider::registerVariableGenerator(std::make_unique<TurboVariableGenerator>());
+        return true;
+    }();
+    (void)hasGenerator;
+
+    addAction({"turbo"}, new TurboExecutor);
+    IQHCorvane::registerQueryFunction("is turbo initialized", [](const std::string& domain) {
+        return answerInitialized(domain, CTransform::ConversionType::Turbo);
+    });
+    IQHCorvane::registerQueryFunction("is cylindrical initialized", [](const std::string& domain) {
+        return answerInitialized(domain, CTransform::ConversionType::Cylindrical);
+    });
+    IQHCorvane::registerQueryFunction("convert mts to xyz", convertMTSToXYZ);
+    IQHCorvane::registerQueryFunction("convert atr to xyz", convertATRToXYZ);
+}
+
+std::unique_ptr<CaseObserver> makeTurboObserver() {
+    return std::make_unique<TurboObserver>();
+}
+
+} // namespace yol
+
+yol::CalcBase* getInstance_TurboSurfaceCalcFunc() {
+    return new yol::BuilderCalcFunc(yol::buildTurboSurface);
+}

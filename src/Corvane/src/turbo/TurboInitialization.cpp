@@ -1,0 +1,187 @@
+#include "Corvane/src/turbo/TurboInitialization.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/turbo/ComponentSettings.h"
+#include "Corvane/src/turbo/CTransformDB.h"
+#include "Corvane/src/turbo/TurboVariables.h"
+#include "Corvane/src/turbo/TurboViews.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+namespace yol::TurboInitialization {
+
+namespace {
+
+using CaseObjects::set;
+
+const BoolFromEnvironment precomputes("TROVPOST_PRECOMPUTE_TURBO_VARIABLES");
+
+std::vector<ZAQObject*> getCases(const NameSet& names) {
+    std::vector<ZAQObject*> cases = names.empty() ? CaseObjects::getCases() : std::vector<ZAQObject*>();
+    for (const std::string& name : names) {
+        ZAQObject* found = CaseObjects::findCase(name);
+        if (!found)
+            throw data::notFound("TurboInitialization", "getCases", UserMsg("There is no case '%1'.").arg(name));
+        cases.push_back(found);
+    }
+    return cases;
+}
+
+std::vector<GenericZAQObject*> getDomains(const NameSet& cases) {
+    std::vector<GenericZAQObject*> domains;
+    for (const ZAQObject* caseObject : getCases(cases))
+        for (ZAQObject* domain : caseObject->getChildObjectsByType("DOMAIN"))
+            domains.push_back(dynamic_cast<GenericZAQObject*>(domain));
+    return domains;
+}
+
+// The components that the names mean, in each domain that has some.
+std::vector<std::pair<GenericZAQObject*, NameSet>> choose(const NameSet& names, const NameSet& cases) {
+    std::vector<std::pair<GenericZAQObject*, NameSet>> chosen;
+    NameSet unknown = names;
+    for (GenericZAQObject* domain : getDomains(cases)) {
+        // A machine's file tells which of its domains are components.
+        const bool isOutside = CaseObjects::findCase(domain->getValue("Case Name"))->getBoolValue("File Is Turbo") &&
+                               !domain->getBoolValue("Is Turbo Config Domain") &&
+                               domain->getValue("Domain Type") != "Turbo Component";
+        NameSet components;
+        for (const ComponentSettings& component : ComponentSettings::of(*domain))
+            for (const std::string& name : {component.name, domain->getName(), domain->getPath()})
+                if (names.empty() ? !isOutside : names.contains(name)) {
+                    components.insert(component.name);
+                    unknown.erase(name);
+                }
+        if (!components.empty())
+            chosen.emplace_back(domain, components);
+    }
+    if (!unknown.empty())
+        throw data::notFound("TurboInitialization", "choose",
+                             UserMsg("There is no turbo component or domain '%1'.").arg(*unknown.begin()));
+    return chosen;
+}
+
+NameSet getSwitchedOn(const ZAQObject& domain) {
+    if (domain.getValue("Domain Type") != "Turbo Component")
+        return {};
+    NameSet names = StringUtilities::stringToSet(domain.getValue("Components to Initialize"), ',');
+    if (names.empty())
+        for (const ComponentSettings& component : ComponentSettings::of(domain))
+            names.insert(component.name);
+    return names;
+}
+
+void switchOn(ZAQObject& domain, const NameSet& components) {
+    set(domain, "Components to Initialize", StringUtilities::setToString(components, ','));
+    set(domain, "Domain Type", components.empty() ? "Normal" : "Turbo Component");
+}
+
+void tryAgain(GenericZAQObject& domain) {
+    CTransformDB::instance()->getObjectByDomainPath(domain.getPath()).forgetFailures(domain.getPath());
+    domain.findScheduler("turbo")->setPending();
+}
+
+// Without any turbo coordinates a line has nothing to say; it is built again when they are back.
+void resetTurboObjects() {
+    const bool hasTurbo = std::ranges::any_of(getDomains({}), [](const ZAQObject* domain) {
+        return domain->getValue("Domain Type") == "Turbo Component" && // else its turn to drop them is to come
+               CTransformDB::instance()->isInitialized(domain->getPath(), CTransform::ConversionType::Turbo);
+    });
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("turbo-object")) {
+        auto& shown = dynamic_cast<GeometricZAQObject&>(*object);
+        if (hasTurbo || shown.isA("surface")) {
+            shown.setPending();
+            continue;
+        }
+        shown.deleteAllGeometry();
+        for (SchedulerObject* dependent : shown.findScheduler("geometry")->getDependents())
+            dependent->setPending();
+        shown.findScheduler("render")->setPending();
+    }
+}
+
+void announceChange(bool isOfAxes) {
+    TurboVariables::resetTurboVariables(isOfAxes);
+    resetTurboObjects();
+    redrawTurboViews();
+}
+
+void precompute(const std::string& domain) {
+    for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (variable->getValue("Variable Group") == "Turbo")
+            DataStorage::instance()->getVariable(variable->getName(), domain);
+}
+
+} // namespace
+
+void initializeTurbo(const NameSet& names, const NameSet& cases) {
+    for (auto& [domain, components] : choose(names, cases)) {
+        components.merge(getSwitchedOn(*domain));
+        switchOn(*domain, components);
+        tryAgain(*domain);
+    }
+}
+
+void uninitializeTurbo(const NameSet& names, const NameSet& cases) {
+    for (const auto& [domain, components] : choose(names, cases)) {
+        NameSet remaining = getSwitchedOn(*domain);
+        std::erase_if(remaining, [&chosen = components](const std::string& name) { return chosen.contains(name); });
+        switchOn(*domain, remaining);
+    }
+}
+
+void initializeCylindrical(const NameSet& cases) {
+    for (ZAQObject* caseObject : getCases(cases))
+        set(*caseObject, "File Is Turbo", true);
+    for (GenericZAQObject* domain : getDomains(cases)) {
+        set(*domain, "Do Cylindrical Initialization", true);
+        tryAgain(*domain);
+    }
+}
+
+void createAdditionalVariables(const NameSet& cases) {
+    for (ZAQObject* domain : getDomains(cases))
+        set(*domain, "Create Additional Turbo Variables", true);
+}
+
+void updateGlobalThetaOffsets(const NameSet& cases) {
+    for (const ZAQObject* caseObject : getCases(cases))
+        if (CTransformDB::instance()->getObject(caseObject->getName()).updateGlobalThetaOffset())
+            announceChange(true);
+    TurboVariables::updateThetaRange();
+}
+
+void followParameters(DomainGeometricZAQObject& domain) {
+    if (!domain.isAvailable() || !OpenCases::getDI(domain.getPath(), ""))
+        return;
+    CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    const bool hasOtherAxes = transform.updateAxes();
+    const bool hasOtherComponents = transform.updateComponents(domain);
+    TurboVariables::updateObjects();
+    if (hasOtherAxes || hasOtherComponents)
+        announceChange(hasOtherAxes);
+    TurboVariables::updateThetaRange();
+    if (precomputes)
+        precompute(domain.getPath());
+}
+
+// The domains have got the settings of those that they replace, but the origin of theta must suit these meshes.
+void followResults(const std::string& caseName) {
+    const std::vector<GenericZAQObject*> domains = getDomains({caseName});
+    for (GenericZAQObject* domain : domains) {
+        if (domain->getBoolValue("Is Zero Theta Point Found"))
+            set(*domain, "Is Zero Theta Point Defined", false);
+        set(*domain, "Theta Offset", "");
+        domain->findScheduler("turbo")->setPending();
+    }
+    for (GenericZAQObject* domain : domains) // before the plots that show turbo variables
+        domain->findScheduler("cylindrical")->update(false);
+    TurboVariables::updateObjects();
+}
+
+} // namespace yol::TurboInitialization

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Corvane/src/variables/VariableGenerator.h"
+
+namespace yol {
+
+// Makes the coordinates, directions and velocity components of a machine's domains, each when it is asked for.
+class TurboVariableGenerator : public VariableGenerator {
+  public:
+    TurboVariableGenerator() : VariableGenerator("Turbo Variable") {}
+    bool canGenerateVariableInDomain(const std::string& name, const std::string& domain) const override;
+    Variable* getVariable(const std::string& name, const std::string& domain) const override;
+};
+
+} // namespace yol

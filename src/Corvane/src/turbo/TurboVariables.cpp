@@ -1,0 +1,290 @@
+#include "Corvane/src/turbo/TurboVariables.h"
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/SymbolSizes.h"
+#include "Corvane/src/turbo/CTransformDB.h"
+#include "Corvane/src/turbo/VelocityComponents.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol::TurboVariables {
+
+namespace {
+
+using ConversionType = CTransform::ConversionType;
+
+constexpr const char* typeParameter = "Turbo Variable Type";
+
+const Entry catalogue[] = {
+    {"Axial Distance", CoordVariable::Axial, true, "Length"},
+    {"Radius", CoordVariable::Radial, true, "Length"},
+    {"Theta", CoordVariable::Theta, true, "Angle"},
+    {"M Prime Local", CoordVariable::MPrimeLocal},
+    {"M Prime Normalized", CoordVariable::MPrimeNormalized},
+    {"M Length Local", CoordVariable::MLengthLocal, false, "Length"},
+    {"M Length Normalized", CoordVariable::MLengthNormalized},
+    {"Streamwise Location", CoordVariable::StreamwiseLocation},
+    {"Span", CoordVariable::Span, false, "Length"},
+    {"Span Normalized", CoordVariable::SpanNormalized},
+    {"M Prime", CoordVariable::MPrime},
+    {"M Length", CoordVariable::MLength},
+    {"BA Streamwise Location", CoordVariable::BAStreamwiseLocation},
+    {"Linear BA Streamwise Location", CoordVariable::BAStreamwiseLocationLinear},
+    {"Axial Direction", UnitVecVariable::AxialDirection, true},
+    {"Radial Direction", UnitVecVariable::RadialDirection, true},
+    {"Theta Direction", UnitVecVariable::ThetaDirection, true},
+    {"Streamwise Direction", UnitVecVariable::StreamwiseDirection},
+    {"Span Direction", UnitVecVariable::SpanDirection},
+};
+
+bool is(const Entry& entry, CoordVariable kind) {
+    return entry.kind == decltype(entry.kind)(kind);
+}
+
+bool isBladeAligned(const Entry& entry) {
+    return is(entry, CoordVariable::BAStreamwiseLocation) || is(entry, CoordVariable::BAStreamwiseLocationLinear);
+}
+
+bool isTurboObject(const ZAQObject& variable) {
+    const std::string type = variable.getValue(typeParameter);
+    return type == "Turbo" || type == "Cylindrical";
+}
+
+std::vector<VariableZAQObject*> getTurboObjects() {
+    std::vector<VariableZAQObject*> objects;
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (auto* variable = dynamic_cast<VariableZAQObject*>(object); variable && isTurboObject(*variable))
+            objects.push_back(variable);
+    return objects;
+}
+
+// --- Objects
+
+struct Description {
+    trovdi::DIVariableInfo info;
+    bool isCylindrical;
+    std::string instancing; // "Shared", "Transformed" or "Independent"
+    std::string source;     // the variable that it follows
+};
+
+trovdi::DIVariableInfo makeInfo(const std::string& name, bool isVector, const std::string& quantityType) {
+    trovdi::DIVariableInfo info;
+    info.name = name;
+    info.group = "Turbo";
+    info.userLevel = "2";
+    info.type = isVector ? 3 : 1;
+    info.quantityType = quantityType;
+    info.dimensions[UnitDimensions::LENGTH] = quantityType == "Length";
+    info.dimensions[UnitDimensions::ANGLE] = quantityType == "Angle";
+    info.ranges.isValid = false;
+    return info;
+}
+
+Description describe(const Entry& entry) {
+    const auto* direction = std::get_if<UnitVecVariable>(&entry.kind);
+    Description description{makeInfo(entry.name, direction, entry.quantityType), entry.isCylindrical, "Shared", ""};
+    if (is(entry, CoordVariable::Theta))
+        description.instancing = "Independent";
+    if (direction && *direction != UnitVecVariable::AxialDirection)
+        description.instancing = "Transformed";
+    if (isBladeAligned(entry))
+        description.info.description = "Streamwise Location aligned with blade leading and traing edges";
+    return description;
+}
+
+Description describe(const VelocityComponent& component) {
+    DataStorage& store = *DataStorage::instance();
+    const ZAQObject& velocity = *store.getVariableObject(component.velocity);
+    const bool isAngle = component.operation == VelocityComponent::Operation::angle;
+    trovdi::DIVariableInfo info =
+        makeInfo(component.getName(), component.operation == VelocityComponent::Operation::sum,
+                 isAngle ? "Angle" : velocity.getValue("Quantity Type"));
+    info.hybrid = velocity.getBoolValue("Has Hybrid Values");
+    if (isAngle) {
+        info.description = "The angle between Velocity Blade To Blade and Theta Direction. It is negative where flow "
+                           "is going opposite to Streamwise Direction.";
+    } else {
+        const UnitDimensions dimensions = UnitsConverter::instance().dimsFromUnits(velocity.getValue("Base Units"));
+        for (const auto dimension : {UnitDimensions::MASS, UnitDimensions::LENGTH, UnitDimensions::TIME})
+            info.dimensions[dimension] = static_cast<float>(dimensions.getValue(dimension));
+    }
+    const char* instancing = store.isOwnInCopies(component.velocity) ? "Independent"
+                             : info.type == 3                        ? "Transformed"
+                                                                     : "Shared";
+    return {info, component.isCylindrical, instancing, component.velocity};
+}
+
+std::vector<Description> describeWanted() {
+    const CTransformDB& transforms = *CTransformDB::instance();
+    const auto isThere = [&](bool isCylindrical, const std::string& domain) {
+        return transforms.isInitialized(domain, isCylindrical ? ConversionType::Cylindrical : ConversionType::Turbo);
+    };
+    std::vector<Description> wanted;
+    for (const Entry& entry : catalogue)
+        if (isThere(entry.isCylindrical, ""))
+            wanted.push_back(describe(entry));
+    std::vector<ZAQObject*> domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
+    std::erase_if(domains,
+                  [](ZAQObject* domain) { return !domain->getBoolValue("Create Additional Turbo Variables"); });
+    for (const VelocityComponent& component : VelocityComponent::getAll())
+        if (std::ranges::any_of(domains,
+                                [&](ZAQObject* in) { return isThere(component.isCylindrical, in->getPath()); }))
+            wanted.push_back(describe(component));
+    return wanted;
+}
+
+void createObject(const Description& description) {
+    VariableUtilities::Options options;
+    options.canBeOverwritten = false;
+    VariableUtilities::createVariableZAQObject(description.info, options);
+    VariableZAQObject* whole = VariableUtilities::findVariableObject(description.info.name);
+    whole->setValue("Variable", description.source);
+    std::vector<VariableZAQObject*> objects = whole->getComponentObjects();
+    objects.push_back(whole);
+    for (VariableZAQObject* object : objects) {
+        object->setValue(typeParameter, description.isCylindrical ? "Cylindrical" : "Turbo");
+        object->setValue("Instancing Recipe", description.instancing);
+    }
+}
+
+void writeRange(ZAQObject& variable, const std::string& min, const std::string& max) {
+    for (const std::string kind : {"Var", "Hybrid"}) {
+        variable.setValue(kind + "Min", min);
+        variable.setValue(kind + "Max", max);
+    }
+}
+
+// --- Values
+
+template <class List, class F>
+List tabulate(size_t count, F valueAt) {
+    List values(count);
+    parallelFor(count, 1 << 13, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            values[i] = valueAt(i);
+    });
+    return values;
+}
+
+float getCylindricalValue(CoordVariable kind, const CTransformImp_XYZ2ART& converter, const Triplet& point) {
+    if (point.hasInvalidComponent())
+        return UNDEFINED;
+    if (kind == CoordVariable::Theta)
+        return static_cast<float>(converter.getTheta(point));
+    const MeridionalPoint both = converter.toMeridional(point);
+    return static_cast<float>(kind == CoordVariable::Axial ? both.axial : both.radial);
+}
+
+} // namespace
+
+const Entry* findEntry(const std::string& name) {
+    const auto entry = std::ranges::find_if(catalogue, [&](const Entry& known) { return name == known.name; });
+    const ZAQObject* object = entry == std::end(catalogue) ? nullptr : VariableUtilities::findVariableObject(name);
+    return object && isTurboObject(*object) ? entry : nullptr;
+}
+
+const char* getTurboVariableName(CoordVariable kind) {
+    return std::ranges::find_if(catalogue, [&](const Entry& entry) { return is(entry, kind); })->name;
+}
+
+std::unique_ptr<Variable> makeValues(const Entry& entry, const std::string& domain, const TripletYOLVector& points,
+                                     const FloatYOLVector& streamwise, const FloatYOLVector& span) {
+    const DomainCoordinates coordinates = CTransformDB::instance()->getCoordinates(domain).value();
+    const auto placeAt = [&](size_t i) {
+        return entry.isCylindrical ? TurboPlace() : TurboPlace{streamwise[i], span[i]};
+    };
+    const auto scalar = [&](auto valueAt) {
+        return std::make_unique<ScalarVariable>(tabulate<FloatYOLVectorConcrete>(points.size(), valueAt),
+                                                VarType::System);
+    };
+    if (const auto* direction = std::get_if<UnitVecVariable>(&entry.kind)) {
+        const auto directionAt = [&](size_t i) { return coordinates.getDirection(*direction, points[i], placeAt(i)); };
+        return std::make_unique<VectorVariable>(tabulate<TripletYOLVector>(points.size(), directionAt),
+                                                VarType::System);
+    }
+    const CoordVariable kind = std::get<CoordVariable>(entry.kind);
+    if (entry.isCylindrical)
+        return scalar([&](size_t i) { return getCylindricalValue(kind, coordinates.cylindrical, points[i]); });
+    if (!isBladeAligned(entry))
+        return scalar([&](size_t i) { return coordinates.getValue(kind, placeAt(i)); });
+    const BladeAlignedMesh* mesh = CTransformDB::instance()->getObjectByDomainPath(domain).getBladeAlignedMesh(
+        domain, kind == CoordVariable::BAStreamwiseLocation ? BAStreamwiseLocationType::Standard
+                                                            : BAStreamwiseLocationType::Linear);
+    return scalar([&](size_t i) { return mesh ? mesh->getBAStreamwiseLocation(placeAt(i)) : streamwise[i]; });
+}
+
+bool createLocalTurboVariable(const std::string& name, Geometry& geometry) {
+    const Entry* entry = name == "Radius" || name == "Theta" ? findEntry(name) : nullptr;
+    if (!entry)
+        return false;
+    std::vector<std::optional<DomainCoordinates>> ofDomains;
+    const Interpolant* source = geometry.getDomain().empty() ? geometry.getInterpolant() : nullptr;
+    for (const std::string& domain : source ? source->getDomains() : Names{geometry.getDomain()})
+        ofDomains.push_back(CTransformDB::instance()->getCoordinates(domain));
+    if (std::ranges::none_of(ofDomains, [](const auto& coordinates) { return coordinates.has_value(); }))
+        return false;
+    const auto valueAt = [&](size_t i) {
+        const int number = source ? source->getDomainNumber(i) : 0;
+        return number < 0 || !ofDomains[number]
+                   ? UNDEFINED
+                   : getCylindricalValue(std::get<CoordVariable>(entry->kind), ofDomains[number]->cylindrical,
+                                         geometry.getVertices()[i]);
+    };
+    geometry.makeSystemVariable(name, tabulate<FloatYOLVectorConcrete>(geometry.getVertices().size(), valueAt),
+                                VarLocation::Vertex);
+    return true;
+}
+
+void updateObjects() {
+    std::set<std::string> wanted;
+    for (const Description& description : describeWanted()) {
+        wanted.insert(description.info.name);
+        if (!VariableUtilities::findVariableObject(description.info.name))
+            createObject(description);
+    }
+    Names obsolete;
+    for (const VariableZAQObject* object : getTurboObjects())
+        if (!wanted.contains(object->getValue("Recipe") == "Vector Component" ? object->getValue("Variable")
+                                                                              : object->getName()))
+            obsolete.push_back(object->getPath());
+    CaseObjects::deleteObjects(obsolete);
+}
+
+void resetTurboVariables(bool cylindricalToo) {
+    for (VariableZAQObject* object : getTurboObjects())
+        if (cylindricalToo || object->getValue(typeParameter) == "Turbo") {
+            object->calculate("top"); // its values go now, before anybody reads them
+            writeRange(*object, "", "");
+            object->setPending();
+        }
+}
+
+// It sizes the symbols of turbo views, so it is known before anybody asks; but no mesh is read for it.
+void updateThetaRange() {
+    if (!findEntry("Theta"))
+        return;
+    float min = UNDEFINED, max = -UNDEFINED;
+    for (const std::string& domain : DataStorage::instance()->getLoadedDomains()) {
+        CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
+        const Names paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
+        if (paths.empty() || !transform.isInitialized(domain, ConversionType::Cylindrical))
+            continue;
+        if (!DataStorage::instance()->getGeometryInStorage(domain))
+            return;
+        const ThetaRange range = transform.getThetaRange(paths);
+        min = std::min(min, static_cast<float>(range.min));
+        max = std::max(max, static_cast<float>(range.max));
+    }
+    if (min <= max)
+        writeRange(*VariableUtilities::findVariableObject("Theta"), StringUtilities::toString(min) + " [radian]",
+                   StringUtilities::toString(max) + " [radian]");
+    updateSymbolSizeConversionFactors();
+}
+
+} // namespace yol::TurboVariables

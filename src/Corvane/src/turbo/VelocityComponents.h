@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class Variable;
+
+// What engineers of turbomachines read of a velocity: "Velocity Axial", "Velocity in Stn Frame Flow Angle" ...
+struct VelocityComponent {
+    enum class Operation {
+        projection, // on the first direction
+        sum,        // of the parts along both directions
+        angle       // from the first direction towards the second
+    };
+
+    const char* suffix;
+    Operation operation;
+    const char* firstDirection;
+    const char* secondDirection;
+    bool isCylindrical;
+    bool isOfStationaryFrame; // also made there, where most components are those of the turning frame
+    std::string velocity = {};
+
+    static std::vector<VelocityComponent> getAll(); // of all velocities that have an object
+    static std::optional<VelocityComponent> find(const std::string& name);
+
+    std::string getName() const { return velocity + suffix; }
+    std::unique_ptr<Variable> makeValues(const std::string& domain) const; // null where the domain lacks the velocity
+};
+
+} // namespace yol

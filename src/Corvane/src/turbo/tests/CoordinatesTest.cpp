@@ -1,0 +1,201 @@
+#include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/turbo/tests/TurboFixture.h"
+#include "Corvane/src/turbo/TurboInfo.h"
+#include "Corvane/src/turbo/TurboViews.h"
+
+namespace yol {
+namespace {
+
+using TurboCoordinates = TurboFixture;
+
+std::string ask(const std::string& query) {
+    return IQHCorvane().answerQuery(query);
+}
+
+TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
+    loadMachine("annulus", resultswriter::writeAnnulus);
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Span"));
+    EXPECT_EQ(ask("is cylindrical initialized") + ask("is turbo initialized"), "truefalse");
+    expectEqual("Rotor", "Theta", "atan2(Y, X) * 1 [rad]", 1e-5);
+    run("> turbo init\n> turbo more_vars\n");
+    EXPECT_EQ(ask("is turbo initialized, Rotor"), "true");
+
+    const std::pair<const char*, const char*> formulas[] = {
+        {"Radius", "sqrt(X^2 + Y^2)"},
+        {"Axial Distance", "Z"},
+        {"Span", "Radius - 1 [m]"},
+        {"Span Normalized", "Radius / 1 [m] - 1"},
+        {"Streamwise Location", "Z / 1 [m] + 1"},
+        {"M Length Normalized", "Z / 1 [m] + 1"},
+        {"M Length", "Z / 1 [m] + 1"},
+        {"M Prime", "(Z + 1 [m]) / Radius"},
+        {"Velocity Streamwise", "10 [m s^-1]"},
+        {"Velocity Spanwise", "0 [m s^-1]"},
+        {"Velocity Meridional", "10 [m s^-1]"},
+        {"Velocity Flow Angle", "90 [deg]"},
+    };
+    for (const auto& [variable, formula] : formulas)
+        for (const char* location : {"Stator", "Rotor", "Rotor Blade"})
+            expectEqual(location, variable, formula, 1e-3);
+    expectEqual("Rotor", "M Prime Local", "Z / Radius", 1e-3);
+    expectEqual("Rotor", "Velocity in Stn Frame Circumferential", "100 [s^-1] * Radius", 1e-3);
+    expectEqual("Rotor", "Velocity in Stn Frame Flow Angle", "atan(0.1 [m] / Radius) * 1 [rad]", 1e-4);
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));
+}
+
+TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {
+    loadMachine("impeller", resultswriter::writeImpeller, 20000);
+    run("> turbo init\n");
+    EXPECT_EQ(value(domain("Machine"), "Initialized Components"), "Diffuser,Impeller");
+    const std::string bend = "if(Radius < 0.5 [m], sqrt(Z^2 + (Radius - 0.5 [m])^2), Z)";
+    expectEqual("Machine", "Span Normalized", "(0.4 [m] - " + bend + ") / 0.15 [m]", 2e-3);
+    expectEqual("Entry", "Streamwise Location", "0", 1e-4);
+    expectEqual("Exit", "M Length", "(pi / 2 * Z + 0.3 [m]) / 1 [m]", 1e-3);
+    for (const char* side : {"Gap Side 1", "Gap Side 2"})
+        expectEqual(side, "M Length", "pi / 2 * Z / 1 [m]", 1e-3);
+    expectEqual("Gap Side 1", "M Length Local", "pi / 2 * Z", 1e-3);
+    expectEqual("Gap Side 2", "M Length Local", "0 [m]", 1e-4);
+
+    run("> turbo uninit=Impeller\n");
+    expectEqual("Exit", "Streamwise Location", "1", 1e-4);
+    EXPECT_FALSE(isDefined(along("Entry", "Span").front()));
+}
+
+TEST_F(TurboCoordinates, ComeFromRingsAndFromLines) {
+    loadMachine("stage", resultswriter::writeStage, 60000);
+    run("> turbo init\n");
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
+    expectEqual("Rotor", "Streamwise Location", "1 + Z / 0.5 [m]", 1e-3);
+
+    make("LINE:Half Way", "Point 1 = 1.2 [m], 0 [m], 0.6 [m]; Point 2 = 1.2 [m], 0 [m], -0.1 [m]; Line Type = Sample");
+    setDomain("Rotor", "Shroud Curve Mode = From Line; Shroud Line Object = Half Way");
+    expectEqual("Rotor", "Span Normalized", "min(1, (Radius - 1 [m]) / 0.2 [m])", 1e-3);
+    make("LINE:Half Way", "Point 1 = 1.3 [m], 0 [m], 0.6 [m]; Point 2 = 1.3 [m], 0 [m], -0.1 [m]");
+    expectEqual("Rotor", "Span Normalized", "min(1, (Radius - 1 [m]) / 0.3 [m])", 1e-3);
+}
+
+TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
+    loadMachine("turning", resultswriter::writeTurningAnnulus);
+    run("> turbo init\n> turbo more_vars\n> turbo update_theta\n> turbo update_theta\n");
+    setDomain("Rotor", "Number of Data Instances = 2");
+    make("TURBO SURFACE:Middle", "Turbo Domain List = Rotor");
+    for (const int step : {0, 1, 7, 3}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        for (const std::string location : {"Rotor", "Rotor Hub", "Middle"}) {
+            EXPECT_NEAR(evaluate("minVal(Theta)@" + location), std::fmod(step, 2 * pi), 1e-4) << location;
+            EXPECT_NEAR(evaluate("maxVal(Theta)@" + location), std::fmod(step, 2 * pi) + pi / 3, 1e-4) << location;
+            expectEqual(location, "Span", "Radius - 1 [m]", 1e-3);
+            expectEqual(location, "Velocity in Stn Frame Circumferential", "100 [s^-1] * Radius", 1e-2);
+            expectEqual(location, "Radial Direction X", "X / Radius", 1e-4);
+        }
+    }
+}
+
+TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
+    loadMachine("duct", resultswriter::writeDuct);
+    warnings.clear(); // about an expression of the file
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Radius"));
+    setDomain("Duct", "Rotation Axis Type = Rotation Axis; Rotation Axis From = 1 [m], -2 [m], 0 [m];"
+                      "Rotation Axis To = 3 [m], -2 [m], 0 [m]");
+    run("> turbo cyl_vars\n> turbo more_vars\n");
+    expectEqual("Duct", "Axial Distance", "X - 1 [m]", 1e-5);
+    expectEqual("Duct", "Radial Direction Y", "(Y + 2 [m]) / Radius", 1e-5);
+    expectEqual("Duct", "Theta", "atan2(Z, Y + 2 [m]) * 1 [rad]", 1e-5);
+    expectEqual("Duct", "Velocity Axial", "Velocity u", 1e-5);
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
+}
+
+TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
+    loadMachine("turning", resultswriter::writeTurningAnnulus);
+    run("> turbo init\n> turbo more_vars\n> load timestep=2\n");
+    make("SCALAR VARIABLE:Span", "User Units = mm");
+    make("TURBO LINE:Line", "Option = Hub to Shroud; Colour Mode = Variable; Circumferential Average Mode = Area");
+    make("ISOSURFACE:Iso", "Variable = Span Normalized; Value = 0.5");
+    const std::string sum = "ave(Pressure ACA on Line)@Line / 1 [Pa] + area()@Iso / 1 [m^2] + "
+                            "ave(Theta / 1 [rad] + Velocity Axial / 1 [m s^-1])@Rotor";
+    const double before = evaluate(sum);
+    run("> savestate filename=" + folder + "a.cst\n");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "a.cst, mode=overwrite, load=true\n");
+    EXPECT_NEAR(evaluate(sum), before, 1e-3);
+    EXPECT_EQ(value("/SCALAR VARIABLE:Span", "User Units"), "mm");
+
+    EXPECT_THROW(run("> turbo uninit\n"), Error); // of the isosurface
+    for (const std::string name : {"Span", "Velocity Flow Angle", "Span Direction X"})
+        EXPECT_FALSE(exists("/SCALAR VARIABLE:" + name) || store.hasVariable(name, domain("Rotor"))) << name;
+    EXPECT_FALSE(GeometricZAQObject::find("Line")->hasGeometry());
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:Velocity Axial"));
+    run("> turbo init\n");
+    EXPECT_NEAR(evaluate(sum), before, 1e-3);
+    reader.unloadCase(caseName, true);
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Theta"));
+    EXPECT_EQ(ask("is cylindrical initialized"), "false");
+}
+
+TEST_F(TurboCoordinates, FindTheOriginOfThetaAnewInOtherResults) {
+    initAnnulus();
+    loadMachine("passage", resultswriter::writePassage, 10000);
+    EXPECT_NEAR(std::min(evaluate("minVal(Theta)@Stator"), evaluate("minVal(Theta)@Rotor")), 0, 1e-5);
+    EXPECT_LT(std::max(evaluate("maxVal(Theta)@Stator"), evaluate("maxVal(Theta)@Rotor")), 1);
+    expectEqual("Rotor", "Span", "Radius - 1 [m]", 1e-4);
+}
+
+TEST_F(TurboCoordinates, OfTheOtherComponentsOutliveAFault) {
+    initAnnulus();
+    const std::tuple<const char*, const char*, const char*> faults[] = {
+        {"Hub Region =", "Hub region is not defined for component 'Stator'", "Hub Region = Stator Hub"},
+        {"Inlet Region = Nowhere", "Cannot find ZAQ object for region 'Nowhere'", "Inlet Region = Stator Inlet"},
+        {"Axis From File = Custom; Rotation Axis To = 0 [m], 0 [m], 0 [m]", "Invalid specification of axis of rotation",
+         "Axis From File = From File"},
+    };
+    for (const auto& [fault, message, cure] : faults) {
+        setDomain("Stator", fault);
+        EXPECT_TRUE(wasTold(message));
+        EXPECT_EQ(value(domain("Stator"), "Failed Components"), "Stator");
+        EXPECT_EQ(value(domain("Stator"), "Initialized Components"), "");
+        expectEqual("Rotor", "Streamwise Location", "Z / 1 [m] + 1", 1e-4);
+        setDomain("Stator", cure);
+        EXPECT_EQ(value(domain("Stator"), "Failed Components"), "");
+        expectEqual("Stator", "Streamwise Location", "Z / 1 [m] + 1", 1e-4);
+    }
+    EXPECT_THROW(run("> turbo init=Roto\n"), data::notFound);
+    EXPECT_THROW(run("> turbo INIT\n"), zaq::invalid);
+}
+
+TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {
+    loadMachine("turning", resultswriter::writeTurningAnnulus);
+    run("> turbo init\n> load timestep=6\n"); // the rotor lies across the seam
+    const TripletYOLVector& vertices = store.getGeometry(domain("Rotor"))->getVertices();
+    TripletYOLVector unrolled = vertices;
+    TurboFrameConverter().convert("3D Turbo", domain("Rotor"), unrolled);
+    EXPECT_NEAR(getExtents(unrolled).max.x() - getExtents(unrolled).min.x(), pi / 6, 1e-4);
+
+    const size_t some = vertices.size() / 3;
+    const Triplet picked(unrolled[some].y(), unrolled[some].x(), unrolled[some].z());
+    const std::string answer = ask("convert mts to xyz, " + picked.toString() + "," + domain("Rotor"));
+    EXPECT_LT((Triplet(StringUtilities::stringToVector(answer, ',')) - vertices[some]).length(), 1e-4);
+    EXPECT_EQ(ask("convert mts to xyz, 7, 0, 0.5,"), "");
+}
+
+TEST_F(TurboCoordinates, AreToldToProgramsInC) {
+    initAnnulus();
+    TurboSystemInfo machine{};
+    TurboComponentInfo rotor{};
+    EXPECT_EQ(TurboSystemInfo_getInfo(&machine, ""), 1);
+    EXPECT_EQ(TurboComponentInfo_getInfo(&rotor, "Case annulus", "Roto"), 1);
+    ASSERT_EQ(TurboSystemInfo_getInfo(&machine, "Case annulus"), 0);
+    ASSERT_EQ(TurboComponentInfo_getInfo(&rotor, "Case annulus", "Rotor"), 0);
+    EXPECT_STREQ(TurboSystemInfo_component_list(&machine), "Rotor,Stator");
+    EXPECT_STREQ(TurboSystemInfo_rotation_axis_to(&machine), "0, 0, 1");
+    EXPECT_STREQ(TurboComponentInfo_domain_motion(&rotor), "Rotating");
+    EXPECT_EQ(TurboComponentInfo_num_of_components_in_360(&rotor), 12);
+}
+
+TEST_F(TurboCoordinates, BladeRowsHeedTheirListOfCoefficients) {
+    loadMachine("row", resultswriter::writeBladeRowAnnulus);
+    make("SCALAR VARIABLE:Pressure", "Fourier Coefficient List = Pressure.Fourier Coefficient A1");
+    expectEqual("Rotor", "Pressure", "1000 [Pa m^-1] * Radius", 0.01); // half a harmonic is none
+}
+
+} // namespace
+} // namespace yol

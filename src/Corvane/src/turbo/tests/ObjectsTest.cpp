@@ -1,0 +1,194 @@
+#include "Corvane/src/turbo/tests/TurboFixture.h"
+
+namespace yol {
+namespace {
+
+using TurboObjects = TurboFixture;
+
+void expectNear(const std::vector<float>& values, const std::vector<float>& expected, double tolerance = 0.005) {
+    ASSERT_EQ(values.size(), expected.size());
+    for (size_t i = 0; i < values.size(); ++i)
+        EXPECT_NEAR(values[i], expected[i], tolerance * std::abs(expected[i]) + 1e-4) << "at point " << i;
+}
+
+TEST_F(TurboObjects, SurfacesHaveTheirAreas) {
+    initAnnulus();
+    const std::string bound = "Surface Bound = Rectangular;", sample = "Surface Type = Sample;";
+    const std::string across = "Option = Constant Streamwise Location;", meridional = "Option = Constant Theta;";
+    const std::string cone = "Option = Cone; Point Coord System = Cylindrical;";
+    // Bounds keep whole faces of a slice: the mesh has 7 cells round the axis and 9 from hub to shroud.
+    const std::pair<std::string, double> surfaces[] = {
+        {"Span = 0.5", pi / 2},
+        {"Span = 0", pi / 3},
+        {"Span = 1", 2 * pi / 3},
+        {sample, pi / 2},
+        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 17 [degree]", pi / 7},
+        {bound + "Streamwise Min = 0.25; Streamwise Max = 1.25; Theta Max = 17 [degree]; Invert Surface Bound = On",
+         5 * pi / 14},
+        {bound + sample + "Streamwise Min = 0.3; Streamwise Max = 1.3; Theta Max = 10 [degree]", pi / 12},
+        {across + "Streamwise Location = 1", pi / 4},
+        {across + "Streamwise Location = 2", pi / 4},
+        {across + sample + "Streamwise Location = 1", pi / 4},
+        {across + bound + "Span Max = 0.55", (196 / 81.0 - 1) * pi / 12},
+        {meridional, 2},
+        {meridional + "Theta = 11 [degree]", 2},
+        {meridional + sample, 2},
+        {cone + "Point 1 = -1 [m], 1 [m]; Point 2 = 1 [m], 2 [m]", std::sqrt(5) * pi / 4},
+        {cone + "Point 1 = 0 [m], 1.55 [m]; Point 2 = 0.25 [m], 1.55 [m]; Clip Cone = On", 0.25 * 1.55 * pi / 6},
+        {"Option = Cone; Point 1 = 1.2 [m], 0 [m], 0.4 [m]; Point 2 = 0 [m], 1.5 [m], 0.4 [m]", pi / 4},
+    };
+    for (const auto& [parameters, area] : surfaces) {
+        make("TURBO SURFACE:Surface", parameters);
+        EXPECT_NEAR(evaluate("area()@Surface"), area, 0.005 * area) << parameters;
+        EXPECT_FALSE(std::ranges::count(along("Surface", "Pressure"), UNDEFINED)) << parameters;
+        run("> delete Surface\n");
+    }
+}
+
+TEST_F(TurboObjects, BladeAlignedSurfacesTouchTheEdges) {
+    loadMachine("impeller", resultswriter::writeImpeller, 20000);
+    run("> turbo init\n");
+    const auto onEdge = [](double hubPart, double shroudPart) { // the distance from it in the meridional plane
+        const double z0 = 0.4 * std::sin(hubPart * pi / 2), r0 = 0.5 - 0.4 * std::cos(hubPart * pi / 2);
+        const double dz = 0.25 * std::sin(shroudPart * pi / 2) - z0,
+                     dr = 0.5 - 0.25 * std::cos(shroudPart * pi / 2) - r0;
+        const auto text = [&](double value) {
+            return "(" + StringUtilities::toString(value / std::hypot(dz, dr)) + ")";
+        };
+        return std::pair("Z * " + text(dr) + " - Radius * " + text(dz), text(z0 * dr - r0 * dz) + " * 1 [m]");
+    };
+    for (const std::string variant : {"Blade Aligned", "Blade Aligned Linear"})
+        for (const auto& [location, edge] : {std::pair("0.25", onEdge(0.15, 0.3)), {"0.75", onEdge(0.85, 0.75)}}) {
+            SCOPED_TRACE(variant + " " + location);
+            make("TURBO SURFACE:Surface", "Option = Constant " + variant + "; Streamwise Location = " + location);
+            make("TURBO LINE:Line",
+                 "Option = Hub to Shroud; Turbo Line Mode = " + variant + "; Streamwise Location = " + location);
+            for (const char* object : {"Surface", "Line"})
+                expectEqual(object, edge.first, edge.second, 5e-4);
+            EXPECT_NEAR(evaluate("maxVal(Span)@Surface - minVal(Span)@Surface"), 0.15, 1e-3);
+        }
+    expectEqual("Exit", "BA Streamwise Location", "2", 1e-4);
+}
+
+TEST_F(TurboObjects, LinesHaveTheirPoints) {
+    initAnnulus();
+    const std::string across = "Option = Hub to Shroud; Span Points = 4;",
+                      straight = across + "Turbo Line Mode = Two Points Linear;";
+    const std::vector<float> equalAreas = {1, std::sqrt(2.f), std::sqrt(3.f), 2};
+    const std::tuple<std::string, const char*, std::vector<float>> lines[] = {
+        {"Streamwise Points = 3", "Z", {0, 0.5, 1, -1, -0.5, 0}},
+        {"Streamwise Points = 2; Line Bound = End Points; Streamwise Min = 1.2; Streamwise Max = 1.6",
+         "Z",
+         {0.2f, 0.6f}},
+        {"Option = Circumferential; Theta Points = 3; Streamwise Location = 1", "Y", {0, 0.38823f, 0.75}},
+        {across, "Radius", {1, 4 / 3.f, 5 / 3.f, 2}},
+        {across + "Point Distribution Method = Equal Area", "Radius", equalAreas},
+        {across + "Point Distribution Method = Equal Mass Flow", "Radius", equalAreas},
+        {across + "Point Distribution Method = Equal Area; Include Boundary Points = Off; Span Points = 2",
+         "Radius",
+         {std::sqrt(1.75f), std::sqrt(3.25f)}},
+        {across + "Point Distribution Method = Mesh Density Based; Reduction Factor = 5", "Radius", {1, 14 / 9.f, 2}},
+        {straight + "Point 1 = 0.8 [m], 2 [m]; Point 2 = 0.2 [m], 1 [m]", "Z", {0.2f, 0.4f, 0.6f, 0.8f}},
+        {straight + "Point Type = Streamwise Location; Position 1 = 0.1; Position 2 = 0.7;"
+                    "Point Distribution Method = Equal Area",
+         "Radius", equalAreas},
+    };
+    for (const auto& [parameters, variable, expected] : lines) {
+        SCOPED_TRACE(parameters);
+        make("TURBO LINE:Line", parameters);
+        expectNear(along("Line", variable), expected);
+        run("> delete Line\n");
+    }
+}
+
+TEST_F(TurboObjects, AverageRoundTheAxis) {
+    initAnnulus();
+    make("TURBO LINE:Along", "Streamwise Points = 3");
+    make("TURBO LINE:Across", "Option = Hub to Shroud; Span Points = 6; Streamwise Location = 1.5");
+    make("TURBO SURFACE:Meridional", "Option = Constant Theta; Surface Type = Sample; Span Points = 101");
+    const size_t objects = ObjectDB::instance()->getAllObjectsByCategory("geometry").size();
+    for (const std::string mode : {"A", "M"}) {
+        expectNear(along("Along", "Pressure " + mode + "CA on Along"), std::vector<float>(6, 14000 / 9.f));
+        // The ends have the value of their one band.
+        expectNear(along("Across", "Pressure " + mode + "CA on Across"), {1103, 1200, 1400, 1600, 1800, 1902});
+        expectNear(along("Meridional", "Pressure " + mode + "CA on Meridional"), along("Meridional", "Pressure"),
+                   0.006);
+    }
+    expectNear(along("Across", "Pressure LCA on Across"), {1000, 1200, 1400, 1600, 1800, 2000});
+    EXPECT_EQ(ObjectDB::instance()->getAllObjectsByCategory("geometry").size(), objects);
+
+    // Averaged by its Cartesian parts it would turn, and be shorter.
+    for (const std::string mode : {"L", "A"}) {
+        const std::string name = "Velocity in Stn Frame " + mode + "CA on Across";
+        const auto* velocity =
+            dynamic_cast<VectorVariable*>(GeometricZAQObject::find("Across")->getVariable(name).at(0));
+        EXPECT_LT((velocity->getTripletValues()[2] - Triplet(0, 140, 10)).length(), 0.5) << name;
+    }
+    run("> delete Across\n");
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Pressure ACA on Across"));
+}
+
+TEST_F(TurboObjects, TellTheModesApart) {
+    loadMachine("passage", resultswriter::writePassage, 20000);
+    run("> turbo init\n");
+    make("TURBO LINE:Line",
+         "Turbo Domain List = Stator; Streamwise Points = 3; Maximum Number of Sampling Points = 400");
+    make("TURBO SURFACE:Cut", "Option = Constant Streamwise Location; Streamwise Location = 0.5");
+    make("USER SCALAR VARIABLE:Speed", "Expression = Velocity w");
+    const float byArea = along("Line", "Speed ACA on Line")[1], byMass = along("Line", "Speed MCA on Line")[1];
+    EXPECT_NEAR(byArea, evaluate("areaAve(Speed)@Cut"), 0.002 * byArea);
+    EXPECT_NEAR(byMass, evaluate("massFlowAveAbs(Speed)@Cut"), 0.002 * byMass);
+    EXPECT_GT(byMass, 1.01 * byArea);
+    make("TURBO LINE:Circle", "Option = Circumferential; Streamwise Location = 0.5; Theta Points = 400");
+    EXPECT_NEAR(along("Line", "Speed LCA on Line")[1], evaluate("lengthAve(Speed)@Circle"), 0.01 * byArea);
+
+    make("USER SCALAR VARIABLE:Speed", "Expression = 2 * Velocity w");
+    EXPECT_NEAR(along("Line", "Speed ACA on Line")[1], 2 * byArea, 1e-3);
+}
+
+TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
+    loadMachine("row", resultswriter::writeBladeRowAnnulus);
+    run("> turbo init\n");
+    const std::string averaged = "; Colour Mode = Variable; Circumferential Average Mode = Area";
+    make("TURBO SURFACE:Meridional", "Option = Constant Theta; Surface Type = Sample" + averaged);
+    make("CONTOUR:Contour", "Location List = Meridional; Colour Variable = Pressure ACA on Meridional");
+    make("TURBO LINE:Front", "Option = Hub to Shroud; Streamwise Location = 0.1" + averaged);
+    make("TURBO LINE:Back", "Option = Hub to Shroud; Streamwise Location = 1.9" + averaged);
+    run("> turbo createvarname=Loss, expression=Pressure ACA on Front - Pressure ACA on Back + 1 [Pa]\n");
+    for (const int step : {100, 110}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(Pressure ACA on Meridional)@Contour"), evaluate("areaAve(Pressure)@Meridional"),
+                    3);
+        expectNear(along("Front", "Loss"), std::vector<float>(along("Front", "X").size(), 1), 0.1);
+    }
+}
+
+TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {
+    initAnnulus();
+    make("TURBO SURFACE:Good", "Span = 0.5");
+    const std::string across = "Option = Hub to Shroud;";
+    const std::tuple<const char*, std::string, const char*> faults[] = {
+        {"TURBO SURFACE", "Span = 1.7", "Span (1.7) must be between 0 and 1."},
+        {"TURBO SURFACE", "Surface Type = Sample; Theta Points = 1", "requires at least two points"},
+        {"TURBO SURFACE", "Option = Constant Blade Aligned; Surface Type = Sample", "not available for blade aligned"},
+        {"TURBO SURFACE", "Surface Bound = Rectangular; Streamwise Min = 3", "greater than the maximum streamwise"},
+        {"TURBO LINE", across + "Point Distribution Method = Equal Area; Span Points = 321", "(321) exceeds the"},
+        {"TURBO LINE", across + "Turbo Line Mode = Two Points Linear", "too far outside the domain"},
+        {"TURBO LINE", "Line Bound = End Points; Streamwise Max = 0", "Invalid bounds specified"},
+        {"TURBO LINE", "Theta = 400 [degree]", "Theta (400) must be between 0 and 360."},
+    };
+    for (const auto& [type, parameters, message] : faults) {
+        try {
+            make(std::string(type) + ":Bad", parameters);
+        } catch (const Error& error) {
+            errors.push_back(error.getMessage());
+        }
+        EXPECT_TRUE(wasTold(message)) << parameters;
+        EXPECT_FALSE(GeometricZAQObject::find("Bad")->hasGeometry());
+        run("> delete Bad\n");
+    }
+    EXPECT_NEAR(evaluate("area()@Good"), pi / 2, 0.005);
+}
+
+} // namespace
+} // namespace yol
