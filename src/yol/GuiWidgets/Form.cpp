@@ -68,11 +68,11 @@ ParamWgt* Form::find(const QString& name, const QString& path) const {
     return nullptr;
 }
 
-ParamWgt* Form::findProblem() const {
+std::vector<ParamWgt*> Form::findProblems() const {
+    std::vector<ParamWgt*> widgets;
     for (ParamWgtContainer* panel : panels_)
-        if (ParamWgt* found = panel->findProblem())
-            return found;
-    return nullptr;
+        panel->collectProblems(widgets);
+    return widgets;
 }
 
 void Form::setState(const ParamCollection& state) {

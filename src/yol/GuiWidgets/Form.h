@@ -33,7 +33,7 @@ class Form : public QObject {
     void update(); // runs the rules; needed only when something else than a value has changed
 
     ParamWgt* find(const QString& name, const QString& path = {}) const;
-    ParamWgt* findProblem() const;
+    std::vector<ParamWgt*> findProblems() const;
     void setState(const ParamCollection& state);
     void getState(ParamCollection& state, QStringList& deletedPaths) const;
     ParamCollection getNullState() const;

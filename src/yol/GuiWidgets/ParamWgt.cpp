@@ -117,8 +117,9 @@ ParamWgt* ParamWgt::findParamWgt(const QString& name, const QString& parentPath)
     return name == name_ && parentPath == parentPath_ ? this : nullptr;
 }
 
-ParamWgt* ParamWgt::findProblem() {
-    return isShown_ && isEnabled() && !getProblem().isEmpty() ? this : nullptr;
+void ParamWgt::collectProblems(std::vector<ParamWgt*>& widgets) {
+    if (isShown_ && isEnabled() && !getProblem().isEmpty())
+        widgets.push_back(this);
 }
 
 void ParamWgt::refresh() {

@@ -203,7 +203,9 @@ void ZAQObjectEditor::resetState() {
 void ZAQObjectEditor::defaultState() {
     ParamCollection state = readDefaults();
     getDefaultState(state[QString()]);
-    overlay(state[QString()], engine().getObjectInternalParamsByPath(getPath()));
+    for (const ParamWgt* widget : findChildren<ParamWgt*>())
+        if (widget->getBinding() == ParamWgt::Binding::readOnly)
+            state[widget->getParentPath()].erase(widget->getName());
     setState(state);
     setDefaultGuiState();
 }
@@ -239,14 +241,15 @@ bool ZAQObjectEditor::hasUnappliedEdits() const {
 }
 
 bool ZAQObjectEditor::isReadyToApply() {
-    ParamWgt* widget = form_.findProblem();
-    // What the object holds already is the engine's to judge.
-    if (!widget || (holds(held_, widget->getParentPath(), widget->getName(), widget->getValue()) && isStateApplied()))
-        return true;
-    bringIntoSight(widget);
-    MessageHandler::displayMessage(widget->getProblem(), QMessageBox::Warning, translated("Warning"));
-    widget->setFocus();
-    return false;
+    for (ParamWgt* widget : form_.findProblems()) {
+        if (holds(held_, widget->getParentPath(), widget->getName(), widget->getValue()) && isStateApplied())
+            continue; // what the object holds already is the engine's to judge
+        bringIntoSight(widget);
+        MessageHandler::displayMessage(widget->getProblem(), QMessageBox::Warning);
+        widget->setFocus();
+        return false;
+    }
+    return true;
 }
 
 void ZAQObjectEditor::applyState() {

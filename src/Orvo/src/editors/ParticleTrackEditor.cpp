@@ -75,7 +75,7 @@ void addSource(const Rows& geometry, bool isUsers) {
             const Choice file("From File", "TROV-4 Tracks From File");
             return collectTrackMaterials().isEmpty() ? Choices{file} : Choices{"From Res", file};
         });
-        geometry.hidden("Track File Type");
+        geometry.fact("Track File Type");
         geometry.add<FileParamWgt>("Input File", "File", "TROV4PT").shownIf(isFromTrackFile());
     }
     addDomains(geometry).shownIf(isFromResults());
@@ -215,7 +215,7 @@ void ParticleTrackEditor::getDefaultState(ParamMap& state) {
     state["Option"] = materials.isEmpty() ? "From File" : "From Res";
     state["Track Material"] = materials.value(0);
     if (isStateApplied()) // the tracks stay the same
-        for (const char* source : {"Option", "Track Material", "Track File Type", "Input File"})
+        for (const char* source : {"Option", "Track Material", "Input File"})
             state[source] = getValue(source);
 }
 

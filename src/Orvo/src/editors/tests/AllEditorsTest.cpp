@@ -137,6 +137,23 @@ TEST(AllEditors, ServeTracks) {
     EXPECT_EQ(user.read("Total Shown"), "2");
 }
 
+TEST(AllEditors, ServeTurboObjectsAndParticleClouds) {
+    User user("annulus");
+    user.send("> turbo init\n");
+    user.perform([] { mainWindow().newObject("TURBO SURFACE"); }).name("Inner").type("Value", "0.25").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Span Normalized)@Inner"), 0.25, 1e-3);
+    user.choose("Method", "Constant Theta").type("Value", "10").choose("Type", "Rectangular").press("Sample").press("Apply");
+    EXPECT_EQ(user.read("Value"), "10"); // still in degrees
+    expectShownAndKept(user, "/TURBO SURFACE:Inner", true);
+
+    user.perform([] { mainWindow().newObject("TURBO LINE"); }).name("Across").choose("Method", "Hub to Shroud").press("Apply");
+    EXPECT_NEAR(user.evaluate("lengthAve(Span Normalized)@Across"), 0.5, 0.02);
+    expectShownAndKept(user, "/TURBO LINE:Across", true);
+
+    user.send("> close\n> load filename=" + user.makeResults("pump") + "\n");
+    expectShownAndKept(user, engine().getObjectPathsByType("PARTICLE CLOUD").at(0), true);
+}
+
 TEST(AllEditors, BindRowsAndChoicesToTheDefinitionsOfTheirTypes) {
     User user("duct");
     for (const QString& type : typesWithEditors() + QStringList{"DEFORMATION INFO", "DIFFERENCE OBJECT"}) {

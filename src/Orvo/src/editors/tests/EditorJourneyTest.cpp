@@ -134,6 +134,20 @@ TEST(Editors, FollowThePreferredUnits) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Level"), 101.07, 1e-3); // the number stays, in the units of the variable
 }
 
+TEST(Editors, KnowTheSizeOfAMeshInMillimetres) {
+    User user("exchanger");
+    const double low = user.evaluate("minVal(X)@All Domains"), high = user.evaluate("maxVal(X)@All Domains");
+    user.menu("Insert", "Location", "Plane").name("Cut");
+    user.perform([&] { row(user, "X").findChild<QSlider*>()->setValue(300); }).press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.7 * low + 0.3 * high, 1e-3 * (high - low));
+
+    const QString domain = engine().getObjectPathsByType("DOMAIN").at(0);
+    user.menu("Insert", "Location", "Point").name("Last").choose("Domains", QStringUtils::getNameFromPath(domain));
+    user.choose("Method", "Node Number");
+    EXPECT_EQ(row(user, "Node Number").findChild<QSlider*>()->maximum(),
+              engine().getObjectInternalParamsByPath(domain).value("Number of Nodes").toInt());
+}
+
 TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
     User user("duct");
     user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");
