@@ -75,6 +75,11 @@ std::vector<ParamWgt*> Form::findProblems() const {
     return widgets;
 }
 
+ParamWgt* Form::findProblem() const {
+    const std::vector<ParamWgt*> widgets = findProblems();
+    return widgets.empty() ? nullptr : widgets.front();
+}
+
 void Form::setState(const ParamCollection& state) {
     {
         const QScopedValueRollback busy(isBusy_, true);

@@ -34,6 +34,7 @@ class Form : public QObject {
 
     ParamWgt* find(const QString& name, const QString& path = {}) const;
     std::vector<ParamWgt*> findProblems() const;
+    ParamWgt* findProblem() const; // the first of them
     void setState(const ParamCollection& state);
     void getState(ParamCollection& state, QStringList& deletedPaths) const;
     ParamCollection getNullState() const;

@@ -122,6 +122,12 @@ void ParamWgt::collectProblems(std::vector<ParamWgt*>& widgets) {
         widgets.push_back(this);
 }
 
+ParamWgt* ParamWgt::findProblem() {
+    std::vector<ParamWgt*> widgets;
+    collectProblems(widgets);
+    return widgets.empty() ? nullptr : widgets.front();
+}
+
 void ParamWgt::refresh() {
     isStale_ = true;
     if (isVisible())
