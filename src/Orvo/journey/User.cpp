@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QTest>
 
@@ -97,6 +98,8 @@ User::User(const QString& results) : directoryBefore_(QDir::currentPath()) {
     // He accepts the questions and notices of the load as they are; these can be turned off, unlike errors.
     while (QApplication::activeModalWidget() && !visible<QCheckBox>().isEmpty())
         press("OK");
+    if (box().startsWith("Report Template"))
+        press("No");
 }
 
 User::~User() noexcept(false) {
@@ -109,7 +112,7 @@ User::~User() noexcept(false) {
 }
 
 QString User::file(const QString& name) const {
-    return folder_.filePath(name);
+    return QDir(folder_.path()).absoluteFilePath(name);
 }
 
 QString User::makeResults(const QString& kind, const QString& name) const {
@@ -168,10 +171,15 @@ User& User::perform(std::function<void()> action) {
     return waitUntil([&] { return (calmTurns = isAtRest() ? calmTurns + 1 : 0) > 2; }, "the program to come to rest");
 }
 
+void User::withoutWaiting(const std::function<void()>& steps) {
+    const QScopedValueRollback hurry(waitsForEngine_, false);
+    steps();
+}
+
 bool User::isAtRest() const {
     const int dialogs = countDialogs();
-    if (dialogs > 0)
-        return runningActions_ <= dialogs && (engine().isSettled() || engine().isIdle());
+    if (dialogs > 0 || !waitsForEngine_)
+        return runningActions_ <= dialogs && (engine().isIdle() || !waitsForEngine_);
     return runningActions_ == 0 && (hasEnded() || (engine().isSettled() && !window_->hasPendingErrors()));
 }
 
@@ -332,7 +340,7 @@ User& User::type(const QString& label, const QString& text, int field) {
 
 User& User::choose(const QString& label, const QString& entry) {
     auto* choice = static_cast<QComboBox*>(findField(label, 0, true));
-    if (choice && choice->findText(entry) < 0) // long lists are filled when they open
+    if (choice) // long lists are filled when they open
         perform([choice] {
             choice->showPopup();
             choice->hidePopup();
@@ -350,8 +358,8 @@ User& User::choose(const QString& label, const QString& entry) {
 
 QString User::read(const QString& label, int field) {
     for (const QLabel* each : visible<QLabel>())
-        if (const auto* value = qobject_cast<QLabel*>(each->buddy()); value && plain(each->text()) == label)
-            return value->text();
+        if (plain(each->text()) == label && qobject_cast<QLabel*>(each->buddy()))
+            return textOf(each->buddy());
     const QWidget* text = findField(label, field, false);
     const QWidget* choice = findField(label, field, true);
     if (!text && !choice)
@@ -494,7 +502,8 @@ User& User::clickInView(QPointF place, Qt::MouseButton button) {
 
 void User::screenshot(const QString& path) {
     loop_->runFor(200);
-    QApplication::primaryScreen()->grabWindow(0).copy(window_->geometry()).save(path);
+    const QRect area = window_->geometry();
+    QApplication::primaryScreen()->grabWindow(0, area.x(), area.y(), area.width(), area.height()).save(path);
 }
 
 // ---- Past the window

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <ostream>
 #include <QImage>
 #include <QKeySequence>
 #include <QTemporaryDir>
@@ -77,6 +78,7 @@ class User {
 
     // Anything else: what may open a dialog goes through perform().
     User& perform(std::function<void()> action);
+    void withoutWaiting(const std::function<void()>& steps); // steps that are taken while the engine works
     User& waitUntil(const std::function<bool()>& condition, const QString& what = "the condition");
     template <class Widget>
     QList<Widget*> visible() const { // in front
@@ -108,7 +110,13 @@ class User {
     std::unique_ptr<ConfigStore> store_;
     std::unique_ptr<AppWindow> window_;
     int runningActions_ = 0, exitCode_ = -1;
+    bool waitsForEngine_ = true;
 };
+
+// For the messages of failed checks.
+inline void PrintTo(const QString& text, std::ostream* out) {
+    *out << '"' << text.toStdString() << '"';
+}
 
 // The share of pixels, 0 to 1, in which two pictures differ noticeably.
 double difference(const QImage& one, const QImage& other);

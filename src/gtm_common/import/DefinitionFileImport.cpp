@@ -1,3 +1,4 @@
+#include "gtm_common/import/DefSurfaces.h"
 #include "gtm_common/import/DefTopology.h"
 #include "gtm_common/model/Projection.h"
 #include "gtm_common/support/Debug.h"
@@ -34,14 +35,14 @@ Scale readScale(const DefFile& file, const std::string& defaultUnits) {
     return {units, 1 / scale};
 }
 
-// Makes the element meshes and face meshes of one zone.
+// Makes the element meshes of one zone, and reads the faces of its surfaces.
 class ZoneReader {
   public:
     ZoneReader(ImportedMesh& imported, const DefFile& file, const DefTopology& topology, const DefTopology::Zone& zone,
                const Routine& routine)
         : imported_(imported), file_(file), topology_(topology), zone_(zone), routine_(routine) {}
 
-    void read(const Scale& scale) {
+    void read(const Scale& scale, DefSurfaces& surfaces) {
         checkFaceCounts();
         std::vector<double> coordinates = ImportedMesh::readCoordinates(file_, {"G/CRDVX", zone_.where + "/VX"});
         if (scale.factor != 1)
@@ -52,7 +53,11 @@ class ZoneReader {
             Projection::readFromDef(imported_.model.manager(), file_, coordinates, scale.units);
         readElementNumbers();
         for (size_t faceSet = 0; faceSet < zone_.surfaces.size(); ++faceSet)
-            readFaceMesh(faceSet);
+            surfaces.setFaces(*topology_.surfaces[zone_.surfaces[faceSet]], readSurface(faceSet));
+        Regions volumes;
+        for (const int volume : zone_.volumes)
+            volumes.push_back(topology_.volumes[volume]);
+        surfaces.addJoints(volumes);
     }
 
   private:
@@ -72,7 +77,7 @@ class ZoneReader {
         routine_.trace("One or more of the face sets was empty:\n\n      FS      NFC\n");
         for (size_t i = 0; i < counts.size(); ++i)
             routine_.trace("%8d %8d\n", i + 1, counts[i]);
-        throw NeedsImportFilter();
+        throw NeedsImportFilter("one or more of its face sets is empty");
     }
 
     void readElementMeshes(std::span<const double> coordinates, const std::string& units) {
@@ -119,45 +124,38 @@ class ZoneReader {
     }
 
     // Some writers store the faces of a surface with the surface on its other side.
-    void readFaceMesh(size_t faceSet) {
-        Region& surface = *topology_.surfaces[zone_.surfaces[faceSet]];
-        FaceMesh& mesh = imported_.model.mesh->addFaceMesh(surface);
-        if (readFaces(mesh, faceSet))
-            return;
-        const auto other = std::ranges::find(zone_.surfaces, surface.connectedNeighbour(),
-                                             [&](int number) { return topology_.surfaces[number]; });
-        const size_t otherSet = other - zone_.surfaces.begin();
-        if (other == zone_.surfaces.end() || !readFaces(mesh, otherSet)) {
-            routine_.trace("Flip failed - %s.\n",
-                           !surface.connection ? "couldn't identifyneighbouring surface side"
-                           : other == zone_.surfaces.end()
-                               ? "couldn't identify face set associated with neighbouring surface side"
-                               : "too many attempts");
-            throw NeedsImportFilter();
+    Array<ElementFace> readSurface(size_t faceSet) const {
+        const Region& surface = *topology_.surfaces[zone_.surfaces[faceSet]];
+        const auto isOnItsVolume = [&](const ElementFace& face) {
+            return face.set->elementMesh->region == surface.boundedRegion();
+        };
+        Array<ElementFace> faces = readFaces(faceSet);
+        if (std::ranges::any_of(faces, isOnItsVolume))
+            return faces;
+        for (size_t other = 0; other < zone_.surfaces.size(); ++other) {
+            if (topology_.surfaces[zone_.surfaces[other]] != surface.connectedNeighbour())
+                continue;
+            routine_.trace("Face set flip: %d -> %d\n", faceSet + 1, other + 1);
+            if (faces = readFaces(other); std::ranges::all_of(faces, isOnItsVolume))
+                return faces;
         }
-        routine_.trace("Face set flip: %d -> %d\n", faceSet + 1, otherSet + 1);
+        throw NeedsImportFilter(
+            format("the faces of \"%s\" do not lie on the volume that it bounds", surface.displayName()));
     }
 
-    // False when some lie on another volume than the mesh's.
-    bool readFaces(FaceMesh& mesh, size_t faceSet) const {
+    Array<ElementFace> readFaces(size_t faceSet) const {
         const DataSetName name = inSet("G/KELPF", "FS", faceSet);
         const std::vector<int> records = file_.readInts(name);
         if (records.size() % 2 != 0)
             file_.refuse(name, "The data set does not hold two numbers for each face.");
-        std::map<int, std::pair<Array<int>, Array<int>>> bySet;
+        Array<ElementFace> faces;
         for (size_t i = 0; i < records.size(); i += 2) {
             if (records[i] < 1 || records[i] > std::ssize(places_))
                 file_.refuse(name, format("The zone has no element %d.", records[i]));
             const auto [set, element] = places_[records[i] - 1];
-            if (sets_[set]->elementMesh != mesh.elementMesh)
-                return false;
-            auto& [elements, localFaces] = bySet[set];
-            elements.push_back(element);
-            localFaces.push_back(ImportedMesh::localFace(file_, name, *sets_[set], records[i + 1]));
+            faces.push_back({sets_[set], element, ImportedMesh::localFace(file_, name, *sets_[set], records[i + 1])});
         }
-        for (auto& [set, faces] : bySet)
-            mesh.addFaceSet(*sets_[set], std::move(faces.first), std::move(faces.second));
-        return true;
+        return faces;
     }
 
     ImportedMesh& imported_;
@@ -175,8 +173,11 @@ class SideMatcher {
     SideMatcher(ImportedMesh& imported, const DefFile& file, const DefTopology& topology, const Routine& routine)
         : imported_(imported), file_(file), routine_(routine) {
         for (int zone = 0; zone < std::ssize(topology.zones); ++zone)
-            for (const int surface : topology.zones[zone].surfaces)
-                sides_[topology.surfaces[surface]] = {surface + 1, zone + 1};
+            for (const int volume : topology.zones[zone].volumes)
+                for (const Region* const surface : topology.volumes[volume]->boundingRegions())
+                    sides_[surface].zone = zone + 1;
+        for (int surface = 0; surface < std::ssize(topology.surfaces); ++surface)
+            sides_[topology.surfaces[surface]].number = surface + 1;
         for (const DataSetName& name : file.names())
             if (name.what == "G/KZSFZSF" && name.when == 0 && file.has({"G/KZFCZFC", name.where}))
                 for (const int surface : file.readNumbers(name, 1, std::ssize(topology.surfaces)))
@@ -275,13 +276,15 @@ DefTopology loadTopology(ImportedMesh& imported, const DefFile& file, bool hasOl
 void loadMesh(ImportedMesh& imported, const DefFile& file, const DefTopology& topology) {
     const Routine routine("ImportedMesh_loadMeshFromDef", "Load a mesh from a definition file.");
     const Scale scale = readScale(file, imported.defaultUnits);
+    DefSurfaces surfaces(imported);
     for (const DefTopology::Zone& zone : topology.zones)
-        ZoneReader(imported, file, topology, zone, routine).read(scale);
+        ZoneReader(imported, file, topology, zone, routine).read(scale, surfaces);
+    surfaces.makeFaceMeshes();
 
     routine.trace(
         "Surface sides identified through interface maps:\n------------------------------------------------\n");
     SideMatcher matcher(imported, file, topology, routine);
-    for (const Region* const surface : topology.surfaces)
+    for (const Region* const surface : imported.regions)
         if (surface->connection && surface->connection->sides[0] == surface)
             matcher.match(*surface, *surface->connectedNeighbour());
 }
@@ -297,7 +300,7 @@ void importFromDef(ImportedMesh& mesh, const DefFile& file) {
     routine.trace("Definition file version = %s\n",
                   version ? format("%d.%d.%d", (*version)[0], (*version)[1], (*version)[2]) : "unknown");
     if (version && isTooOld(file, *version))
-        throw NeedsImportFilter();
+        throw NeedsImportFilter("it is of too old a release");
     loadMesh(mesh, file, loadTopology(mesh, file, !version || *version < std::array{5, 6, 0}));
 }
 

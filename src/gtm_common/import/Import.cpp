@@ -45,7 +45,8 @@ Imported importFromFile(const Model& target, const ImportRequest& request) {
     const double tolerance = target.matchingTolerance();
     try {
         return importByType(target, request, tolerance);
-    } catch (const NeedsImportFilter&) {
+    } catch (const NeedsImportFilter& need) {
+        std::printf("%s can not be read directly: %s.\n", request.fileName.c_str(), need.reason.c_str());
         ImportRequest filtered = request;
         filtered.type = "Def";
         return importByType(target, filtered, tolerance);

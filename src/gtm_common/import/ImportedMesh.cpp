@@ -155,7 +155,7 @@ ElementMesh& ImportedMesh::addElementMesh(Region& volume, std::vector<Elements> 
 }
 
 Array<int> ImportedMesh::fileVerticesOf(const FaceMesh& mesh) const {
-    const Array<int>& numbers = fileVertices_.at(mesh.elementMesh);
+    const Array<int>& numbers = fileVerticesOf(*mesh.elementMesh);
     Array<int> vertices = mesh.layout().vertices;
     for (int& vertex : vertices)
         vertex = numbers[vertex];

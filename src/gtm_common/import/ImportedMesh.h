@@ -37,7 +37,8 @@ class ImportedMesh {
     // Gives a volume the vertices that its elements use, and their sets in this order.
     ElementMesh& addElementMesh(Region& volume, std::vector<Elements> sets, std::span<const double> coordinates,
                                 const std::string& units);
-    // The file's number, from 0, of each vertex in a surface's layout.
+    // The file's number, from 0, of each vertex of a volume, or in a surface's layout.
+    const Array<int>& fileVerticesOf(const ElementMesh& mesh) const { return fileVertices_.at(&mesh); }
     Array<int> fileVerticesOf(const FaceMesh& mesh) const;
     // By the file's numbers, when both sides use the same vertices.
     std::optional<Match> matchSharedVertices(const FaceMeshPair& sides) const;
@@ -64,7 +65,8 @@ class ImportedMesh {
 
 // The direct reader leaves this definition file to the import filter.
 struct NeedsImportFilter : Failure {
-    NeedsImportFilter() : Failure(GTM_U_UNABLE_TO_IMPORT_MESH) {}
+    explicit NeedsImportFilter(std::string reason) : Failure(GTM_U_UNABLE_TO_IMPORT_MESH), reason(std::move(reason)) {}
+    std::string reason;
 };
 
 void importFromDef(ImportedMesh& mesh, const DefFile& file);

@@ -74,16 +74,13 @@ class VertexSplitter {
                 i = groups[i] = groups[groups[i]];
             return i;
         };
-        std::map<std::array<int, 4>, size_t> owners;
+        std::map<Face, size_t> owners;
         for (size_t i = 0; i < parents.size(); ++i) {
             const Parent& parent = parents[i];
             const ElementTopology& type = sets_[parent.set]->topology();
             const int cut = cutFaces_[parent.set].empty() ? 0 : cutFaces_[parent.set][parent.element];
             for (int face = 0; face < type.faceCount(); ++face) {
-                std::array<int, 4> key = type.faces[face];
-                for (int& corner : key)
-                    if (corner != ElementTopology::noVertex)
-                        corner = sets_[parent.set]->vertices()[firstCorner(parent) + corner];
+                Face key = sets_[parent.set]->face(parent.element, face);
                 if ((cut >> face & 1) || !std::ranges::count(key, parent.vertex))
                     continue;
                 std::ranges::sort(key);
@@ -124,6 +121,15 @@ class VertexSplitter {
 };
 
 } // namespace
+
+Face ElementSet::face(int element, int localFace) const {
+    const ElementTopology& shape = topology();
+    const int* const corners = &vertices()[static_cast<size_t>(element) * shape.vertexCount()];
+    Face face = shape.faces[localFace];
+    for (int& corner : std::span(face).first(cornerCount(face)))
+        corner = corners[corner];
+    return face;
+}
 
 void ElementSet::exchange(Attributes& attributes) {
     attributes("elementMesh", elementMesh);

@@ -9,6 +9,13 @@ namespace gtm {
 struct ElementMesh;
 class FaceMesh;
 
+// The vertices around a face; the fourth of a triangle is ElementTopology::noVertex.
+using Face = std::array<int, 4>;
+
+inline int cornerCount(const Face& face) {
+    return face[3] == ElementTopology::noVertex ? 3 : 4;
+}
+
 // Elements of one type.
 struct ElementSet : Object {
     static constexpr int typeId = 7;
@@ -16,6 +23,7 @@ struct ElementSet : Object {
     const ElementTopology& topology() const { return ElementTopology::of(type); }
     // Element after element, by their numbers in the element mesh.
     std::span<const int> vertices() const { return kvxel->ints(); }
+    Face face(int element, int localFace) const;
 
     void exchange(Attributes& attributes) override;
 

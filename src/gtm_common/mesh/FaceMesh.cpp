@@ -78,14 +78,9 @@ Array<Face> FaceMesh::faces() const {
     Array<Face> all;
     all.reserve(size());
     for (const FaceSet* const set : faceSets) {
-        const ElementTopology& type = set->elementSet->topology();
-        const std::span<const int> vertices = set->elementSet->vertices();
         const std::span<const int> elements = set->elements(), localFaces = set->localFaces();
-        for (size_t i = 0; i < elements.size(); ++i) {
-            Face& face = all.emplace_back(type.faces[localFaces[i]]);
-            for (int& corner : std::span(face).first(cornerCount(face)))
-                corner = vertices[static_cast<size_t>(elements[i]) * type.vertexCount() + corner];
-        }
+        for (size_t i = 0; i < elements.size(); ++i)
+            all.push_back(set->elementSet->face(elements[i], localFaces[i]));
     }
     return all;
 }

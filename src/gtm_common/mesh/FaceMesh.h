@@ -4,13 +4,6 @@
 
 namespace gtm {
 
-// The vertices around a face; the fourth of a triangle is ElementTopology::noVertex.
-using Face = std::array<int, 4>;
-
-inline int cornerCount(const Face& face) {
-    return face[3] == ElementTopology::noVertex ? 3 : 4;
-}
-
 // Faces of the elements of one element set.
 struct FaceSet : Object {
     static constexpr int typeId = 9;

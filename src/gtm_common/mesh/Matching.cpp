@@ -21,6 +21,20 @@ int placeOf(int vertex, const Face& face) {
     return found == face.end() ? none : static_cast<int>(found - face.begin());
 }
 
+// From whichever corner, in either direction.
+bool areTheSameRing(const Face& a, const Face& b) {
+    const int count = cornerCount(a);
+    for (int start = 0; start < count && count == cornerCount(b); ++start)
+        for (const int step : {1, count - 1}) {
+            int k = 0;
+            while (k < count && a[k] == b[(start + k * step) % count])
+                ++k;
+            if (k == count)
+                return true;
+        }
+    return false;
+}
+
 // The faces at each vertex of a layout.
 class FacesAtVertices {
   public:
@@ -60,7 +74,7 @@ class FaceMatcher {
                 vertex = match_.vertexMap[vertex];
             const std::span<const int> candidates = targets_[image[0]];
             const auto found = std::ranges::find_if(candidates, [&](int candidate) {
-                return !isTaken_[candidate] && std::ranges::is_permutation(image, to_.faces[candidate]);
+                return !isTaken_[candidate] && areTheSameRing(image, to_.faces[candidate]);
             });
             if (found == candidates.end())
                 ++left;

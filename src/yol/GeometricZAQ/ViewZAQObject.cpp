@@ -12,6 +12,14 @@ namespace yol {
 
 namespace {
 
+template <size_t n>
+void readNumbers(const ZAQObject& object, const char* parameter, std::array<float, n>& numbers) {
+    if (const std::vector<float> values = object.getFloatArray(parameter); values.size() >= n)
+        std::copy_n(values.begin(), n, numbers.begin());
+}
+
+} // namespace
+
 std::array<float, 4> quaternionFromDegrees(const std::vector<float>& degrees) {
     // Turns about x, then y, then z.
     std::array<double, 4> q{0, 0, 0, 1};
@@ -26,14 +34,6 @@ std::array<float, 4> quaternionFromDegrees(const std::vector<float>& degrees) {
     }
     return {float(q[0]), float(q[1]), float(q[2]), float(q[3])};
 }
-
-template <size_t n>
-void readNumbers(const ZAQObject& object, const char* parameter, std::array<float, n>& numbers) {
-    if (const std::vector<float> values = object.getFloatArray(parameter); values.size() >= n)
-        std::copy_n(values.begin(), n, numbers.begin());
-}
-
-} // namespace
 
 ViewZAQObject::ViewZAQObject() {
     setUseVisibility(false);

@@ -26,4 +26,7 @@ class ViewZAQObject : public GeometricZAQObject {
     CameraState getCamera() const; // as the CAMERA object says
 };
 
+// x, y, z, w of the rotation by three angles, as the "Rotation" of a camera has them.
+std::array<float, 4> quaternionFromDegrees(const std::vector<float>& degrees);
+
 } // namespace yol

@@ -14,6 +14,7 @@
 
 BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QTextBrowser), search_(new QLineEdit) {
     view_->document()->setDocumentMargin(fontMetrics().height());
+    view_->document()->setDefaultStyleSheet("a { color: " + palette().highlight().color().name() + " }");
     search_->setPlaceholderText(QUserMsg("Search"));
     search_->setClearButtonEnabled(true);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);

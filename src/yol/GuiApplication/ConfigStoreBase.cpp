@@ -27,11 +27,24 @@ struct StyleWithOurIcons : QProxyStyle {
         return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
     }
 
+    // In a dark theme the style draws the frame of a check box darker still.
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        if (element != PE_IndicatorCheckBox || !yol::isDarkTheme())
+            return;
+        painter->save();
+        painter->setPen(Qt::gray);
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        painter->restore();
+    }
+
     QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override {
-        static const std::map<StandardPixmap, QString> names = {{SP_MessageBoxInformation, "dialog-information"},
-                                                                {SP_MessageBoxWarning, "dialog-warning"},
-                                                                {SP_MessageBoxCritical, "dialog-error"},
-                                                                {SP_MessageBoxQuestion, "dialog-question"},
+        static const std::map<StandardPixmap, QString> names = {{SP_MessageBoxInformation, "data-information"},
+                                                                {SP_MessageBoxWarning, "data-warning"},
+                                                                {SP_MessageBoxCritical, "data-error"},
+                                                                {SP_MessageBoxQuestion, "data-information"},
                                                                 {SP_ArrowBack, "go-previous"},
                                                                 {SP_ArrowForward, "go-next"},
                                                                 {SP_FileDialogToParent, "go-up"},

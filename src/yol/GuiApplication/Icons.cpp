@@ -46,6 +46,7 @@ QString findFile(const QString& name, bool isSmall) {
 class PaletteIcon : public QIconEngine {
   public:
     explicit PaletteIcon(QString name) : name_(std::move(name)) {}
+    QString iconName() override { return name_; }
     QIconEngine* clone() const override { return new PaletteIcon(name_); }
 
     void paint(QPainter* painter, const QRect& area, QIcon::Mode mode, QIcon::State state) override {

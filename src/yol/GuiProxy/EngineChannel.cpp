@@ -16,7 +16,6 @@ constexpr int never = std::numeric_limits<int>::max();
 
 EngineChannel::EngineChannel(yol::ProcessingModeObserver* observer) : observer_(observer) {
     lockTimer_.setSingleShot(true);
-    lockTimer_.setInterval(momentMilliseconds);
     connect(&lockTimer_, &QTimer::timeout, this, [this] { setProcessing(isProcessing()); });
     signalTimer_.setSingleShot(true);
     connect(&signalTimer_, &QTimer::timeout, this, &EngineChannel::emitPostponed);
@@ -60,8 +59,10 @@ std::uint64_t EngineChannel::send(const QString& text, bool wantsUpdate, bool ma
     lastCommand_ = ++lastId_;
     outstanding_[lastCommand_] = wantsUpdate;
     answers_.clear();
-    if (!lockTimer_.isActive())
-        lockTimer_.start();
+    // What the user didn't ask for, such as the outline that the first half of a double click brings, may take longer.
+    const int patience = wantsUpdate || marksState ? momentMilliseconds : 10 * momentMilliseconds;
+    if (!lockTimer_.isActive() || lockTimer_.remainingTime() > patience)
+        lockTimer_.start(patience);
     connection_->send({"ZAQ", lastCommand_, (all + text).toStdString()});
     return lastCommand_;
 }
@@ -166,7 +167,7 @@ void EngineChannel::take(const yol::ChannelFrame& frame) {
         workEnded();
     } else if (frame.kind == "BUSY") {
         hasOwnWork_ = text == "1";
-        hasOwnWork_ ? lockTimer_.start() : workEnded();
+        hasOwnWork_ ? lockTimer_.start(momentMilliseconds) : workEnded();
     } else if (frame.kind == "PROGRESS") {
         Q_EMIT progress(text.section('\n', 0, 0).toInt(), text.section('\n', 1));
     } else if (frame.kind == "ANIMATION") {

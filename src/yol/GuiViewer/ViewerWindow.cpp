@@ -250,7 +250,7 @@ void ViewerWindow::followViewports() {
     const double ratio = devicePixelRatioF();
     const int band = captions_[0]->height();
     if (std::exchange(captionPixels_, qRound(band * ratio)) != qRound(band * ratio))
-        viewer.SetMargins(captionPixels_, qRound(2 * ratio));
+        viewer.SetMargins(captionPixels_, 0);
     for (int number = 1; number <= 4 && !isShown(viewer.currentViewport()); ++number)
         viewer.SetCurrentViewportByNumber(number);
     const int current = numberOfCurrentViewport(viewer);
@@ -258,13 +258,14 @@ void ViewerWindow::followViewports() {
     for (int number = 1; number <= 4; ++number) {
         const Viewport* viewport = viewer.GetViewportByNumber(number);
         ViewportCaption& caption = *captions_[number - 1];
-        caption.setVisible(isShown(viewport));
+        caption.setShown(isShown(viewport));
         caption.setCurrent(number == current);
         if (!isShown(viewport))
             continue;
         const Viewport::PixelRect pane = viewport->GetPixelRect();
         const int top = qRound((viewer.windowHeight() - 1 - pane.y1) / ratio);
-        caption.setGeometry(qRound(pane.x0 / ratio), top - band, qRound((pane.x1 + 1 - pane.x0) / ratio), band);
+        caption.placeAbove({qRound(pane.x0 / ratio), top, qRound((pane.x1 + 1 - pane.x0) / ratio),
+                            qRound((pane.y1 + 1 - pane.y0) / ratio)});
     }
     if (isShown(viewer.currentViewport()) && current != ViewUtilities::getCurrentViewport()) {
         ViewUtilities::setCurrentViewport(current);

@@ -4,7 +4,8 @@
 #include "yol/GuiProxy/ViewUtilities.h"
 
 ViewportCaption::ViewportCaption(int viewport, QWidget* parent)
-    : QWidget(parent), viewport_(viewport), view_(new QToolButton) {
+    : QWidget(parent), viewport_(viewport), view_(new QToolButton), divider_(new QWidget(parent)) {
+    divider_->setAutoFillBackground(true);
     setAutoFillBackground(true);
     auto* menu = new QMenu(this);
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
@@ -30,6 +31,17 @@ ViewportCaption::ViewportCaption(int viewport, QWidget* parent)
 
 void ViewportCaption::updateZAQ() {
     view_->setText(ViewUtilities::getViewNameForViewportNum(viewport_) + "  "); // room for the arrow
+}
+
+void ViewportCaption::setShown(bool isShown) {
+    setVisible(isShown);
+    divider_->setVisible(isShown);
+}
+
+// A pixel more on each side covers what rounding leaves.
+void ViewportCaption::placeAbove(const QRect& pane) {
+    setGeometry(pane.left() - 1, pane.top() - height(), pane.width() + 2, height());
+    divider_->setGeometry(pane.left() - 2, pane.top(), pane.left() > 0 ? 4 : 0, pane.height());
 }
 
 void ViewportCaption::setCurrent(bool isCurrent) {

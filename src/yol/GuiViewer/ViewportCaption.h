@@ -10,10 +10,13 @@ class ViewportCaption : public QWidget {
     ViewportCaption(int viewport, QWidget* parent);
 
     void updateZAQ();
+    void setShown(bool isShown);
+    void placeAbove(const QRect& pane);
     void setCurrent(bool isCurrent);
     void addWidget(QWidget* widget);
 
   private:
     int viewport_;
     QToolButton* view_;
+    QWidget* divider_; // at the left edge of the pane
 };

@@ -110,7 +110,9 @@ int ExternalProcess::tryStart(const std::vector<std::string>& command, const Opt
     } else if (options.output == Options::silent) {
         plan.connectToNothing(STDOUT_FILENO, O_WRONLY);
     }
-    if (options.silentErrors)
+    if (options.errorsInOutput)
+        posix_spawn_file_actions_adddup2(&plan.actions, STDOUT_FILENO, STDERR_FILENO);
+    else if (options.silentErrors)
         plan.connectToNothing(STDERR_FILENO, O_WRONLY);
     posix_spawn_file_actions_addclosefrom_np(&plan.actions, 3);
     if (!options.directory.empty())
@@ -144,6 +146,15 @@ bool ExternalProcess::hasEnded(bool wait) {
         status_ = {info.si_code == CLD_EXITED ? ExitStatus::exited : ExitStatus::killed, info.si_status};
     }
     return true;
+}
+
+std::string ExternalProcess::findProgram(const std::string& name) {
+    const char* path = std::getenv("PATH");
+    std::istringstream folders(path ? path : "");
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (const std::string program = folder + '/' + name; !folder.empty() && access(program.c_str(), X_OK) == 0)
+            return program;
+    return "";
 }
 
 bool ExternalProcess::isRunning() {

@@ -35,6 +35,7 @@ class ExternalProcess : public NonCopyable {
         std::vector<std::string> environment; // entries "NAME=value" besides ours
         enum { inherit, silent, readable } output = inherit;
         bool silentErrors = false;
+        bool errorsInOutput = false; // they go wherever the output does
     };
 
     ExternalProcess() = default;
@@ -45,6 +46,9 @@ class ExternalProcess : public NonCopyable {
     void start(const std::vector<std::string>& command, const Options& options);
     // The same without an exception: returns 0, or the error number of the system.
     int tryStart(const std::vector<std::string>& command, const Options& options);
+
+    // The path of a program that the PATH leads to; "" when it leads to none.
+    static std::string findProgram(const std::string& name);
 
     bool isRunning();
     ExitStatus waitForEnd();

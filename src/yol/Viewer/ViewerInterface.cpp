@@ -380,6 +380,8 @@ struct ViewerInterface::Impl {
             unplaced.insert(number);
             if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
+            if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
+                camera.quaternion = {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
         } else {
             unplaced.erase(number);
         }
@@ -674,6 +676,18 @@ void ViewerInterface::getViewerSize(int& width, int& height) {
     const bool shown = w >= 1 && h >= 1;
     width = shown ? w : 700;
     height = shown ? h : 700;
+}
+
+bool ViewerInterface::showFrame() {
+    if (!isConnected() || impl_->connection.isPrintServer())
+        return false;
+    if (impl_->redraw)
+        impl_->redraw->finishDrawing();
+    ViewerIF& link = impl_->link();
+    impl_->holding = false;
+    return impl_->check(
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 1) && link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) &&
+        link.SendCommand(ViewerCommand::DONT_UPDATE, 0) && impl_->connection.waitFor(ViewerCommand::UPDATE_DONE));
 }
 
 void ViewerInterface::enableLOD(bool on) {

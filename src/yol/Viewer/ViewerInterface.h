@@ -57,6 +57,9 @@ class ViewerInterface {
     float getProjectedArea(const std::array<float, 3>& direction, const std::vector<std::string>& viewerNames);
     void getViewerSize(int& width, int& height); // 700 by 700 without a viewer
 
+    // Lets a viewer with a window draw what it has got, also while updates are held, and waits for that. False
+    // without such a viewer.
+    bool showFrame();
     // Off while an animation runs, so that no simplified copies are made. Nests.
     void enableLOD(bool on);
     const Colour& getOutlineColour() const;

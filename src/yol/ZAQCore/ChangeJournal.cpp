@@ -81,7 +81,7 @@ void ChangeJournal::takeBack(std::size_t from) {
             object->setValue(entry->parameter, entry->before);
     }
     isRecording_ = wasRecording;
-    entries_.resize(std::min(from, entries_.size()), {});
+    forget(from);
 }
 
 std::string ChangeJournal::makeUndoText() const {

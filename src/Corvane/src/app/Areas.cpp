@@ -1,5 +1,6 @@
 #include "Corvane/src/app/Areas.h"
 
+#include "Corvane/src/animation/AnimationArea.h"
 #include "Corvane/src/app/SettingsExecutors.h"
 #include "Corvane/src/charts/ChartsArea.h"
 #include "Corvane/src/commands/Actions.h"
@@ -47,6 +48,7 @@ void registerAreas() {
     registerTurbo();
     registerCharts();
     registerComparison();
+    registerAnimation();
     registerTracks();
     registerStreamlines();
     registerReports();

@@ -125,7 +125,7 @@ void EngineApp::makeUserInterface() {
             options_.mode == EngineOptions::batch ? LineInterface::Mode::batch : LineInterface::Mode::console);
         setAnswerStream(&std::cout);
     }
-    RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui);
+    RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui, isEmbedded());
     interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
 }
 
@@ -255,7 +255,7 @@ int EngineApp::finish(int result) {
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);
     ProgressTracker::setUser(nullptr, nullptr);
-    RunningEngine::connect(nullptr, false);
+    RunningEngine::connect(nullptr);
     return result;
 }
 

@@ -7,11 +7,16 @@
 namespace yol {
 
 static UserInterface* theInterface = nullptr;
-static bool isGui = false;
+static bool isGui = false, isInPlatform = false;
 
-void RunningEngine::connect(UserInterface* interface, bool hasGui) {
+void RunningEngine::connect(UserInterface* interface, bool hasGui, bool isEmbedded) {
     theInterface = interface;
     isGui = hasGui;
+    isInPlatform = isEmbedded;
+}
+
+bool RunningEngine::isEmbedded() {
+    return isInPlatform;
 }
 
 bool RunningEngine::hasGui() {
@@ -24,6 +29,11 @@ bool RunningEngine::isRemoteServerMode() {
 
 bool RunningEngine::interruptReceived(const std::string& name) {
     return theInterface && theInterface->interruptReceived(name);
+}
+
+void RunningEngine::reportAnimation(const std::string& statusAndFrame) {
+    if (theInterface)
+        theInterface->reportAnimation(statusAndFrame);
 }
 
 void RunningEngine::post(std::function<void()> job) {

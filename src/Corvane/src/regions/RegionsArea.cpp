@@ -1,6 +1,8 @@
 #include "Corvane/src/regions/RegionsArea.h"
 
+#include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/regions/BoundaryGeometry.h"
+#include "Corvane/src/regions/HighlightExecutor.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
@@ -22,6 +24,8 @@ void registerRegions() {
     static PostObjectExpander objects;
     GenericZAQObject::setObjectFinder(&objects);
     ObjectDB::instance()->registerSearchIF(&objects);
+
+    addAction({"highlight"}, new HighlightExecutor);
 }
 
 } // namespace yol

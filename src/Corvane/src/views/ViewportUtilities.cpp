@@ -67,6 +67,15 @@ Names getUnusedNumberedViews() {
     return unused;
 }
 
+std::set<std::string> getObjectsVisibleInViewports() {
+    std::set<std::string> paths;
+    for (const std::string& name : getViewportViews(false))
+        if (const ZAQObject* view = findView(name))
+            paths.merge(StringUtilities::stringToSet(view->getValue("Object Visibility List"), ','));
+    paths.erase("");
+    return paths;
+}
+
 Names getViewsOfCase(const std::string& caseName) {
     Names views;
     for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))

@@ -2,12 +2,15 @@
 
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
+#include <set>
+
 namespace yol {
 
 // Which views the viewports show, and which case each of these views is kept to ("Valid Case").
 
-Names getViewportViews(bool skipFigures); // names, in the order of the viewports
-Names getUnusedNumberedViews();           // of "View 1" to "View 4" those in no viewport
+Names getViewportViews(bool skipFigures);             // names, in the order of the viewports
+Names getUnusedNumberedViews();                       // of "View 1" to "View 4" those in no viewport
+std::set<std::string> getObjectsVisibleInViewports(); // paths
 Names getViewsOfCase(const std::string& caseName);
 
 std::string getLayoutWithOneMoreViewport(const std::string& layout); // the same when it has four

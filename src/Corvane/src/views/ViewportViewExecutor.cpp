@@ -1,13 +1,16 @@
 #include "Corvane/src/views/ViewportViewExecutor.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
 namespace yol {
@@ -42,31 +45,44 @@ class FigureObjects {
         if (copies_.contains(original.getPath()) || !original.isA("deletable") || original.isA("variable") ||
             !original.getParentPath().empty())
             return;
-        std::string name = original.getName() + " " + figure_;
-        for (int number = 1; ZAQCoreAPI::instance()->hasObject(name); ++number)
-            name = original.getName() + " " + std::to_string(number) + " " + figure_;
-        addCopy(original, name);
+        addCopy(original, makeName(original));
         if (const auto* computed = dynamic_cast<const GenericZAQObject*>(&original))
             for (const ZAQObject* source : computed->getSchedulerParentObjects())
                 addWithSources(*source);
     }
-    std::string redirect(const std::string& list) const {
+    // A part of the results can't be copied: an object of the user's takes its look and its place in the figure.
+    void addShown(const ZAQObject& original) {
+        if (original.isA("region2d"))
+            addStandIn(original, "SURFACE GROUP",
+                       {{"Location List", original.getPath()}, {"Domain List", "All Domains"}});
+        else if (original.getType() == "RES PARTICLE TRACK")
+            addStandIn(original, "PARTICLE TRACK", {{"Track Material", original.getValue("Material")}});
+        else
+            addWithSources(original);
+    }
+    std::string redirect(const std::string& list, bool toStandIns) const {
         Names items = StringUtilities::stringToVector(list, ',');
-        for (std::string& item : items)
-            if (const auto copy = copies_.find(item); copy != copies_.end())
-                item = copy->second;
-        return StringUtilities::vectorToString(items, ", ");
+        for (std::string& item : items) {
+            const size_t on = item.find(" on "); // "Time on Streamline 1" belongs to that object
+            if (copies_.contains(item))
+                item = copies_.at(item);
+            else if (toStandIns && standIns_.contains(item))
+                item = standIns_.at(item);
+            else if (on != std::string::npos && copies_.contains(item.substr(on + 4)))
+                item = item.substr(0, on + 4) + copies_.at(item.substr(on + 4));
+        }
+        return items == StringUtilities::stringToVector(list, ',') ? list
+                                                                   : StringUtilities::vectorToString(items, ", ");
     }
     void redirectCopies() const {
         for (const std::string& path : made_) {
             ZAQBuilder text(path);
-            ObjectDB::instance()->getObjectByPath(path)->visitParameters([&](const ParameterFacets& facets,
-                                                                             const std::string& value) {
-                const Names items = StringUtilities::stringToVector(value, ',');
-                if (!facets.refersTo.empty() &&
-                    std::any_of(items.begin(), items.end(), [&](const auto& item) { return copies_.contains(item); }))
-                    text.addParam(facets.name, redirect(value));
-            });
+            ObjectDB::instance()->getObjectByPath(path)->visitParameters(
+                [&](const ParameterFacets& facets, const std::string& value) {
+                    if (const std::string own = redirect(value, facets.name == "Legend Plot");
+                        !facets.refersTo.empty() && own != value)
+                        text.addParam(facets.name, own);
+                });
             text.popAll();
             ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
         }
@@ -74,8 +90,40 @@ class FigureObjects {
     const Names& getPaths() const { return made_; }
 
   private:
+    // "Plane 1 Figure 2", also for "Plane 1 Figure 1". Parts of results tell their case when there are several.
+    std::string makeName(const ZAQObject& original) const {
+        std::string stem = original.getName();
+        for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW"))
+            if (stem.ends_with(" " + view->getName())) {
+                stem.resize(stem.size() - view->getName().size() - 1);
+                break;
+            }
+        if (const ZAQPath path(original.getPath()); path.size() > 2 && CaseObjects::getCases().size() > 1)
+            stem += " " + path.getName(1);
+        std::string name = stem + " " + figure_;
+        for (int number = 1; ZAQCoreAPI::instance()->hasObject(name); ++number)
+            name = stem + " " + std::to_string(number) + " " + figure_;
+        return name;
+    }
+    void addStandIn(const ZAQObject& original, const std::string& type, ParamMap parameters) {
+        const std::string path = "/" + type + ":" + makeName(original);
+        const ParamMap known = ZAQCoreAPI::instance()->getParamsForObjectType(type, 2);
+        for (const auto& [name, value] : original.getParams(2, false))
+            if (known.contains(name))
+                parameters.emplace(name, value);
+        ObjectMap objects = {{path, parameters}};
+        for (const ZAQObject* child : original.getChildObjects())
+            objects[path + child->getPath().substr(original.getPath().size())] = child->getParams(2, false);
+        std::string text;
+        StringMapMapToZAQ::convert(objects, text);
+        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+        standIns_[original.getPath()] = path;
+        made_.push_back(path);
+    }
+
     std::string figure_;
-    std::map<std::string, std::string> copies_; // names and paths of originals
+    std::map<std::string, std::string> standIns_; // paths of originals
+    std::map<std::string, std::string> copies_;   // names and paths of originals
     Names made_;
 };
 
@@ -98,7 +146,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     if (options.getBool("copy"))
         for (const std::string& path : StringUtilities::stringToVector(shown, ','))
             if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
-                objects.addWithSources(*object);
+                objects.addShown(*object);
     const Names own = objects.getPaths();
     if (const ZAQObject* original = ObjectDB::instance()->getObjectByPath(legend)) {
         objects.addCopy(*original, "Default Legend " + figure);
@@ -108,7 +156,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     objects.redirectCopies();
 
     ZAQBuilder text("/VIEW:" + figure);
-    text.addParam("Object Visibility List", objects.redirect(shown));
+    text.addParam("Object Visibility List", objects.redirect(shown, true));
     text.addParam("Local Object List", StringUtilities::vectorToString(own, ", "));
     text.addParam("Is A Figure", "true");
     text.popAll();

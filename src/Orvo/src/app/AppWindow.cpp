@@ -340,7 +340,7 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
     menus_->lockForAutoUpdate(isLocked);
     panels_->setEnabled(!isLocked);
     viewer_->disablePickingActionAvailability(isLocked);
-    offer("lockForAutoUpdate", QStringUtils::stringFromBool(isLocked));
+    Q_EMIT autoUpdateLockChanged(isLocked);
 }
 
 // ---- Closing

@@ -10,6 +10,9 @@ void plugInAreas(AppWindow& window) {
     plugInCommandEditor(window);
     plugInPictures(window);
     plugInOptions(window);
+    plugInVariables(window);
+    plugInReportTemplates(window);
+    plugInAnimationFiles(window);
     plugInHelp(window);
 
     plugInFiles(window);

@@ -26,7 +26,8 @@ const Notice globalRanges = {
     "\n\nTip: To avoid dynamic range updates, you can use local variable\nranges, or turn on pre-calculation of global "
     "ranges for all timesteps\nand all variables in: \n\n  Edit > Options > Lumora > Files",
     [](const ResultsFile& file) {
-        return file.type != fileKinds::trov && !preferences().getBoolValue("Precalculate Global Ranges");
+        return QStringList{fileKinds::drelin, fileKinds::cgns, fileKinds::voryn}.contains(file.type) &&
+               !preferences().getBoolValue("Precalculate Global Ranges");
     }};
 
 const Notice sequence = {

@@ -66,6 +66,7 @@ void createView(AppWindow& window, const QString& title, const QString& source) 
     if (!source.isEmpty())
         ViewUtilities::setView(source);
     ViewUtilities::generateNewView(typeNameToPath("VIEW", chosen->name), copiesObjects);
+    ViewUtilities::setView(chosen->name);
     window.showPage("3D Viewer");
 }
 

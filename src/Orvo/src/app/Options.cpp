@@ -15,6 +15,8 @@ void plugInOptions(AppWindow& window) {
         dialog.addPage("Lumora");
         dialog.addNumber("Save State Frequency", "Automatic Save (minutes, 0 for none)", 0, 1440, 1);
         dialog.addSwitch("Save Panels on Exit", "Remember the layout of the window");
+        dialog.addPage("Lumora/Files");
+        dialog.addSwitch("Show Domain Selector", "Show domain selector before load");
         dialog.addPage("Lumora/Viewer");
         dialog.addSwitch("Object Highlighting", "Object Highlighting");
         dialog.addSwitch("Viewer Axis Visibility", "Axis Visibility");

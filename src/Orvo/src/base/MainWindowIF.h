@@ -55,6 +55,7 @@ class MainWindowIF : public QMainWindow {
     void panelsUpdated(); // after the pages: floating tools follow the engine with this
     void pageChanged(const QString& title);
     void resultsLoaded();
+    void autoUpdateLockChanged(bool isLocked); // a monitored run updates the results: no object may be changed
     void optionsAboutToShow(PreferencesDialogBase& dialog); // to add pages to it
     void preferencesChanged();
     void aboutToCloseCases(); // before results are closed or replaced, and before the end

@@ -26,3 +26,18 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
     EXPECT_NE(value("/VIEW:Figure 2", "Object Visibility List").find("/CONTOUR:Contour 1,"), std::string::npos);
     EXPECT_THROW(run("> setViewportView view=/VIEW:View 1, viewport=1\n"), Error);
 }
+
+TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {
+    load("duct.res", resultswriter::writeDuct);
+    const auto makeWalls = [](const std::string& line) {
+        return "DATA READER:\n CASE:Case duct\n  BOUNDARY:Walls\n" + line + "\n  END\n END\nEND\n";
+    };
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n" + makeWalls("Transparency = 0.5") +
+        "STREAMLINE:Lines\n Location List = Inlet\n Colour Mode = Variable\n Colour Variable = Time on Lines\nEND\n"
+        "> show Walls, Lines\n> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n" +
+        makeWalls("Transparency = 0"));
+    EXPECT_EQ(value("/SURFACE GROUP:Walls Figure 1", "Transparency"), "0.5");
+    EXPECT_EQ(value("/SURFACE GROUP:Walls Figure 1", "Location List"), "/DATA READER/CASE:Case duct/BOUNDARY:Walls");
+    EXPECT_EQ(value("/STREAMLINE:Lines Figure 1", "Colour Variable"), "Time on Lines Figure 1");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List").find("BOUNDARY"), std::string::npos);
+}

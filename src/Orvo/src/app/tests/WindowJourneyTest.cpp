@@ -1,24 +1,69 @@
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
+#include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
+
+#include <csignal>
+#include <QMenuBar>
+#include <QProcess>
+#include <QSplitter>
+#include <QTextBrowser>
 
 namespace {
 
-const QString colouredWalls = "PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\n  Colour Mode = Variable\n"
-                              "  Colour Variable = Pressure\nEND\n> show Cut\n";
+const QString plane = "PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\n  Colour Mode = Variable\n"
+                      "  Colour Variable = Pressure\nEND\n> show Cut\n";
+
+testing::AssertionResult showsBox(User& user, const QString& part) {
+    if (user.box().contains(part))
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "The box is '" << user.box().toStdString() << "'";
+}
+
+void write(const QString& path, const QByteArray& content = {}) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(content);
+}
+
+// The only child of this process.
+pid_t findEngine() {
+    QFile children(QString("/proc/self/task/%1/children").arg(getpid()));
+    return children.open(QIODevice::ReadOnly) ? children.readAll().trimmed().toInt() : 0;
+}
 
 TEST(Window, ShowsTheSceneAndTurnsIt) {
     User user("duct");
     EXPECT_TRUE(user.window().windowTitle().endsWith(": duct")) << user.window().windowTitle().toStdString();
     const QImage bare = user.picture();
-    const QImage withPlane = user.send(colouredWalls).picture();
+    const QImage withPlane = user.send(plane).picture();
     EXPECT_GT(difference(bare, withPlane), 0.03);
     EXPECT_GT(difference(withPlane, user.drag({0.5, 0.5}, {0.7, 0.6}).picture()), 0.03);
+
+    user.clickInView({0.5, 0.5}, Qt::RightButton).menu("Hide");
+    EXPECT_FALSE(user.isTicked("Cut"));
+    user.menu("Edit", "Undo");
+    EXPECT_TRUE(user.isTicked("Cut"));
+}
+
+TEST(Window, EachViewportKeepsItsViewAndCamera) {
+    User user("duct");
+    const QImage turned = user.send(plane).drag({0.5, 0.5}, {0.7, 0.6}).picture();
+    user.menu("Insert", "Figure").name("Detail");
+    EXPECT_GT(difference(turned, user.drag({0.5, 0.5}, {0.3, 0.6}).picture()), 0.03);
+    user.press("Detail").menu("View 1");
+    EXPECT_LT(difference(turned, user.picture()), 0.002);
+
+    // The check boxes of the outline are those of the viewport that was clicked last.
+    user.press("Viewport Layout").menu("Vertical Split").clickInView({0.9, 0.8});
+    EXPECT_FALSE(user.isTicked("Cut"));
+    EXPECT_TRUE(user.clickInView({0.1, 0.2}).isTicked("Cut"));
 }
 
 TEST(Window, AStateSavedClosedAndLoadedGivesTheSamePicture) {
     User user("duct");
-    const QImage before = user.send(colouredWalls).drag({0.5, 0.5}, {0.6, 0.55}).picture();
+    const QImage before = user.send(plane).drag({0.5, 0.5}, {0.6, 0.55}).picture();
     user.menu("File", "Save State As").chooseFile("run#1, a&b.cst");
     ASSERT_TRUE(QFile::exists(user.file("run#1, a&b.cst")));
 
@@ -26,6 +71,153 @@ TEST(Window, AStateSavedClosedAndLoadedGivesTheSamePicture) {
     EXPECT_GT(difference(before, user.picture()), 0.03);
     user.restart().menu("File", "Recent State Files", "1. " + user.file("run#1, a&b.cst"));
     EXPECT_LT(difference(before, user.picture()), 0.002);
+}
+
+TEST(Window, ARecordedSessionRunsInBatch) {
+    User user;
+    const QString results = user.makeResults("duct");
+    user.menu("Session", "New Session").chooseFile("work.cse").menu("Session", "Start Recording");
+    user.menu("File", "Load Results").chooseFile(results).send(plane);
+    user.menu("File", "Save Picture").type("File", "cut.png").check("Use Screen Size", false);
+    user.type("Width", "400").type("Height", "300").press("Save").menu("Session", "Stop Recording");
+    const QImage inWindow(user.file("cut.png"));
+    ASSERT_EQ(inWindow.size(), QSize(400, 300));
+
+    QFile::remove(user.file("cut.png"));
+    ASSERT_EQ(QProcess::execute(LUMORA_BIN "/engine", {"-b", user.file("work.cse")}), 0);
+    EXPECT_LT(difference(inWindow, QImage(user.file("cut.png"))), 0.08);
+}
+
+TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
+    User user("duct");
+    QDir().mkdir("gone");
+    user.menu("File", "Save State").chooseFile("gone/work.cst").send(plane);
+    QDir("gone").removeRecursively();
+    user.menu("File", "Quit").press("Save & Quit");
+    EXPECT_TRUE(showsBox(user, "Error: "));
+    EXPECT_FALSE(user.press("OK").hasEnded());
+
+    // The language would reduce the blanks, and the state would go into another file.
+    user.menu("File", "Save State As").chooseFile("two  blanks.cst");
+    EXPECT_TRUE(showsBox(user, "two blanks in a row"));
+    EXPECT_FALSE(QFile::exists("two blanks.cst"));
+
+    user.press("OK").menu("File", "Quit");
+    EXPECT_TRUE(showsBox(user, "save the current"));
+    EXPECT_EQ(user.press("Quit").exitCode(), 0);
+    EXPECT_EQ(findEngine(), 0);
+}
+
+TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
+    User user("duct");
+    user.send(plane)
+        .menu("Edit", "Options")
+        .select("Lumora")
+        .type("Automatic Save (minutes, 0 for none)", "5")
+        .press("OK");
+    ASSERT_TRUE(QFile::exists("AutoSaveState.cst"));
+    ASSERT_GT(findEngine(), 0);
+    kill(findEngine(), SIGKILL);
+    user.waitUntil([&] { return !user.box().isEmpty(); });
+    EXPECT_TRUE(showsBox(user, "Severe Error"));
+    EXPECT_EQ(user.press("OK").exitCode(), 1);
+
+    EXPECT_TRUE(showsBox(user.restart(), "Backup Recovery"));
+    EXPECT_NEAR(user.press("Yes").evaluate("area()@Cut"), 2, 1e-4);
+    EXPECT_TRUE(showsBox(user.menu("File", "Quit"), "save the current"));
+    user.press("Quit");
+    EXPECT_FALSE(QFile::exists("AutoSaveState.cst"));
+}
+
+TEST(Window, InputWaitsWhileTheEngineWorks) {
+    User user("duct");
+    const pid_t process = findEngine();
+    ASSERT_GT(process, 0);
+    kill(process, SIGSTOP);
+    engine().sendZAQ(plane);
+    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
+    user.withoutWaiting([&] { user.key(Qt::CTRL | Qt::Key_W).select("Default Transform"); });
+    kill(process, SIGCONT);
+    user.perform([] {});
+    EXPECT_EQ(user.box(), "");
+    EXPECT_TRUE(user.visible<QTreeView>().first()->selectionModel()->selectedIndexes().isEmpty());
+    EXPECT_TRUE(showsBox(user.key(Qt::CTRL | Qt::Key_W), "Close case"));
+    user.press("Cancel");
+}
+
+TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
+    User user("duct");
+    QFile(user.makeResults("duct", "cut.res")).resize(1500);
+    write(user.makeResults("duct", "locked.res") + ".lck");
+    write(user.file("notes.res"), "no results");
+    const struct {
+        const char *file, *text, *button;
+    } cases[] = {{"missing.res", "does not exist", "OK"},
+                 {"cut.res", "cut.res", "OK"},
+                 {"notes.res", "notes.res", "OK"},
+                 {"locked.res", "may be in use", "Cancel"}};
+    for (const auto& [file, text, button] : cases) {
+        SCOPED_TRACE(file);
+        user.perform([&, file = file] { user.window().run("loadResults", user.file(file)); });
+        EXPECT_TRUE(showsBox(user, text));
+        EXPECT_EQ(user.press(button).box(), "");
+        EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
+    }
+}
+
+TEST(Window, LayoutAndOptionsComeBack) {
+    User user("duct");
+    user.menu("Edit", "Options").select("Units").choose("System", "CGS").press("OK");
+    EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
+    user.perform([&] { user.window().resize(1000, 700); });
+    user.perform([&] { user.window().splitter().setSizes({450, 546}); }).menu("File", "Quit");
+    ASSERT_TRUE(user.hasEnded());
+
+    user.restart().menu("File", "Recent Results Files", "1. " + user.file("duct.res"));
+    EXPECT_EQ(user.window().size(), QSize(1000, 700));
+    EXPECT_NEAR(user.window().splitter().sizes().first(), 450, 3);
+    EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
+}
+
+void collectEntries(const QWidget& menu, const QStringList& above, QList<QStringList>& entries) {
+    for (const QAction* entry : menu.actions()) {
+        const QStringList path = above + QStringList{entry->text().remove('&')};
+        if (entry->menu())
+            collectEntries(*entry->menu(), path, entries);
+        else if (!entry->isSeparator() && path.last() != "Quit" && path.last() != "Close")
+            entries << path;
+    }
+}
+
+TEST(Window, EveryMenuEntryCanBeChosenAndLeft) {
+    for (const char* results : {"", "duct"}) {
+        User user(results);
+        QList<QStringList> entries;
+        collectEntries(*user.window().menuBar(), {}, entries);
+        for (const QStringList& path : entries) {
+            SCOPED_TRACE(path.join(" > ").toStdString());
+            if (!user.offers(path))
+                continue;
+            user.menuPath(path);
+            if (path.first() == "Help" && !QApplication::activeModalWidget()) {
+                EXPECT_TRUE(user.visible<QTextBrowser>().first()->source().isLocalFile());
+            }
+            while (QApplication::activeModalWidget())
+                user.key(Qt::Key_Escape);
+        }
+    }
+}
+
+TEST(Window, EveryEntryAndTypeHasItsIcon) {
+    User user;
+    for (const QAction* action : user.window().findChildren<QAction*>())
+        if (const QString name = action->icon().name(); !name.isEmpty()) {
+            EXPECT_TRUE(yol::hasIcon(name)) << name.toStdString();
+        }
+    for (const QString& type : engine().getTypesByCategory("geometry"))
+        if (const QString name = ConfigStoreBase::baseInstance()->getIconForType(type); !name.isEmpty()) {
+            EXPECT_TRUE(yol::hasIcon(name)) << name.toStdString();
+        }
 }
 
 } // namespace

@@ -1,0 +1,149 @@
+#include "Corvane/src/animation/FrameStates.h"
+
+#include "Corvane/src/animation/InterpolatedValues.h"
+#include "Corvane/src/animation/Keyframes.h"
+#include "Corvane/src/animation/Playback.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
+
+namespace yol {
+
+namespace {
+
+const std::string fileParameter = "Current Results File", timestepParameter = "Current Timestep";
+
+std::string getValue(const ObjectMap& state, const std::string& path, const std::string& parameter) {
+    const auto object = state.find(path);
+    if (object == state.end())
+        return "";
+    const auto value = object->second.find(parameter);
+    return value == object->second.end() ? "" : value->second;
+}
+
+// The reader and its cases say what is loaded, which takes more than their parameters.
+bool isAnimated(const std::string& objectPath) {
+    static const std::set<std::string> fixedTypes = {
+        "ANIMATION",      "CALCULATOR", "COMMAND FILE", "COMMENT", "FILE PROCESSING", "HARDCOPY", "INTERNAL COMMENT",
+        "INTERNAL TABLE", "KEYFRAME",   "LIBRARY",      "REPORT",  "STATE",           "TABLE",    "UNIT SYSTEM"};
+    const ZAQPath path(objectPath);
+    const std::string top = path.getType(0), own = path.getLastType();
+    if (top == "VIEW" || top == "VIEWPORT MANAGER")
+        return getAnimationObject().getBoolValue("Animate Camera");
+    return !fixedTypes.contains(top) && own != "DATA READER" && own != "CASE";
+}
+
+// Those of a hosting platform come and go with it.
+bool isPlatformCase(const ObjectMap& state, const std::string& name) {
+    const ZAQObject* loaded = CaseObjects::findCase(name);
+    return RunningEngine::isEmbedded() && (!getValue(state, DataReader::getCasePath(name), "Tovalin ID").empty() ||
+                                           (loaded && !loaded->getValue("Tovalin ID").empty()));
+}
+
+void loadCasesOf(const ObjectMap& state, const Names& wanted) {
+    DataReader& reader = *DataReader::instance();
+    const Names loaded = DataReader::getCurrentCaseList();
+    const auto stays = [&](const std::string& name) {
+        return std::ranges::count(wanted, name) > 0 || isPlatformCase(state, name);
+    };
+    bool appends = std::ranges::any_of(loaded, stays); // else the first load replaces all, and the user's objects stay
+    for (const std::string& name : loaded)
+        if (appends && !stays(name))
+            reader.unloadCase(name, false);
+    for (const std::string& name : wanted) {
+        const std::string file = getValue(state, DataReader::getCasePath(name), fileParameter);
+        if (file.empty() || file == DataReader::getFileForCase(name) || isPlatformCase(state, name))
+            continue;
+        reader.load({.caseName = name, .fileName = file, .appendResults = appends ? "true" : "false"});
+        appends = true;
+    }
+}
+
+void run(const ObjectMap& objects, int updateMode) {
+    std::string text;
+    StringMapMapToZAQ::convert(objects, text);
+    ZAQCoreAPI::instance()->processZAQ(text, updateMode);
+}
+
+} // namespace
+
+void FrameStates::read(const std::string& earlier, const std::string& later) {
+    *this = {};
+    earlier_ = Keyframes::readState(earlier);
+    if (!later.empty())
+        later_ = Keyframes::readState(later);
+    for (const auto& [path, parameters] : earlier_) {
+        const auto other = later_.find(path);
+        if (other == later_.end() || other->second == parameters || !isAnimated(path))
+            continue;
+        auto& [from, to] = changing_[path] = {parameters, other->second};
+        normalise(ZAQPath(path).getLastType(), from);
+        normalise(ZAQPath(path).getLastType(), to);
+    }
+    earlierName_ = earlier;
+    laterName_ = later;
+}
+
+void FrameStates::showCases(float fraction) const {
+    const Names cases = StringUtilities::stringToVector(getValue(earlier_, "/DATA READER", "Current Case List"), ',');
+    if (!cases.empty())
+        loadCasesOf(earlier_, cases);
+    for (const std::string& name : cases) {
+        const std::string path = DataReader::getCasePath(name);
+        const std::string from = getValue(earlier_, path, timestepParameter),
+                          to = getValue(later_, path, timestepParameter);
+        const ZAQObject* loaded = CaseObjects::findCase(name);
+        if (!loaded)
+            throw data::error("AnimationExecutor::NewState", "checkFileLoad",
+                              UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
+        int timestep = from.empty() ? -1 : std::atoi(from.c_str());
+        if (fraction > 0 && from != to &&
+            getValue(earlier_, path, fileParameter) == getValue(later_, path, fileParameter))
+            timestep = interpolateTimestep(DataReader::getDI("", name)->getTransientInfoMap(),
+                                           getAnimationObject().getValue("Timestep Interpolation Method"), timestep,
+                                           std::atoi(to.c_str()), fraction);
+        if (std::to_string(timestep) != loaded->getValue(timestepParameter))
+            DataReader::instance()->changeTimestepByCase(timestep, name, true); // objects follow once, with the frame
+    }
+}
+
+void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges) {
+    const std::string& earlier = keyframes[position.keyframe];
+    const std::string later = position.keyframe + 1 < keyframes.size() ? keyframes[position.keyframe + 1] : "";
+    const bool isOtherPair = !onlyChanges || earlier != earlierName_ || later != laterName_;
+    if (isOtherPair)
+        read(earlier, later);
+    showCases(position.fraction);
+
+    ObjectMap frame;
+    if (isOtherPair) {
+        CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be right
+        frame = earlier_;
+        std::erase_if(frame, [](const auto& object) { return !isAnimated(object.first); });
+        run(frame, zaqUpdateLater); // objects that were deleted since are needed now
+        frame.clear();
+    }
+    for (const auto& [path, ends] : changing_) {
+        ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
+        ParamMap& parameters = frame[path] = position.offset == 0 ? earlier_.at(path) : ends.first;
+        if (position.offset == 0 || !object)
+            continue;
+        for (auto& [name, value] : parameters)
+            if (const auto to = ends.second.find(name);
+                to != ends.second.end() && to->second != value && object->hasParam(name))
+                value = interpolateValue(object->getParam(name)->getFacets(), value, to->second, position.fraction);
+    }
+    run(frame, zaqUpdateLater);
+    ZAQCoreAPI::instance()->updateNow();
+}
+
+} // namespace yol

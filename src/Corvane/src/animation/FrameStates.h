@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Corvane/src/animation/AnimationFrameInfo.h"
+
+namespace yol {
+
+// Gives the engine the state of a frame: that of a keyframe, or one between two. It keeps the two that it read last.
+class FrameStates {
+  public:
+    // onlyChanges: the frame before was shown by this very object, and nothing has happened since.
+    void show(const Names& keyframes, const AnimationFrameInfo::Position& position, bool onlyChanges);
+
+  private:
+    void read(const std::string& earlier, const std::string& later);
+    void showCases(float fraction) const;
+
+    std::string earlierName_, laterName_;
+    ObjectMap earlier_, later_;
+    std::map<std::string, std::pair<ParamMap, ParamMap>> changing_; // by path, normalised
+};
+
+} // namespace yol

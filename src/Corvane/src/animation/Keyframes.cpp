@@ -1,0 +1,208 @@
+#include "Corvane/src/animation/Keyframes.h"
+
+#include "Corvane/src/animation/Playback.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "Corvane/src/session/StateText.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/System/Directory.h"
+#include "yol/System/YOLFile.h"
+#include "yol/System/YOLStream.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
+
+namespace yol {
+
+namespace {
+
+const std::string objectsBegin = ">>>>>>>>>>>>>>> KEYFRAME OBJECT: START >>>>>>>>>>>>>>>";
+const std::string stateBegins = ">>>>>>>>>>>>>>> KEYFRAME FILE:   START >>>>>>>>>>>>>>>";
+const std::string stateEnds = "<<<<<<<<<<<<<<< KEYFRAME FILE:   END   <<<<<<<<<<<<<<<";
+
+void run(const std::string& text) {
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+}
+
+const ZAQObject& find(const std::string& name) {
+    const ZAQObject* keyframe = ObjectDB::instance()->getObjectByPath("/KEYFRAME:" + name);
+    if (!keyframe)
+        throw zaq::invalid("AnimationExecutor", "findKeyframe", UserMsg("Object '%1' does not exist.").arg(name));
+    return *keyframe;
+}
+
+bool isPlainFileName(const std::string& name) {
+    return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == std::string::npos;
+}
+
+// The name may come from anybody's file, and what it names is written and deleted.
+std::string getStatePath(const std::string& fileName) {
+    if (!isPlainFileName(fileName))
+        throw data::invalid("AnimationExecutor", "getStatePath",
+                            UserMsg("A Keyframe Filename is a name without a folder, not '%1'.").arg(fileName));
+    return Preferences::instance()->getPrefValue("Temporary Directory") + fileName;
+}
+
+std::string getStatePath(const ZAQObject& keyframe) {
+    return getStatePath(keyframe.getValue("Keyframe Filename"));
+}
+
+void writeState(const std::string& path) {
+    ActionBuilder action("savestate");
+    action.addParam("filename", path);
+    action.addParam("mode", "overwrite");
+    run(action.getZAQ());
+}
+
+Names getList() {
+    return StringUtilities::stringToVector(getAnimationObject().getValue("Keyframe List"), ',');
+}
+
+void setList(const Names& names) {
+    getAnimationObject().setValue("Keyframe List", StringUtilities::vectorToString(names, ','));
+}
+
+void deleteKeyframe(const ZAQObject& keyframe) {
+    if (isPlainFileName(keyframe.getValue("Keyframe Filename")))
+        if (const std::string path = getStatePath(keyframe); YOLFile::exists(path) && !Directory::remove(path))
+            ErrorReporter::instance().reportError({"AnimationExecutor", "closeAnimation",
+                                                   UserMsg("Could not delete: '%1'").arg(path), errorType::warning});
+    ObjectDB::instance()->deleteObject(keyframe.getPath());
+}
+
+// An animation file, in today's words.
+struct AnimationFile {
+    struct Keyframe {
+        ObjectBlock object;
+        std::string statePath;
+        Names state;
+    };
+    ObjectBlock settings;
+    std::vector<Keyframe> keyframes;
+
+    explicit AnimationFile(const std::string& file) {
+        const auto refuse = [&](const UserMsg& reason) {
+            return data::invalid("AnimationExecutor", "loadAnimation",
+                                 UserMsg("'%1' is no animation file: %2").arg(file).arg(std::string(reason)));
+        };
+        const Names lines = YOLStream(file).getFileAsVector();
+        auto next = lines.begin();
+        const auto takeUntil = [&](const std::string& marker) {
+            const auto begin = std::exchange(next, std::find(next, lines.end(), marker));
+            const Names taken(begin, next);
+            next += next == lines.end() ? 0 : 1;
+            return StringUtilities::removeContinuation(taken);
+        };
+        const auto takeObject = [&](const Names& text, const char* type) {
+            const StateText objects = StateText::read(text);
+            if (!objects.find(type))
+                throw refuse(UserMsg("it lacks an object of type %1.").arg(type));
+            return *objects.find(type);
+        };
+        PostBackCompatibilityFunctor upgrade;
+        Names header = takeUntil(objectsBegin);
+        upgrade(header, true);
+        settings = takeObject(header, "ANIMATION");
+        while (std::find(next, lines.end(), stateBegins) != lines.end()) {
+            Keyframe& keyframe = keyframes.emplace_back(takeObject(takeUntil(stateBegins), "KEYFRAME"));
+            keyframe.statePath = getStatePath(StateText::getParameter(keyframe.object, "Keyframe Filename"));
+            keyframe.state = takeUntil(stateEnds);
+            upgrade(keyframe.state, true);
+            StateText::read(keyframe.state);
+        }
+        for (const std::string& name :
+             StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
+            if (std::ranges::none_of(keyframes, [&](const Keyframe& keyframe) { return keyframe.object.name == name; }))
+                throw refuse(UserMsg("Object '%1' does not exist.").arg(name));
+    }
+
+    void install() const {
+        for (const Keyframe& keyframe : keyframes) {
+            YOLFile::replaceContents(keyframe.statePath, StringUtilities::vectorToString(keyframe.state, '\n') + '\n');
+            run(StateText::write({keyframe.object}));
+        }
+        run(StateText::write({settings}));
+    }
+};
+
+} // namespace
+
+std::string Keyframes::add(const std::string& after) {
+    std::set<std::string> used;
+    for (const ZAQObject* keyframe : ObjectDB::instance()->getAllObjectsByType("KEYFRAME"))
+        used.insert({keyframe->getName(), keyframe->getValue("Keyframe Name"),
+                     YOLFile::getBasename(keyframe->getValue("Keyframe Filename"))});
+    std::string name;
+    for (int number = 1; name.empty() || used.contains(name); ++number)
+        name = "KeyframeNo" + std::to_string(number);
+    writeState(getStatePath(name + ".cst"));
+    ZAQObject& keyframe = CaseObjects::getOrCreate("/KEYFRAME:" + name);
+    keyframe.setValue("Keyframe Name", name);
+    keyframe.setValue("Keyframe Filename", name + ".cst");
+
+    Names list = getList();
+    const auto before = std::ranges::find(list, after);
+    list.insert(before == list.end() ? before : before + 1, name);
+    setList(list);
+    return name;
+}
+
+void Keyframes::modify(const std::string& name) {
+    writeState(getStatePath(find(name)));
+}
+
+void Keyframes::remove(const std::string& name) {
+    deleteKeyframe(find(name));
+    Names list = getList();
+    std::erase(list, name);
+    setList(list);
+}
+
+void Keyframes::removeAll() {
+    for (const ZAQObject* keyframe : ObjectDB::instance()->getAllObjectsByType("KEYFRAME"))
+        deleteKeyframe(*keyframe);
+    if (ObjectDB::instance()->hasObject("/ANIMATION"))
+        setList({});
+}
+
+ObjectMap Keyframes::readState(const std::string& name) {
+    ObjectMap objects;
+    ZAQToStringMapMap::convert(YOLStream(getStatePath(find(name))).getFileAsString(), objects);
+    return objects;
+}
+
+void Keyframes::save(const std::string& file) {
+    std::string text = "# TROV-18.2\nANIMATION:\n";
+    for (const auto& [name, value] : getAnimationObject().getParams(2, false))
+        text += "  " + name + " = " + value + '\n';
+    text += "END\n\n" + objectsBegin + '\n';
+    for (const std::string& name : getList())
+        text += find(name).getState(ZAQObject::allParameters) + "\n\n" + stateBegins + '\n' +
+                YOLStream(getStatePath(find(name))).getFileAsString() + stateEnds + "\n\n";
+    YOLFile::replaceContents(file, text);
+}
+
+void Keyframes::load(const std::string& file) {
+    const AnimationFile animation(file);
+    removeAll();
+    animation.install();
+    getAnimationObject().setValue("Animation Filename", file);
+    const Names list = getList();
+    if (list.empty())
+        return;
+    ActionBuilder action("readstate");
+    action.addParam("filename", getStatePath(find(list.front())));
+    action.addParam("mode", "append");
+    action.addParam("load", "true");
+    if (RunningEngine::isEmbedded())
+        action.addParam("loadnotovalin", "true");
+    run(action.getZAQ());
+}
+
+} // namespace yol

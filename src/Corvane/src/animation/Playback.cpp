@@ -1,0 +1,55 @@
+#include "Corvane/src/animation/Playback.h"
+
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ChangeJournal.h"
+
+namespace yol {
+
+ZAQObject& getAnimationObject() {
+    return CaseObjects::getOrCreate("/ANIMATION");
+}
+
+int getCycles(const char* parameter) {
+    const int cycles = getAnimationObject().getIntValue(parameter);
+    if (cycles < 1 && cycles != -1)
+        throw data::invalid("Playback", "getCycles",
+                            UserMsg("'%1' must be at least 1, or -1 for no end, not %2.").arg(parameter).arg(cycles));
+    return cycles;
+}
+
+Playback::Playback(const char* movieSwitch, const char* movieName, int firstFrame)
+    : changesBefore_(ChangeJournal::instance().size()) {
+    if (getAnimationObject().getBoolValue(movieSwitch))
+        movie_.emplace(getAnimationObject().getValue(movieName), firstFrame);
+    ViewerInterface::instance()->enableLOD(false);
+}
+
+Playback::~Playback() {
+    ViewerInterface::instance()->enableLOD(true);
+}
+
+void Playback::showFrame() {
+    using namespace std::chrono;
+    ChangeJournal::instance().forget(changesBefore_); // frames are not undone one by one, and there may be no last one
+    const bool isSeen = ViewerInterface::instance()->showFrame();
+    if (movie_) {
+        movie_->printMovieFrame();
+        return;
+    }
+    constexpr milliseconds shortest{33}; // a small scene would play faster than the eye follows
+    if (const auto rest = duration_cast<milliseconds>(lastFrame_ + shortest - steady_clock::now());
+        isSeen && rest.count() > 0)
+        RunningEngine::sleep(static_cast<int>(rest.count()));
+    lastFrame_ = steady_clock::now();
+}
+
+void Playback::finish(float speedFactor, bool dropsLastFrame) {
+    if (movie_)
+        movie_->createMovie(speedFactor, dropsLastFrame);
+}
+
+} // namespace yol

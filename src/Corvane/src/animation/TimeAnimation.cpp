@@ -1,0 +1,233 @@
+#include "Corvane/src/animation/TimeAnimation.h"
+
+#include "Corvane/src/animation/Playback.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/commands/SuspendUpdatesGuard.h"
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/views/ViewportUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+namespace {
+
+[[noreturn]] void refuse(const UserMsg& text) {
+    throw data::invalid("TimeAnimation", "initialise", text);
+}
+
+// What timesteps are told apart by: "Timestep", "Time" or "Crank Angle", as the names of the parameters have it.
+class Measure {
+  public:
+    Measure(std::string name, const CaseObjects::Timesteps& timesteps) : name_(std::move(name)), timesteps_(timesteps) {
+        if (name_ == "Crank Angle" && timesteps.begin()->second.crankAngle == trovdi::undefined)
+            refuse(UserMsg("The timesteps of this case have no crank angles."));
+    }
+
+    const std::string& getName() const { return name_; }
+    float of(int timestep) const {
+        const trovdi::DITransientInfo& info = timesteps_.at(timestep);
+        return name_ == "Time" ? info.time : name_ == "Crank Angle" ? info.crankAngle : static_cast<float>(timestep);
+    }
+    int findNearest(float value) const { // of two the later one
+        int nearest = timesteps_.begin()->first;
+        for (const auto& [timestep, info] : timesteps_)
+            if (std::abs(of(timestep) - value) <= std::abs(of(nearest) - value))
+                nearest = timestep;
+        return nearest;
+    }
+    std::optional<float> read(const std::string& parameter) const {
+        const ZAQObject& settings = getAnimationObject();
+        if (settings.getValue(parameter).empty())
+            return std::nullopt;
+        return settings.getFloatValue(parameter,
+                                      name_ == "Time" ? CaseObjects::getReader().getValue("File Time Units") : "");
+    }
+    // The end of the range ("Start" or "End") as the user has given it in this measure, else that of the timestep.
+    float getBound(const std::string& end, int timestep) const {
+        const ZAQObject& settings = getAnimationObject();
+        const bool isGiven =
+            settings.getBoolValue("TimeAnim Specify Range") && settings.getValue("TimeAnim Control Variable") == name_;
+        return (isGiven ? read("TimeAnim " + end + " " + name_) : std::nullopt).value_or(of(timestep));
+    }
+
+  private:
+    std::string name_;
+    const CaseObjects::Timesteps& timesteps_;
+};
+
+constexpr int mostFrames = 1000000; // their pictures are numbered with six digits
+
+std::vector<int> applyRange(std::vector<int> list, const CaseObjects::Timesteps& timesteps) {
+    if (!getAnimationObject().getBoolValue("TimeAnim Specify Range"))
+        return list;
+    const Measure measure(getAnimationObject().getValue("TimeAnim Control Variable"), timesteps);
+    const int first = measure.findNearest(measure.getBound("Start", list.front()));
+    const int last = measure.findNearest(measure.getBound("End", list.back()));
+    if (last < first)
+        refuse(UserMsg("The Start Timestep for the animation '%1' must be less than the End Timestep '%2'.")
+                   .arg(first)
+                   .arg(last));
+    std::erase_if(list, [&](int timestep) { return timestep < first || timestep > last; });
+    return list;
+}
+
+std::vector<int> takeEvery(const std::vector<int>& list, const Measure& measure) {
+    const float interval = measure.read("TimeAnim " + measure.getName() + " Interval").value_or(0);
+    const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
+    if (!(interval > 0) || (end - start) / interval > mostFrames)
+        refuse(UserMsg("No valid %1 Interval is provided.").arg(measure.getName()));
+    if (measure.getName() == "Timestep" && interval == 1)
+        return list;
+    const float beforeEnd = measure.getName() == "Timestep" ? 1 : 0.01f * interval; // the end itself comes anyway
+    std::vector<int> chosen = {list.front()};
+    for (int i = 1; i < mostFrames && start + static_cast<float>(i) * interval <= end - beforeEnd; ++i)
+        chosen.push_back(measure.findNearest(start + static_cast<float>(i) * interval));
+    chosen.push_back(list.back());
+    return chosen;
+}
+
+std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure) {
+    const int frames = getAnimationObject().getIntValue("TimeAnim Number Of Frames");
+    if (frames < 2)
+        refuse(UserMsg("The Number Of Frames '%1' provided for the animation must be at least 2.").arg(frames));
+    if (frames > mostFrames)
+        refuse(UserMsg("An animation can have at most %1 frames.").arg(mostFrames));
+    const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
+    std::vector<int> chosen = {list.front()};
+    for (int i = 1; i < frames - 1; ++i)
+        chosen.push_back(
+            measure.findNearest(start + static_cast<float>(i) * (end - start) / static_cast<float>(frames - 1)));
+    chosen.push_back(list.back());
+    return chosen;
+}
+
+const ZAQObject& findControlCase() {
+    const std::string name = getAnimationObject().getValue("TimeAnim Control Case");
+    std::vector<ZAQObject*> cases = CaseObjects::getCases();
+    if (const ZAQObject* named = CaseObjects::findCase(name); named || cases.size() == 1)
+        return named ? *named : *cases.front();
+    if (!name.empty())
+        refuse(UserMsg("The Control Case '%1' provided for the animation does not match any loaded case.").arg(name));
+    const std::string master = cases.empty() ? "" : CaseObjects::getReader().getValue("Master Results File");
+    std::erase_if(cases, [&](const ZAQObject* object) {
+        return !master.empty() && object->getValue("Current Results File") != master;
+    });
+    if (cases.empty())
+        refuse(UserMsg("An animation cannot play without at least 2 timesteps."));
+    return *cases.front();
+}
+
+class TimeAnimation {
+  public:
+    TimeAnimation() : cycles_(getCycles("TimeAnim Looping Cycles")) {
+        const ZAQObject& control = findControlCase();
+        caseName_ = control.getName();
+        const TROVDIImp& results = *DataReader::getDI("", caseName_);
+        if (results.getTransientInfoMap().size() > 1)
+            timesteps_ = selectTimesteps(control.getIntArray("Timestep List"), results.getTransientInfoMap());
+        if (timesteps_.size() < 2)
+            refuse(UserMsg("An animation cannot play without at least 2 timesteps."));
+        // It goes on from the timestep that is shown, unless that is the last one.
+        const int shown = control.getIntValue("Current Timestep");
+        const auto start = std::ranges::find(timesteps_, shown == -1 ? results.getTimestepOfFinalState() : shown);
+        if (start != timesteps_.end() && *start != timesteps_.back())
+            std::rotate(timesteps_.begin(), start, timesteps_.end());
+
+        before_["/DATA READER"] = CaseObjects::getReader().getParams(2, false);
+        for (const ZAQObject* object : CaseObjects::getCases())
+            before_[object->getPath()] = object->getParams(2, false);
+    }
+
+    void run() const {
+        Playback playback("TimeAnim Save MPEG", "TimeAnim MPEG Filename");
+        const std::set<std::string> shown = getObjectsVisibleInViewports();
+        const SuspendUpdatesGuard others({shown.begin(), shown.end()});
+        try {
+            for (int64_t cycle = 0; (cycles_ < 0 || cycle < cycles_) && playCycle(playback); ++cycle) {
+            }
+        } catch (...) {
+            putBack();
+            throw;
+        }
+        putBack();
+        playback.finish();
+    }
+
+  private:
+    // False: the user has stopped it.
+    bool playCycle(Playback& playback) const {
+        ProgressTracker progress(UserMsg("Animating Timesteps"), true);
+        const auto stepName = [](int timestep) { return "AnimationProgress Timestep " + std::to_string(timestep); };
+        for (const int timestep : std::set(timesteps_.begin(), timesteps_.end()))
+            progress.add(stepName(timestep), 1, 0);
+        for (const int timestep : timesteps_) {
+            if (RunningEngine::interruptReceived("TimeAnimationStop"))
+                return false;
+            progress.start(stepName(timestep));
+            progress.throwWhenAborted();
+            show(timestep);
+            playback.showFrame();
+        }
+        return true;
+    }
+
+    void show(int timestep) const {
+        DataReader& reader = *DataReader::instance();
+        if (CaseObjects::getReader().getValue("Timestep Sync Mode") == "Off") {
+            reader.changeTimestepByCase(timestep, caseName_, false);
+            return;
+        }
+        CaseObjects::set(CaseObjects::getReader(), "Active Case Name", caseName_);
+        reader.changeTimestep(timestep, DataReader::getFileForCase(caseName_), true, false);
+    }
+
+    void putBack() const {
+        const UninterruptedWork backToBefore;
+        for (const ZAQObject* object : CaseObjects::getCases())
+            if (const std::string timestep = before_.at(object->getPath()).at("Current Timestep");
+                timestep != object->getValue("Current Timestep"))
+                DataReader::instance()->changeTimestepByCase(std::stoi(timestep), object->getName(), true);
+        CaseUpdates::activateCase(before_.at("/DATA READER").at("Active Case Name"));
+        for (const auto& [path, parameters] : before_)
+            for (const auto& [name, value] : parameters)
+                if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
+                    object->setValueWithoutPending(name, value);
+        CaseUpdates::updateObjects();
+    }
+
+    int cycles_;
+    std::string caseName_;
+    std::vector<int> timesteps_; // in the order of playing
+    ObjectMap before_;           // the reader and its cases
+};
+
+} // namespace
+
+std::vector<int> selectTimesteps(const std::vector<int>& all, const CaseObjects::Timesteps& timesteps) {
+    const std::vector<int> list = all.empty() ? all : applyRange(all, timesteps);
+    const std::string interval = getAnimationObject().getValue("TimeAnim Frame Interval");
+    if (list.empty())
+        return list;
+    for (const std::string measure : {"Timestep", "Time", "Crank Angle"}) {
+        if (interval == "Specified " + measure + " Interval")
+            return takeEvery(list, Measure(measure, timesteps));
+        if (interval == "Specified Number Of Frames" &&
+            getAnimationObject().getValue("TimeAnim Frame Spacing") == "Equal In " + measure)
+            return takeNumber(list, Measure(measure, timesteps));
+    }
+    if (interval == "Specified Number Of Frames")
+        refuse(UserMsg("No valid Frame Spacing is provided."));
+    return list;
+}
+
+void playTimeAnimation() {
+    TimeAnimation().run();
+}
+
+} // namespace yol

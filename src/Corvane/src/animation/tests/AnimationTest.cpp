@@ -1,0 +1,219 @@
+#include "Corvane/src/animation/AnimationExecutor.h"
+#include "Corvane/src/animation/InterpolatedValues.h"
+#include "Corvane/src/animation/TimeAnimation.h"
+#include "Corvane/src/app/StartTexts.h"
+#include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterfaceBase/DITransientInfo.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/System/YOLStream.h"
+#include "yol/UserInterface/LineInterface.h"
+#include "yol/Utilities/Observer.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <fstream>
+
+using namespace yol;
+
+namespace {
+
+// A user who hears of every frame, and stops the animation when told so.
+struct Watcher : LineInterface {
+    Watcher() : LineInterface(Mode::batch) { RunningEngine::connect(this); }
+    ~Watcher() override { RunningEngine::connect(nullptr); }
+    bool interruptReceived(const std::string&) override { return onFrame && onFrame(); }
+    void reportAnimation(const std::string& statusAndFrame) override { reports.push_back(statusAndFrame); }
+
+    std::function<bool()> onFrame;
+    Names reports;
+};
+
+class Animation : public EngineFixture {
+  protected:
+    Animation() {
+        reader.setInitialState([] { run(makeInitialObjects()); });
+        reader.clearAndReset();
+    }
+    ~Animation() override { EXPECT_EQ(errors, Names()); }
+
+    static void set(const std::string& lines) { run("ANIMATION:\n" + lines + "\nEND\n"); }
+    static double evaluate(const std::string& text) { return ExpressionEvaluator::evalSingleValue(text, "").getVal(); }
+
+    // A plane from 0 to 2 m, and a camera that turns by a right angle.
+    void makeTwoKeyframes() {
+        load("duct.res", resultswriter::writeDuct);
+        for (const auto& [x, angle] : {std::pair{"0 [m]", "0"}, {"200 [cm]", "90"}})
+            run(std::string("PLANE:Cut\n Option = YZ Plane\n X = ") + x + "\nEND\nVIEW:View 1\n CAMERA:\n" +
+                "  Option = Pivot Point and Rotation\n  Rotation = 0, 0, " + angle + "\n END\nEND\n> animate new=\n");
+        run("KEYFRAME:KeyframeNo1\n Number Of Frames = 3\nEND\n");
+    }
+    std::string getState() const {
+        run("> savestate filename=" + folder + "state.cst, mode=overwrite\n");
+        const std::string text = YOLStream(folder + "state.cst").getFileAsString();
+        return text.substr(text.find("COMMAND FILE:"));
+    }
+
+    Watcher user;
+};
+
+CaseObjects::Timesteps makeUnevenTimesteps() {
+    CaseObjects::Timesteps timesteps;
+    for (const auto& [number, time] : {std::pair{0, 0.f}, {1, 6.f}, {2, 7.f}, {20, 8.f}, {40, 10.f}}) {
+        timesteps[number].timestep = number;
+        timesteps[number].time = time;
+    }
+    return timesteps;
+}
+
+} // namespace
+
+TEST_F(Animation, FramesLieEvenlyBetweenKeyframes) {
+    makeTwoKeyframes();
+    for (const int frame : {2, 4, 3}) {
+        run("> animate goto=" + std::to_string(frame) + "\n");
+        EXPECT_NEAR(evaluate("areaAve(X)@Cut"), 0.5 * (frame - 1), 1e-5);
+        const ZAQObject& camera = *ObjectDB::instance()->getObjectByPath("/VIEW:View 1/CAMERA");
+        EXPECT_NEAR(std::asin(camera.getFloatArray("Rotation Quaternion")[2]) * 360 / M_PI, 22.5 * (frame - 1), 1e-3);
+    }
+    run("> animate nk\n");
+    EXPECT_EQ(value("/PLANE:Cut", "Option") + value("/PLANE:Cut", "X"), "YZ Plane200 [cm]");
+}
+
+TEST(InterpolatedValues, FollowTheKindOfTheirParameter) {
+    const struct {
+        const char *type, *category, *earlier, *later, *half;
+    } cases[] = {
+        {"Real", "", "1 [m]", "300 [cm]", "2 [m]"},
+        {"Real", "", "1 [m]", "3 [s]", "1 [m]"},
+        {"Real", "", "2 * Width", "3 [m]", "2 * Width"},
+        {"Real", "", "1 [m]", "maxVal(X)@Inlet", "1 [m]"},
+        {"Integer", "", "2", "5", "3"},
+        {"String", "", "1", "3", "1"},
+        {"Real List", "RGBColour", "1, 0, 0", "0, 0, 1", "0.5, 0, 0.5"},
+        {"Real List", "Direction", "2, 0, 0", "0, 5, 0", "0.70710677, 0.70710677, 0"},
+        {"Real List", "Quaternion", "0, 0, 0, 1", "0, 0, 0, -1", "0, 0, 0, 1"},
+    };
+    for (const auto& each : cases) {
+        ParameterFacets facets;
+        facets.type = each.type;
+        facets.category = each.category;
+        EXPECT_EQ(interpolateValue(facets, each.earlier, each.later, 0.5), each.half) << each.earlier;
+    }
+    for (const auto& [method, timestep] : {std::pair{"Timestep", 20}, {"TimeValue", 1}, {"Sequential", 2}})
+        EXPECT_EQ(interpolateTimestep(makeUnevenTimesteps(), method, 0, -1, 0.5), timestep) << method;
+}
+
+TEST_F(Animation, PlaysInLoopsBouncesAndAtOtherSpeeds) {
+    makeTwoKeyframes();
+    const struct {
+        const char *settings, *direction, *frames;
+    } cases[] = {
+        {"Looping = Loop", "forward", "12345"},
+        {"Looping = Loop", "backward", "54321"},
+        {"Looping Cycles = 2", "forward", "123412345"},
+        {"Looping = Bounce", "backward", "123454321"},
+        {"Looping Cycles = 1\nSpeed Adjustment Selection = Slower\nAnimation Speed Factor = 2", "forward", "11223345"},
+        {"Speed Adjustment Selection = Faster", "forward", "1245"},
+    };
+    for (const auto& each : cases) {
+        set(each.settings);
+        run("> animate begin\n");
+        user.reports.clear();
+        run(std::string("> animate play=") + each.direction + "\n");
+        std::string frames;
+        for (const std::string& report : std::span(user.reports).first(user.reports.size() - 1))
+            frames += report.back();
+        EXPECT_EQ(frames, each.frames) << each.settings;
+        EXPECT_EQ(value("/ANIMATION", "Playback Status"), "Stopped");
+    }
+    set("Looping Cycles = -1\nSpeed Adjustment Selection = Normal");
+    user.onFrame = [&] { return user.reports.back() == "Forward,3"; };
+    run("> animate play=forward\n");
+    EXPECT_EQ(user.reports.back(), "Paused,3");
+}
+
+TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
+    makeTwoKeyframes();
+    std::ofstream(folder + "evil.can")
+        << "# TROV-18.2\nANIMATION:\nEND\n>>>>>>>>>>>>>>> KEYFRAME OBJECT: START >>>>>>>>>>>>>>>\n"
+           "KEYFRAME:K\n Keyframe Filename = ../x.cst\nEND\n"
+           ">>>>>>>>>>>>>>> KEYFRAME FILE:   START >>>>>>>>>>>>>>>\n";
+    for (const std::string& text :
+         Names{"> animate load, filename=" + folder + "missing.can", "> animate load, filename=" + folder + "evil.can",
+               "> animate load, filename=" + folder + "duct.res", "> animate delete=Cut", "> animate play=sideways",
+               "> animate nf, pf", "ANIMATION:\n Looping Cycles = 0\nEND\n> animate play=forward",
+               "KEYFRAME:KeyframeNo2\n Number Of Frames = -3\nEND\n> animate nf"}) {
+        EXPECT_THROW(run(text + "\n"), Error) << text;
+        EXPECT_EQ(AnimationExecutor::isValidAnimation(), "") << text;
+    }
+    EXPECT_TRUE(exists("/PLANE:Cut"));
+}
+
+TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 200);
+    run("> animate new=\n> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 4\nEND\n"
+        "> animate save, filename=" +
+        folder + "pump.can\n> animate close\n> close\n");
+    run("> animate load, filename=" + folder + "pump.can\n> animate goto=3\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
+}
+
+TEST_F(Animation, SweepsObjectsAndPutsThemBack) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\n Option = Point and Normal\n Point = 0.1 [m], 0 [m], 0 [m]\n Normal = 2, 0, 0\nEND\n"
+        "ISOSURFACE:Level\n Value = 101 [Pa]\nEND\nISOSURFACE:Flat\n Variable = Density\n Value = 1 [kg m^-3]\nEND\n");
+    const std::string before = getState();
+    set("QAnim Object List = Cut, Level, Flat\nQAnim Frames = 16\nQAnim Looping = Bounce");
+    std::string places;
+    user.onFrame = [&] {
+        places +=
+            value("/PLANE:Cut", "Point").substr(0, 3) + "|" + value("/ISOSURFACE:Level", "Value").substr(0, 3) + " ";
+        return false;
+    };
+    run("> animate quickAnimate\n"); // the user is asked before each frame
+    EXPECT_EQ(places, "0.1|101 0.5|105 1 [|110 1.5|115 2 [|120 1.5|115 1 [|110 0.5|105 ");
+    EXPECT_EQ(getState(), before);
+
+    int frames = 0;
+    user.onFrame = [&]() -> bool { return ++frames < 3 ? false : throw Interrupt("Test", "stop"); };
+    EXPECT_THROW(run("> animate quickAnimate\n"), Interrupt);
+    EXPECT_EQ(getState(), before);
+}
+
+TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
+    load("pump.res", resultswriter::writePump, ", timestep=8", 200);
+    load("other.res", resultswriter::writePump, ", multifile=append, timestep=2", 200);
+    for (const std::string mode : {"Off", "By Time Step"}) {
+        run("DATA READER:\n Timestep Sync Mode = " + mode + "\nEND\n");
+        const std::string before = getState();
+        set("TimeAnim Control Case = Case pump");
+        Names shown;
+        user.onFrame = [&] {
+            shown.push_back(value("/DATA READER/CASE:Case pump", "Current Timestep") + "/" +
+                            value("/DATA READER/CASE:Case other", "Current Timestep"));
+            return shown.size() == 5;
+        };
+        run("> animate timestepAnimate\n");
+        EXPECT_EQ(StringUtilities::vectorToString(shown, ' '),
+                  mode == "Off" ? "8/2 8/2 9/2 10/2 0/2" : "8/2 8/8 9/9 10/10 0/0");
+        EXPECT_EQ(getState(), before);
+    }
+}
+
+TEST_F(Animation, ChoosesTimestepsByRangeAndInterval) {
+    const auto choose = [](const std::string& settings) {
+        run("> animate close\n");
+        set(settings);
+        return selectTimesteps({0, 1, 2, 20, 40}, makeUnevenTimesteps());
+    };
+    const std::string interval = "TimeAnim Frame Interval = Specified ";
+    EXPECT_EQ(choose("TimeAnim Specify Range = On\nTimeAnim Start Timestep = 2\nTimeAnim End Timestep = 25"),
+              (std::vector{2, 20}));
+    EXPECT_EQ(choose(interval + "Timestep Interval\nTimeAnim Timestep Interval = 20"), (std::vector{0, 20, 40}));
+    EXPECT_EQ(choose(interval + "Time Interval\nTimeAnim Time Interval = 4 [s]"), (std::vector{0, 1, 20, 40}));
+    EXPECT_EQ(
+        choose(interval + "Number Of Frames\nTimeAnim Number Of Frames = 3\nTimeAnim Frame Spacing = Equal In Time"),
+        (std::vector{0, 1, 40}));
+    EXPECT_THROW(choose(interval + "Time Interval\nTimeAnim Time Interval = 1e-30 [s]"), Error);
+    EXPECT_THROW(choose(interval + "Crank Angle Interval"), Error);
+}

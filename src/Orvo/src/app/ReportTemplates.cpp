@@ -1,0 +1,70 @@
+// The report's preview, and the template that the engine proposes for a case.
+
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/app/Areas.h"
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/Queries.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiViewer/ViewerWindow.h"
+
+namespace {
+
+void warnReportTemplatesWithComparison() {
+    static bool wasShown = false;
+    if (isCaseComparisonActive() && !std::exchange(wasShown, true))
+        MessageHandler::displayMessage(QUserMsg(
+            "Report templates are not designed for multiple cases or file comparison. In particular, custom tables and "
+            "figures will not show case-specific or difference data. However, you can add this data after loading the "
+            "report template on one of the cases, appending other cases, and optionally entering comparison mode."));
+}
+
+void runAutoReport() {
+    const QString name = getAutoReportTemplate();
+    if (name.isEmpty())
+        return;
+    warnReportTemplatesWithComparison();
+    if (engine().runZAQ(yol::QStringActionBuilder("report").addParam("loadtemplate", name).getZAQ()))
+        mainWindow().editOnNextUpdate("/TITLE PAGE");
+}
+
+void offerTemplate() {
+    static const QString preference = "Dont Prompt Auto Template";
+    if (preferences().getBoolValue(preference) || !mainWindow().isProvided("generatingNewReport"))
+        return;
+    const QString name = engine().tryQuery("auto report template").value_or("");
+    if (name.isEmpty() || name == "Generic Report")
+        return;
+    enum Answer { yes, never, no };
+    const int answer = MessageHandler::ask(
+        QUserMsg("Report Template Auto-Load"),
+        QUserMsg("An appropriate report template was found for this case:\n\n   %1\n\nWould you like to load it now?")
+            .arg(name),
+        {QUserMsg("&Yes"), QUserMsg("No, &don't ask again"), QUserMsg("&No")}, QMessageBox::Information);
+    if (answer == yes)
+        runAutoReport();
+    if (answer == never) {
+        preferences().setPrefValue(preference, true);
+        preferences().saveData();
+    }
+}
+
+// The page that shows the preview provides "generatingNewReport". Outlines of the selection stay out of the figures.
+void refreshReport() {
+    mainWindow().run("generatingNewReport");
+    if (!mainWindow().isProvided("generatingNewReport"))
+        return;
+    ViewerWindow::instance()->updateBBoxSelection({});
+    ViewerWindow::instance()->updateTemporaryVisibleItems({});
+    engine().runZAQ(">report save, format=preview\n", false);
+}
+
+} // namespace
+
+void plugInReportTemplates(AppWindow& window) {
+    window.provide("runAutoReport", [](const QString&) { runAutoReport(); });
+    window.provide("refreshReport", [](const QString&) { refreshReport(); });
+    QObject::connect(&window, &MainWindowIF::resultsLoaded, offerTemplate);
+}

@@ -1,0 +1,373 @@
+// The program as its users run it.
+
+#include "gtm_common/support/Text.h"
+#include "gtm_common/tests/BlockFile.h"
+#include "io/reader/File.h"
+#include "io/samples/Cases.h"
+#include "io/tests/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+using gtm::Names;
+using solverfile::DataSetWriter;
+using Position = BlockFile::Position;
+
+struct Def {
+    explicit Def(const std::string& path) : file(path) {}
+
+    const trovfile::DataSet& set(const std::string& what, const std::string& where) const {
+        if (!file.latest(what, where))
+            throw std::runtime_error("no " + what + " at " + where);
+        return *file.latest(what, where);
+    }
+    std::vector<int> ints(const std::string& what, const std::string& where = "EVERY") const {
+        return file.integers(set(what, where));
+    }
+    Names texts(const std::string& what, const std::string& where = "EVERY") const {
+        return file.strings(set(what, where));
+    }
+    std::vector<Position> points(const std::string& where = "ZN1/VX") const {
+        const std::vector<double> xyz = file.doubles(set("G/CRDVX", where));
+        std::vector<Position> all(1); // numbers count from 1
+        for (size_t i = 0; i < xyz.size(); i += 3)
+            all.push_back({xyz[i], xyz[i + 1], xyz[i + 2]});
+        return all;
+    }
+
+    // The corners of each element of a zone, from 1.
+    std::vector<std::vector<Position>> elements(const std::string& zone) const {
+        const std::vector<Position> all = points(zone + "/VX");
+        std::vector<std::vector<Position>> corners(ints("G/NEL", zone)[0] + 1);
+        for (int number = 1; number <= ints("G/NES", zone)[0]; ++number) {
+            const std::string where = gtm::format("%s/ES%d", zone, number);
+            const std::vector<int> vertices = ints("G/KVXPE", where), numbers = ints("G/KELPE", where);
+            for (size_t i = 0; i < vertices.size(); ++i)
+                corners[numbers[i / (vertices.size() / numbers.size())]].push_back(all[vertices[i]]);
+        }
+        return corners;
+    }
+
+    // Elements, and faces under the names of their surfaces: the same however they are numbered.
+    auto mesh() const {
+        std::multiset<std::tuple<std::string, int, std::vector<Position>>> parts;
+        for (int number = 1; number <= ints("G/NZN")[0]; ++number) {
+            const std::string zone = gtm::format("ZN%d", number);
+            const auto corners = elements(zone);
+            for (size_t element = 1; element < corners.size(); ++element)
+                parts.emplace("", 0, corners[element]);
+            const Names surfaces = texts("G/CLBSF", zone);
+            for (size_t surface = 0; surface < surfaces.size(); ++surface) {
+                const std::vector<int> faces = ints("G/KELPF", gtm::format("%s/FS%d", zone, surface + 1));
+                for (size_t i = 0; i < faces.size(); i += 2)
+                    parts.emplace(surfaces[surface], faces[i + 1], corners[faces[i]]);
+            }
+        }
+        return parts;
+    }
+
+    trovfile::File file;
+};
+
+class Converter : public testing::Test {
+  protected:
+    std::string path(const std::string& name) const { return folder_.file(name); }
+    void write(const std::string& name, const std::string& text) const { std::ofstream(path(name)) << text; }
+    std::string read(const std::string& name) const { return gtm::readTextFile(path(name)).value_or("(none)"); }
+
+    int run(const std::string& arguments, const std::string& environment = "") {
+        const int status = std::system(
+            gtm::format("cd '%s' && %s " LUMORA_BIN "/Drafel %s >output 2>&1", path(""), environment, arguments)
+                .c_str());
+        output = read("output");
+        for (const fs::directory_entry& entry : fs::directory_iterator(path("")))
+            EXPECT_TRUE(entry.path().extension() != ".tmp" && (entry.path().extension() != ".lck" || hasLock))
+                << entry.path();
+        return WEXITSTATUS(status);
+    }
+
+    Def convert(const std::string& source, const std::string& more = "", const std::string& environment = "") {
+        EXPECT_EQ(run("-o " + source + " out.def " + more, environment), 0) << output;
+        return Def(path("out.def"));
+    }
+
+    void expectRefusal(const std::string& arguments, const std::string& words) {
+        EXPECT_EQ(run(arguments), 1) << arguments;
+        expectIn(output, words);
+    }
+    static void expectIn(const std::string& text, const std::string& words) {
+        EXPECT_NE(text.find(words), std::string::npos) << "no \"" << words << "\" in:\n" << text;
+    }
+
+    static constexpr const char* allSides = "inlet, outlet, low, high, walls";
+    std::string output;
+    bool hasLock = false;
+
+  private:
+    TemporaryFolder folder_;
+};
+
+TEST_F(Converter, SamplesKeepTheirMeshOnEveryRoad) {
+    for (const auto write : {resultswriter::writeDuct, resultswriter::writePump, resultswriter::writePassage}) {
+        fs::remove(path("in.res"));
+        write(path("in.res"), 300);
+        const auto mesh = Def(path("in.res")).mesh();
+        ASSERT_EQ(run("-o in.res in.gtm"), 0) << output;
+        for (const char* const source : {"in.res", "in.gtm"})
+            for (const char* const physics : {"", "-cmd in.res", "-cmd in.res -nr RCM"})
+                EXPECT_TRUE(convert(source, physics).mesh() == mesh) << source << " " << physics;
+    }
+}
+
+TEST_F(Converter, VolumesThatIgnoreTheSurfacesStayOneDomain) {
+    resultswriter::writeExchanger(path("in.res"), 500); // its tube is two volumes, and matched to one wall
+    const Def source(path("in.res")), def = convert("in.res", "-cmd in.res");
+    for (const char* const zone : {"ZN1", "ZN2", "ZN3", "ZN4"})
+        EXPECT_EQ(def.ints("G/NVX", zone), source.ints("G/NVX", zone));
+    EXPECT_EQ(def.ints("G/NFCZIF", "ZIF2"), source.ints("G/NFCZIF", "ZIF2"));
+}
+
+TEST_F(Converter, FacesOfAllShapesLieOnTheSurface) {
+    resultswriter::writeDuct(path("in.res"), 300);
+    const Def def = convert("in.res", "-u mm", "GTM_WRITE_FACE_MESH=1");
+    ASSERT_EQ(def.ints("G/NES", "ZN1")[0], 4);
+    for (const char* const where : {"ZN1/FS1", "ZN1/FS2", "ZN1/FS3"})
+        for (const auto& [x, y, z] : def.points(where))
+            EXPECT_NEAR(std::min({x, y, z, 2000 - x, 1000 - y, 1000 - z}), 0, 1e-6);
+}
+
+TEST_F(Converter, BothRoadsGiveEqualDataSetsAndAnAuxiliaryFileKeepsItsOwn) {
+    resultswriter::writeAnnulus(path("in.res"), 300);
+    ASSERT_EQ(run("in.res a.def in.res") + run("in.res in.gtm") + run("in.gtm b.def in.res"), 0) << output;
+    const trovfile::File a(path("a.def")), b(path("b.def"));
+    for (const trovfile::DataSet& set : a.sets()) {
+        const trovfile::DataSet* const other = b.find(a.name(set.what), a.name(set.where), set.when);
+        EXPECT_TRUE(other && a.isEqual(set, b, *other)) << a.name(set.what);
+    }
+    EXPECT_FALSE(b.sets("V/PRESSURE").empty());
+    EXPECT_EQ(convert("in.gtm").texts("G/CNAMGTM"), Names{"in.gtm"});
+}
+
+TEST_F(Converter, ConnectedVolumesShareTheirJointUnlessItHasBoundaries) {
+    BlockFile block;
+    block.cells = {20, 10, 10};
+    block.joint = 10;
+    block.isShuffled = true;
+    block.write(path("in.gmo"));
+    const std::string sides = std::string(allSides) + ", tail low, tail high, tail walls";
+    write("glued.zaq", physicsOf("body, tail", {{"Wall", sides}}));
+    write("parted.zaq", physicsOf("body, tail", {{"Wall", sides + ", front, back"}}));
+    EXPECT_EQ(convert("in.gmo", "parted.zaq").ints("G/NVX", "ZN1")[0], 2662);
+    EXPECT_EQ(convert("in.gmo", "glued.zaq").ints("G/NVX", "ZN1")[0], 2541);
+    fs::rename(path("out.def"), path("glued.def"));
+    EXPECT_EQ(convert("glued.def", "parted.zaq").ints("G/NVX", "ZN1")[0], 2662);
+    fs::rename(path("out.def"), path("parted.def"));
+    EXPECT_EQ(convert("parted.def", "glued.zaq").ints("G/NVX", "ZN1")[0], 2541);
+}
+
+TEST_F(Converter, AThinWallIsDoubledButForItsInnerRim) {
+    BlockFile block;
+    block.joint = 2;
+    block.isWall = [](int j, int) { return j < 2; }; // 3 x 5 vertices, of which 5 lie on its free edge
+    block.write(path("in.gmo"));
+    EXPECT_EQ(convert("in.gmo").ints("G/NVX", "ZN1")[0], 125 + 10);
+    write("open.zaq", physicsOf("body", {{"Wall", allSides}}));
+    EXPECT_EQ(convert("in.gmo", "open.zaq").ints("G/NVX", "ZN1")[0], 125);
+}
+
+TEST_F(Converter, PeriodicSidesAreMatchedFaceByFace) {
+    BlockFile block;
+    block.isShuffled = true;
+    block.position = [](int i, int j, int k) {
+        return Position{(1 + 0.1 * i) * std::cos(j * M_PI / 24), (1 + 0.1 * i) * std::sin(j * M_PI / 24) + 2, 0.1 * k};
+    };
+    block.write(path("in.gmo"));
+    const auto physics = [](const std::string& axis) {
+        return "LIBRARY:\nCOORDINATE FRAME DEFINITIONS:\nCOORDINATE FRAME: Hub\nCoord Frame Type = Cartesian\n"
+               "Origin Point = 0 [m], 2000 [mm], 0 [m]\nAxis 3 Point = 1 [m], 2 [m], 0 [m]\n"
+               "Plane 13 Point = 0 [m], 2 [m], 5 [m]\nEND\nEND\nEND\n" +
+               physicsOf("body", {{"Low", "low"}, {"High", "high"}, {"Wall", "inlet, outlet, walls"}},
+                         interfaceOf("Rotational Periodicity", "Rotation Axis = " + axis));
+    };
+    write("in.zaq", physics("Hub.1"));
+    const Def def = convert("in.gmo", "in.zaq -nr CMA");
+    const auto expectTurned = [](const Position& low, const Position& high) {
+        EXPECT_NEAR(high[0], low[0] * std::cos(M_PI / 6), 1e-9);
+        EXPECT_NEAR(high[1], low[0] * 0.5 + 2, 1e-9);
+        EXPECT_EQ(high[2], low[2]);
+    };
+    const std::vector<Position> points = def.points();
+    const std::vector<int> pairs = def.ints("G/KZVXZVX", "ZIF1");
+    ASSERT_EQ(pairs.size(), 2u * 25);
+    for (size_t i = 0; i < pairs.size(); i += 2)
+        expectTurned(points[pairs[i]], points[pairs[i + 1]]);
+    const auto elements = def.elements("ZN1");
+    const std::vector<int> high = def.ints("G/KELPF", "ZN1/FS1"), low = def.ints("G/KELPF", "ZN1/FS3");
+    for (size_t i = 0; i < low.size(); i += 2)
+        expectTurned(elements[low[i]][0], elements[high[i]][2]);
+
+    write("in.zaq", physics("Coord 0.3"));
+    expectRefusal("in.gmo bad.def in.zaq", "The problem interfaces are:\n\nSides\n");
+    EXPECT_FALSE(fs::exists(path("bad.def")));
+}
+
+TEST_F(Converter, EveryOrderingNarrowsTheBand) {
+    BlockFile block;
+    block.cells = {3, 3, 199};
+    block.isShuffled = true;
+    block.write(path("in.gmo"));
+    write("in.zaq", physicsOf("body", {{"Wall", allSides}}));
+    const auto mesh = convert("in.gmo", "in.zaq").mesh();
+    std::set<std::vector<int>> numberings;
+    for (const std::string ordering : {"CM", "CMA", "CuthillMcKeeDescending", "RCM", "RCMA", "RCMD"}) {
+        const Def def = convert("in.gmo", "in.zaq -nr " + ordering);
+        EXPECT_TRUE(def.mesh() == mesh) << ordering;
+        const std::vector<int> vertices = def.ints("G/KVXPE", "ZN1/ES1");
+        int bandwidth = 0;
+        for (size_t corner = 0; corner < vertices.size(); ++corner)
+            for (const int direction : {1, 2, 4})
+                bandwidth = std::max(bandwidth, vertices[corner] - vertices[corner ^ direction]);
+        EXPECT_LE(bandwidth, 32) << ordering;
+        numberings.insert(vertices);
+    }
+    EXPECT_EQ(numberings.size(), 6u);
+}
+
+TEST_F(Converter, AppendingKeepsBothMeshesAndTheirNames) {
+    BlockFile block;
+    block.composites = {
+        {"Einlaß", {"inlet"}}, {"Einlaä", {"outlet"}}, {"[a]", {"low", "high"}}, {"x/y", {"[a]", "walls"}}};
+    block.write(path("in.gmo"));
+    ASSERT_EQ(run("in.gmo two.gtm") + run("-a in.gmo two.gtm"), 0) << output;
+    write("in.zaq",
+          physicsOf("body, body 2", {{"A", "Einlaß, Einlaä 2, x y 2"}, {"B", "Einlaß 2, Einlaä, [a], walls"}}));
+    for (const char* const source : {"two.gtm", "again.def"}) {
+        const Def def = convert(source, "in.zaq");
+        EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"high", "high 2", "inlet", "inlet 2", "low", "low 2", "outlet",
+                                                      "outlet 2", "walls", "walls 2"}));
+        EXPECT_EQ(def.ints("G/KSFBCP"), (std::vector{2, 3, 6, 8, 10, 1, 4, 5, 7, 9}));
+        EXPECT_EQ(def.texts("G/ATLAS/CLBAS"), (Names{"Assembly", "Assembly 2"}));
+        fs::rename(path("out.def"), path("again.def"));
+    }
+    ASSERT_EQ(run("-o in.gmo two.gtm", "GTM_ENCODE_NAMES=1"), 0) << output;
+    expectIn(gtm::joinLines(convert("two.gtm").texts("G/ATLAS/PRIMARY")), "Real Name = %78%2Fy");
+}
+
+TEST_F(Converter, SimplifyingMergesSurfaces) {
+    BlockFile block;
+    block.composites = {{"sides", {"low", "high"}}, {"entry", {"inlet"}}};
+    block.write(path("in.gmo"));
+    ASSERT_EQ(run("in.gmo in.gtm"), 0) << output;
+    const std::string database = read("in.gtm");
+    write("in.zaq", physicsOf("body", {{"In", "entry"}, {"Out", "outlet"}, {"Casing", "sides, walls"}}));
+    write("merge.txt", "TOPOLOGY SIMPLIFICATION:\nOption = Simplify 2D Regions\nEND\n> quit");
+    const Def def = convert("in.gtm", "in.zaq -simp merge.txt");
+    EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"Casing", "entry", "outlet"}));
+    EXPECT_EQ(def.ints("G/NFCFS", "ZN1"), (std::vector{64, 16, 16}));
+    EXPECT_TRUE(read("in.gtm") == database);
+
+    const std::string simplify = "GTM_SIMPLIFY_TOPOLOGY=1 ";
+    EXPECT_EQ(convert("in.gmo", "", simplify).texts("G/CLBSF", "ZN1"), (Names{"entry", "outlet", "sides", "walls"}));
+    EXPECT_EQ(convert("in.gmo", "", simplify + "GTM_COMBINE_UNREFERENCED_PRIMITIVES_ON_SIMPLIFY_TOPOLOGY=1")
+                  .texts("G/CLBSF", "ZN1"),
+              (Names{"body 2", "entry", "sides"}));
+}
+
+TEST_F(Converter, ProjectionDataSurviveAReordering) {
+    BlockFile().write(path("in.gmo"));
+    DataSetWriter file(path("in.gmo"));
+    for (const std::string count : {"NCB", "NCF", "NCE", "NCX", "NEN", "NFN"})
+        file.write({"M/MESHTOCAD/" + count}, 3);
+    file.write({"M/MESHTOCAD/KVXEN"}, std::vector{2, 0, 125});
+    file.write({"M/MESHTOCAD/KUVEN"}, std::vector{0.5, 0.25, 1.0});
+    file.close();
+    write("in.zaq", physicsOf("body", {{"Wall", allSides}}));
+    ASSERT_EQ(run("in.gmo in.gtm"), 0) << output;
+    const Def def = convert("in.gtm", "in.zaq -nr CM");
+    const std::vector<int> vertices = def.ints("M/MESHTOCAD/KVXEN");
+    EXPECT_NE(vertices[0], 2);
+    EXPECT_EQ((std::vector{def.points()[vertices[0]], def.points()[vertices[1]], def.points()[vertices[2]]}),
+              (std::vector<Position>{{0.1, 0, 0}, {}, {0.4, 0.4, 0.4}}));
+    EXPECT_EQ(def.file.doubles(def.set("M/MESHTOCAD/KUVEN", "EVERY")), (std::vector{0.5, 0.25, 1.0}));
+}
+
+TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
+    BlockFile().write(path("in.gmo"));
+    const std::pair<std::string, const char*> cases[] = {
+        {physicsOf("body", {{"Wall", "inlet, outlet, low, high"}}), "Region \"walls\" which bounds domain \"Fluid\"."},
+        {physicsOf("body", {{"A", allSides}, {"B", "low"}}), "Region \"low\" appears in boundaries:\n\"A\".\n\"B\"."},
+        {physicsOf("body", {{"Wall", "roof"}}), "boundary \"Wall\" is invalid:\n  Region \"roof\" is not recognised."},
+        {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
+        {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
+        {"FLOW:\n", "error from ZAQ API"}};
+    for (const auto& [physics, words] : cases) {
+        write("in.zaq", physics);
+        expectRefusal("in.gmo out.def in.zaq", words);
+    }
+}
+
+TEST_F(Converter, DamagedDataSetsAreNamed) {
+    BlockFile().write(path("good.gmo"));
+    ASSERT_EQ(run("good.gmo good.def"), 0) << output;
+    const std::pair<solverfile::DataSetName, std::vector<int>> cases[] = {
+        {{"GTM/TYPE", "ES0"}, {9}},           {{"GTM/KVXPE", "ES0"}, {0, 1, 2, 3, 4, 5, 6, 125}},
+        {{"GTM/KSFVL"}, {0, 1, 2, 3, 3}},     {{"GTM/KRFPF", "FS0"}, std::vector(16, 7)},
+        {{"GTM/IPFSSF"}, {0, 3, 2, 3, 4, 5}}, {{"G/ILTPES", "ZN1"}, {0}},
+        {{"G/KELPF", "ZN1/FS1"}, {65, 1}},    {{"G/KSFFS", "ZN1"}, {1, 1, 2, 3, 4}}};
+    for (const auto& [name, values] : cases) {
+        const std::string ending = name.what.starts_with("GTM") ? ".gmo" : ".def";
+        fs::copy_file(path("good" + ending), path("bad" + ending), fs::copy_options::overwrite_existing);
+        DataSetWriter(path("bad" + ending)).write(name, values);
+        expectRefusal("bad" + ending + " out.gtm", "What  = " + name.what + "\n");
+        EXPECT_FALSE(fs::exists(path("out.gtm")));
+    }
+}
+
+TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
+    BlockFile().write(path("in.gmo"));
+    ASSERT_EQ(run("in.gmo a.def") + run("in.gmo a.gtm") + run("in.gmo locked.gtm"), 0) << output;
+    write("junk.res", "junk");
+    write("in.zaq", physicsOf("body", {{"Wall", allSides}}));
+    write("locked.gtm.lck", "-1\n");
+    hasLock = true;
+    const std::string before = read("a.def") + read("a.gtm") + read("locked.gtm");
+    const std::pair<const char*, const char*> cases[] = {
+        {"in.gmo a.def", "already exists"},
+        {"-o a.def ./a.def", "not allowed to be the same"},
+        {"-o in.gmo a.def ./a.def", "not allowed to be the same"},
+        {"-o junk.res a.def", "can not\nbe opened as a Trov data file"},
+        {"-a junk.res a.gtm", "Unable to import"},
+        {"-o mesh.xyz a.gtm a.def", "has been skipped"},
+        {"-o in.gmo a.def in.zaq -simp none", "can not be read"},
+        {"-o in.gmo a.def -u kg", "units for coordinates were: kg"},
+        {"-a in.gmo a.def", "not permitted to append"},
+        {"-o in.gmo locked.gtm", "lock file"},
+        {"-o -gtm a.def a.gtm", "not a valid GTM database"},
+        {"-o in.gmo a.def -nr fast", "usage: "}};
+    for (const auto& [arguments, words] : cases)
+        expectRefusal(arguments, words);
+    EXPECT_EQ(run("-o in.gmo a.gtm", "trap '' XFSZ; ulimit -f 8;"), 1) << "the disk is full";
+    EXPECT_TRUE(read("a.def") + read("a.gtm") + read("locked.gtm") == before);
+}
+
+TEST_F(Converter, LogsTellOfARun) {
+    BlockFile().write(path("in.gmo"));
+    write("control",
+          "<FOO>\n</FOO>\n<DEBUG>\nZone_.* = 1\nZone_new = 0\n</DEBUG>\n<LOGS>\ndebug: debug.log\n</LOGS>\n");
+    convert("in.gmo", "-t 0.01 -v -v",
+            "GTM_DEBUG_CONTROL=control GTM_SESSION_FILE=session GTM_ERROR_LOG=errors GTM_MEMORY_LOG=memory");
+    expectIn(output, "Trying to convert in.gmo [Trov-5 intermediate file] \ninto out.def [Trov-5 Def/Res file].\n");
+    expectIn(read("debug.log"), "  NEL   = 64\n");
+    EXPECT_EQ(read("debug.log").find("Zone_new"), std::string::npos);
+    expectIn(read("errors"), "\"<FOO>\" is an unrecognised tag.");
+    expectIn(read("session"),
+             "MeshMatching_relativeTolerance\n1.000000e-02\ngtmModel_importMesh\n0\nGTM_INTERMEDIATE\n");
+    expectIn(gtm::splitLines(read("memory")).back(), " 0 F ");
+}
+
+} // namespace
