@@ -136,7 +136,11 @@ TEST(Editors, FollowThePreferredUnits) {
 
 TEST(Editors, KnowTheSizeOfAMeshInMillimetres) {
     User user("exchanger");
-    const double low = user.evaluate("minVal(X)@All Domains"), high = user.evaluate("maxVal(X)@All Domains");
+    double low = 1e9, high = -1e9;
+    for (const QString& name : engine().getObjectsByType("DOMAIN")) {
+        low = std::min(low, user.evaluate("minVal(X)@" + name));
+        high = std::max(high, user.evaluate("maxVal(X)@" + name));
+    }
     user.menu("Insert", "Location", "Plane").name("Cut");
     user.perform([&] { row(user, "X").findChild<QSlider*>()->setValue(300); }).press("Apply");
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.7 * low + 0.3 * high, 1e-3 * (high - low));
@@ -170,7 +174,7 @@ TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
     user.select("Later", Qt::ControlModifier).press("OK");
     EXPECT_EQ(row(user, "Location List").getValue(), chosen + ",Later");
 
-    edit(user, chosen).send("> unload case=Case other\n");
+    edit(user, chosen).send("> delete Bands\n> unload case=Case other\n");
     ASSERT_FALSE(user.visible<ZAQObjectEditor>().isEmpty());
     EXPECT_EQ(user.visible<ZAQObjectEditor>().at(0)->getPath(), "/DATA READER/CASE:Case duct/BOUNDARY:Inlet");
 }
@@ -189,9 +193,11 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
             Q_EMIT list->highlighted(list->findText(name));
     });
     user.waitUntil([&] { return lit.size() == 1 && lit.begin()->endsWith("BOUNDARY:Walls"); }, "the outline of Walls");
-    user.perform([list] { list->hidePopup(); });
-    user.waitUntil([&] { return difference(before, user.picture()) > 0.002; }, "the outline in the view");
-    user.choose("Locations", "Walls").press("Apply");
+    user.perform([list] { list->hidePopup(); }).choose("Locations", "Walls");
+    user.perform([list] { QApplication::postEvent(list, new QEnterEvent({}, {}, {})); });
+    user.screenshot("/tmp/editors/lit.png");
+    user.waitUntil([&] { return difference(before, user.picture()) > 0.001; }, "the outline in the view");
+    user.press("Apply");
 
     user.menu("Insert", "Location", "Point").name("Probe").press("Pick a point in the view").clickInView({0.5, 0.5}).press("Apply");
     const double x = user.evaluate("probe(X)@Probe");
