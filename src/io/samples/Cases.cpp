@@ -13,6 +13,7 @@ std::span<const SampleCase> sampleCases() {
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
         {"tones", "256 timesteps of sound with two tones, for spectra", 1000, writeTones},
+        {"heated-plate", "loads on a wall in 3 timesteps, with a structural model of it", 1000, writeHeatedPlate},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},
         {"configurations", "one file over the results of duct and pump", 1000, writeConfigurations},
         {"damaged", "a duct and copies of it with one fault each", 1000, writeDamaged},

@@ -27,6 +27,10 @@ std::string writePumpFiles(const std::string& fileName, int64_t cells);
 // Sound of two tones in a room, over 256 timesteps.
 std::string writeTones(const std::string& fileName, int64_t cells);
 
+// Pressure, shear and heat on a flat wall over 3 timesteps. Beside the file, as .cdb and .xml: the structural solver's
+// model of that wall.
+std::string writeHeatedPlate(const std::string& fileName, int64_t cells);
+
 // A turbine stage: curved blades, all around or one passage of each row.
 std::string writeStage(const std::string& fileName, int64_t cells);
 std::string writePassage(const std::string& fileName, int64_t cells);

@@ -13,6 +13,9 @@ std::string preferenceDefault(const std::string& key) {
 
         // Calculation
         {"Domain Rotation Behaviour", "Automatic"},
+        {"Enable FSI Octree Surface Mapping", "Off"},
+        {"FSI Octree Surface Mapping Layer Tolerance", "0.5"},
+        {"FSI Read 3D Data First", "Off"},
         {"Interpolation Tolerance", "0.01"},
         {"Mass Flow Expression Method Used for Physical Surfaces", "Approximated"},
         {"Reference Acoustic Pressure", "2e-05 [Pa]"},

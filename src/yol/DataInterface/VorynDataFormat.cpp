@@ -72,20 +72,19 @@ VorynDataFormat::VorynDataFormat(const std::string& formatLine) {
     });
 }
 
-std::vector<std::string> VorynDataFormat::splitDataLine(const std::string& line) const {
-    std::vector<std::string> values;
+void VorynDataFormat::splitDataLine(std::string_view line, std::vector<std::string_view>& values) const {
+    values.clear();
     size_t at = 0;
     for (const Field& field : fields_) {
         if (at >= line.size())
             break;
         if (!field.skip)
-            values.push_back(StringUtilities::removeWhitespace(line.substr(at, field.width)));
+            values.push_back(StringUtilities::trimmed(line.substr(at, field.width)));
         at += field.width;
     }
     // Blanks behind the last value are no values.
     while (!values.empty() && values.back().empty())
         values.pop_back();
-    return values;
 }
 
 } // namespace yol

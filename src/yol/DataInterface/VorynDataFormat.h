@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace yol {
@@ -12,7 +13,7 @@ class VorynDataFormat {
     explicit VorynDataFormat(const std::string& formatLine);
 
     // The fields in order without outer blanks; fields that a short line lacks are left out.
-    std::vector<std::string> splitDataLine(const std::string& line) const;
+    void splitDataLine(std::string_view line, std::vector<std::string_view>& values) const;
 
   private:
     struct Field {

@@ -52,6 +52,8 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
     resize(fontMetrics().averageCharWidth() * 140, fontMetrics().height() * 32);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
     goTo(start);
+    if (auto* details = findChild<QTreeView*>("treeView"))
+        details->hideColumn(2); // the type, which the system guesses wrongly for the files of solvers
     const bool isAccepted = yol::gui::runModal(*this) == QDialog::Accepted;
     preferences().setPrefValue("filedialog/state", QString(saveState().toBase64()));
     ConfigStoreBase::rememberWindow(*this, "filedialog");
@@ -85,7 +87,7 @@ void FileSelectionDialogBase::showType(const Entry& entry, bool several) {
 }
 
 void FileSelectionDialogBase::goTo(const QString& start) {
-    QList<QUrl> places = sidebarUrls();
+    QList<QUrl> places = {QUrl::fromLocalFile("/")};
     for (const QString& folder : ConfigStoreBase::baseInstance()->getFixedRecentDirs())
         if (!places.contains(QUrl::fromLocalFile(folder)))
             places << QUrl::fromLocalFile(folder);

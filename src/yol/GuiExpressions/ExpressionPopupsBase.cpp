@@ -15,7 +15,7 @@ Look lookOf(MenuType type) {
     static const std::map<MenuType, Look> looks = {
         {MenuType::functions, {"Functions", "calc"}},
         {MenuType::expressions, {"Expressions", "expressions"}},
-        {MenuType::variables, {"Variables", "variable"}},
+        {MenuType::variables, {"Variables", "variables"}},
         {MenuType::locations, {"Locations", "object"}},
         {MenuType::constants, {"Constants"}},
         {MenuType::expressionFunctions, {"Expression Functions"}},

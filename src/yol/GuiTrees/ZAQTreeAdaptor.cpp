@@ -98,10 +98,11 @@ QString ZAQTreeAdaptor::pathOf(const QTreeWidgetItem* item) {
 }
 
 void ZAQTreeAdaptor::showContextMenu(const QPoint& position) {
-    QMenu menu(this);
-    fillContextMenu(menu);
-    if (!menu.isEmpty())
-        menu.exec(tree_->viewport()->mapToGlobal(position));
+    delete contextMenu_; // not sooner, for the entry chosen may open a dialog
+    contextMenu_ = new QMenu(this);
+    fillContextMenu(*contextMenu_);
+    if (!contextMenu_->isEmpty())
+        contextMenu_->popup(tree_->viewport()->mapToGlobal(position));
 }
 
 // --- Items

@@ -7,6 +7,7 @@
 #include <QIcon>
 #include <set>
 
+class QMenu;
 class QToolBar;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -75,6 +76,7 @@ class ZAQTreeAdaptor : public ZAQObjectWidget {
 
     QToolBar* toolBar_;
     QTreeWidget* tree_;
+    QMenu* contextMenu_ = nullptr;
     QHash<QString, QTreeWidgetItem*> items_;
     QHash<QString, Format> formats_;
     bool isChangingItem_ = false;

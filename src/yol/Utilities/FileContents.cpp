@@ -9,72 +9,69 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <utility>
 
 namespace yol {
 
-namespace {
+FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), target_(path_) {
+    if (char* resolved = realpath(path_.c_str(), nullptr)) {
+        target_ = resolved;
+        std::free(resolved);
+    }
+    struct stat before {};
+    const bool exists = stat(target_.c_str(), &before) == 0;
+    if (exists && !S_ISREG(before.st_mode)) {
+        file_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+    } else {
+        for (int attempt = 0; attempt < 100; ++attempt) {
+            beside_ = target_ + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
+            file_ = open(beside_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
+            if (file_ >= 0 || errno != EEXIST)
+                break;
+        }
+        if (file_ >= 0 && exists)
+            fchmod(file_, before.st_mode & 0777);
+    }
+    if (file_ < 0)
+        fail();
+}
 
-// The results are 0 or the error number of the system.
-int writeAll(int file, std::string_view contents) {
+FileReplacement::~FileReplacement() {
+    if (file_ >= 0)
+        close(file_);
+    if (!beside_.empty())
+        unlink(beside_.c_str());
+}
+
+void FileReplacement::write(std::string_view contents) {
     while (!contents.empty()) {
-        const ssize_t written = write(file, contents.data(), contents.size());
+        const ssize_t written = ::write(file_, contents.data(), contents.size());
         if (written >= 0)
             contents.remove_prefix(std::size_t(written));
         else if (errno != EINTR)
-            return errno;
+            fail();
     }
-    return 0;
 }
 
-int writeInPlace(const std::string& device, std::string_view contents) {
-    const int file = open(device.c_str(), O_WRONLY | O_CLOEXEC);
-    if (file < 0)
-        return errno;
-    const int error = writeAll(file, contents);
-    return close(file) == 0 || error != 0 ? error : errno;
+void FileReplacement::commit() {
+    const bool isDevice = beside_.empty();
+    if ((!isDevice && fsync(file_) != 0) || close(std::exchange(file_, -1)) != 0)
+        fail();
+    if (!isDevice && rename(beside_.c_str(), target_.c_str()) != 0)
+        fail();
+    beside_.clear();
 }
 
-int replaceFile(const std::string& target, const struct stat* before, std::string_view contents) {
-    int file = -1;
-    std::string beside;
-    for (int attempt = 0; file < 0 && attempt < 100; ++attempt) {
-        beside = target + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
-        file = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
-        if (file < 0 && errno != EEXIST)
-            return errno;
-    }
-    if (file < 0)
-        return EEXIST;
-    if (before)
-        fchmod(file, before->st_mode & 0777);
-    int error = writeAll(file, contents);
-    if (error == 0 && fsync(file) != 0)
-        error = errno;
-    if (close(file) != 0 && error == 0)
-        error = errno;
-    if (error == 0 && rename(beside.c_str(), target.c_str()) != 0)
-        error = errno;
-    if (error != 0)
-        unlink(beside.c_str());
-    return error;
+void FileReplacement::fail() const {
+    const std::string reason = std::generic_category().message(errno);
+    throw file::error("FileContents", "replaceFileContents",
+                      UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(reason));
 }
-
-} // namespace
 
 void replaceFileContents(const std::string& path, std::string_view contents) {
-    std::string target = path;
-    if (char* resolved = realpath(path.c_str(), nullptr)) {
-        target = resolved;
-        std::free(resolved);
-    }
-    struct stat status {};
-    const bool exists = stat(target.c_str(), &status) == 0;
-    const int error = exists && !S_ISREG(status.st_mode) ? writeInPlace(target, contents)
-                                                         : replaceFile(target, exists ? &status : nullptr, contents);
-    if (error != 0)
-        throw file::error(
-            "FileContents", "replaceFileContents",
-            UserMsg("Cannot write the file '%1': %2.").arg(path).arg(std::generic_category().message(error)));
+    FileReplacement file(path);
+    file.write(contents);
+    file.commit();
 }
 
 } // namespace yol

@@ -18,6 +18,7 @@
 #include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/store/StoreArea.h"
 #include "Corvane/src/streamlines/StreamlinesArea.h"
+#include "Corvane/src/structure/StructureArea.h"
 #include "Corvane/src/tracks/TracksArea.h"
 #include "Corvane/src/turbo/TurboArea.h"
 #include "Corvane/src/variables/VariablesArea.h"
@@ -52,6 +53,7 @@ void registerAreas() {
     registerTracks();
     registerStreamlines();
     registerReports();
+    registerStructure();
     registerExchange();
     registerQueries();
     addAction({"preferences"}, new PreferencesExecutor);

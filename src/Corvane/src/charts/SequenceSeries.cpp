@@ -3,9 +3,9 @@
 #include "Corvane/src/charts/ChartLocations.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
-#include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -18,7 +18,6 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/OperationTimer.h"
-#include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -29,55 +28,22 @@ const BoolFromEnvironment updatesEverything("LUMORA_DEACTIVATE_CHART_SPEEDUP");
 bool isStepping = false;
 
 // While it lives, cases may be taken to other timesteps, and nothing but what a chart asks for follows them.
-class TimeTravel {
+class ChartTravel {
   public:
-    explicit TimeTravel(const ChartZAQObject& chart)
-        : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
-        CaseUpdates::updateObjects(); // changes from before must not pass for ours
-        suspended_.emplace(updatesEverything ? Names() : Names{chart.getPath()});
-        suspended_->setUpdateOnResume(false);
+    explicit ChartTravel(const ChartZAQObject& chart) : travel_(updatesEverything ? Names() : Names{chart.getPath()}) {
         isStepping = true;
     }
-
-    ~TimeTravel() {
-        const UninterruptedWork puttingBack;
-        bool isRestored = true;
-        try {
-            for (const auto& [caseName, timestep] : timesteps_)
-                isRestored &= load(caseName, timestep);
-            CaseUpdates::activateCase(activeCase_);
-            suspended_.reset();
-            CaseUpdates::updateObjects();
-        } catch (...) { // a load has told the reason itself
-            isRestored = false;
-        }
-        isStepping = false;
-        if (!isRestored)
+    ~ChartTravel() {
+        if (!travel_.goBack())
             reportChartWarning("calcSequenceChart",
                                UserMsg("The original state wasn't restored after the generation of the chart.\nThe "
                                        "application is likely to be unstable or inconsistent state."));
+        isStepping = false;
     }
-
-    // False when the timestep cannot be loaded, which has been reported.
-    bool goTo(const std::string& caseName, int timestep) {
-        timesteps_.try_emplace(caseName, CaseObjects::findCase(caseName)->getIntValue("Current Timestep"));
-        const bool isThere = load(caseName, timestep);
-        if (updatesEverything)
-            CaseUpdates::updateObjects();
-        return isThere;
-    }
+    bool goTo(const std::string& caseName, int timestep) { return travel_.goTo(caseName, timestep); }
 
   private:
-    static bool load(const std::string& caseName, int timestep) {
-        DataReader::instance()->changeTimestepByCase(timestep, caseName, true);
-        const ZAQObject* object = CaseObjects::findCase(caseName);
-        return object && object->getIntValue("Current Timestep") == timestep;
-    }
-
-    ViewerUpdateSentry oneChange_;
-    std::optional<SuspendUpdatesGuard> suspended_;
-    std::string activeCase_;
-    std::map<std::string, int> timesteps_; // from before
+    TimeTravel travel_;
 };
 
 float inUnits(Quantity quantity, const std::string& units) {
@@ -187,7 +153,7 @@ class History {
     bool hasGaps_ = false;
 };
 
-void walkThroughCase(const std::string& caseName, std::vector<History>& histories, TimeTravel& travel,
+void walkThroughCase(const std::string& caseName, std::vector<History>& histories, ChartTravel& travel,
                      ProgressTracker& progress) {
     const TROVDIImp* results = DataReader::getDI("", caseName);
     if (!results || std::ranges::none_of(histories, [&](const History& each) { return each.isOf(caseName); }))
@@ -240,7 +206,7 @@ XYDataStorage calcSequenceChart(ChartZAQObject& chart, const std::vector<ChartSe
     ProgressTracker progress(UserMsg("Calculating Sequence Chart"), false);
     for (const std::string& caseName : cases)
         progress.add(caseName, 1, 0);
-    TimeTravel travel(chart);
+    ChartTravel travel(chart);
     for (const std::string& caseName : cases)
         walkThroughCase(caseName, histories, travel, progress);
     for (const History& history : histories)

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/charts/ChartExport.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
+#include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/store/CaseObjects.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -11,10 +11,42 @@ namespace yol {
 
 namespace {
 
+using Writer = void (*)(ExportFile& file, const ZAQObject& settings);
+
 const std::map<std::string, std::string> parametersOfOptions = {
     {"filename", "Export File"},    {"chart name", "Export Chart Name"}, {"header", "Include Header"},
     {"null", "Null Token"},         {"precision", "Precision"},          {"vector", "Vector Brackets"},
     {"format", "VORYN File Format"}};
+
+const std::map<std::string, Writer> writersOfTypes = {
+    {"Generic", exportGeneric},           {"BC Profile", exportBCProfile},
+    {"Geometry Only", exportGeometry},    {"STL", exportSTL},
+    {"VORYN", exportVorynVariableData},   {"Case Summary", exportCaseSummary},
+    {"External Data", exportExternalData}};
+
+void exportChart(ExportFile& file, const ZAQObject& settings) {
+    std::ostringstream text;
+    exportChartData(text, ChartZAQObject::find(settings.getValue("Export Chart Name")),
+                    settings.getBoolValue("Split Cut Lines"));
+    file.write(text.view());
+}
+
+Writer findWriter(const std::string& type) {
+    const auto writer = writersOfTypes.find(type);
+    if (writer == writersOfTypes.end())
+        refuseValue("Export Type", type);
+    return writer->second;
+}
+
+void checkMayWrite(const std::string& file, bool overwrites) {
+    const auto refuse = [](const UserMsg& why) { throw file::error("ExportExecutor", "openExportFileStream", why); };
+    if (file.empty())
+        refuse(UserMsg("No 'Export File' is given."));
+    if (YOLFile::exists(file) && !overwrites)
+        refuse(UserMsg("Overwrite not allowed: %1").arg(file));
+    if (YOLFile::exists(file) && !YOLFile::isWriteable(file))
+        refuse(UserMsg("Cannot write the file '%1': it is protected.").arg(file));
+}
 
 } // namespace
 
@@ -34,16 +66,11 @@ void ExportExecutor::invoke(const Names& tokens) {
             throw zaq::invalid("ExportExecutor", "analyzeExportOptions",
                                UserMsg("Invalid parameter in %1: '%2'.").arg("export").arg(name));
     }
-    if (!isChart)
-        throw zaq::invalid("ExportExecutor", "invoke", UserMsg("This program can export only charts yet."));
-
-    const std::string file = settings.getValue("Export File");
-    if (!overwrites && YOLFile::exists(file))
-        throw file::error("ExportExecutor", "openExportFileStream", UserMsg("Overwrite not allowed: %1").arg(file));
-    std::ostringstream text; // a chart that fails leaves the old file
-    exportChartData(text, ChartZAQObject::find(settings.getValue("Export Chart Name")),
-                    settings.getBoolValue("Split Cut Lines"));
-    YOLFile::replaceContents(file, text.view());
+    const Writer write = isChart ? exportChart : findWriter(settings.getValue("Export Type"));
+    checkMayWrite(settings.getValue("Export File"), overwrites);
+    ExportFile file(settings.getValue("Export File"));
+    write(file, settings);
+    file.commit();
 }
 
 } // namespace yol

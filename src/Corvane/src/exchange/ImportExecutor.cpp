@@ -1,14 +1,18 @@
 #include "Corvane/src/exchange/ImportExecutor.h"
 
+#include "Corvane/src/structure/ModelFiles.h"
 #include "Corvane/src/tracks/DrelinTrackImport.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/XMLDocument.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+#include <filesystem>
 
 namespace yol {
 
@@ -18,19 +22,77 @@ namespace {
     throw data::invalid("ImportExecutor", "invoke", message);
 }
 
-// The type of the object that can show the file.
-std::string findObjectType(const std::string& file) {
+struct NewObject {
+    std::string type;
+    std::string nameEnding; // tells the objects of one file apart
+    ParamMap parameters;
+};
+
+// One for each named block with faces or lines.
+std::vector<NewObject> describeBlocks(const std::string& file) {
     CSVParser parser(file);
     parser.parse();
-    bool hasLines = false;
-    for (const CSVParser::Section& section : parser.getSections()) {
+    std::map<std::string, std::string> types; // by block
+    for (const CSVParser::Section& section : parser.getSections())
         if (!section.faces.empty())
-            return "USER SURFACE";
-        hasLines = hasLines || !section.lines.empty();
-    }
-    if (!hasLines)
+            types[section.name] = "USER SURFACE";
+        else if (!section.lines.empty())
+            types.try_emplace(section.name, "POLYLINE");
+    if (types.empty())
         refuse(UserMsg("'%1' cannot be imported: it holds points without faces or lines.").arg(file));
-    return "POLYLINE";
+    std::vector<NewObject> objects;
+    for (const auto& [block, type] : types)
+        objects.push_back({type,
+                           types.size() > 1 && !block.empty() ? " " + block : "",
+                           {{"Option", "From File"},
+                            {"Input File", file},
+                            {"Input Block", parser.getSections().size() > 1 ? block : ""}}});
+    return objects;
+}
+
+// An XML model file tells its units and its boundary, and may leave the mesh to a text archive.
+void takeModelSettings(const std::filesystem::path& file, ParamMap& parameters) {
+    XMLDocument document;
+    document.setFile(file);
+    const auto read = [&](XMLElement::Path steps) {
+        return StringUtilities::simplifyWhitespace(document.getElement(inModelFile(std::move(steps))));
+    };
+    if (const std::string units = read({"Target", "FEModel", "Units", "Unit", "Name"}); !units.empty())
+        parameters["File Units"] = units;
+    if (const std::string boundary = read({"Source", "FieldData", "Location"}); !boundary.empty())
+        parameters["Associated Boundary"] = boundary;
+    const std::string archive = read({"Target", "FEModel", "VORYNCDB", "Location"});
+    if (!archive.empty() && read({"Target", "FEModel", "MeshData", "Mesh", "Nodes", "Data"}).empty())
+        parameters["Input File"] = file.parent_path() / archive;
+    // Records go beside the model: a file from elsewhere must not choose where the engine writes.
+    if (const std::filesystem::path diagnostics = read({"Target", "Diagnostic"}); diagnostics.has_filename())
+        parameters["VORYN Diagnostics File"] = file.parent_path() / diagnostics.filename();
+}
+
+NewObject describeStructuralSurface(const std::string& file, const ActionOptions& options) {
+    const std::string boundary = options.get("boundary");
+    ParamMap parameters{{"Option", "VORYN"},
+                        {"Input File", file},
+                        {"File Units", options.get("file units")},
+                        {"Associated Boundary", boundary == "<<NONE>>" ? "" : boundary},
+                        {"Maintain Conservative Values", options.get("conserve")},
+                        {"Use Mid Side Nodes", options.get("midsidenodes")}};
+    if (StringUtilities::toLowerCase(YOLFile::getExtension(file)) == "xml")
+        takeModelSettings(file, parameters);
+    parameters["Associated Boundary Specified"] = parameters["Associated Boundary"].empty() ? "Off" : "On";
+    return {"USER SURFACE", "", parameters};
+}
+
+std::vector<NewObject> describeObjects(const std::string& kind, const std::string& file, const ActionOptions& options) {
+    if (kind == "generic")
+        return describeBlocks(file);
+    if (kind == "voryn")
+        return {describeStructuralSurface(file, options)};
+    if (kind != "stl")
+        refuse(UserMsg("Files of type '%1' cannot be imported.").arg(options.get("type")));
+    return {{"USER SURFACE",
+             "",
+             {{"Option", "From STL File"}, {"Input File", file}, {"File Units", options.get("file units")}}}};
 }
 
 std::string findFreeName(const std::string& type, std::string name) {
@@ -53,20 +115,18 @@ void ImportExecutor::invoke(const Names& tokens) {
     const std::string kind = StringUtilities::toLowerCase(options.get("type", "Generic"));
     if (kind == "drelin pt")
         return importDrelinTracks(file);
-    if (kind != "generic" && kind != "stl")
-        refuse(UserMsg("Files of type '%1' cannot be imported yet.").arg(options.get("type")));
-
-    const std::string type = kind == "stl" ? "USER SURFACE" : findObjectType(file);
-    const std::string name = findFreeName(type, options.get("object name", YOLFile::getBasename(file)));
-    ZAQBuilder text;
-    text.pushObject(type, name);
-    text.addParam("Option", kind == "stl" ? "From STL File" : "From File");
-    text.addParam("Input File", file);
-    if (options.has("file units"))
-        text.addParam("File Units", options.get("file units"));
-    text.popAll();
-    text.addAction(options.getBool("visibility", true) ? "show" : "hide", {"/" + type + ":" + name});
-    ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    for (const NewObject& object : describeObjects(kind, file, options)) {
+        const std::string name =
+            findFreeName(object.type, options.get("object name", YOLFile::getBasename(file)) + object.nameEnding);
+        ZAQBuilder text;
+        text.pushObject(object.type, name);
+        for (const auto& [parameter, value] : object.parameters)
+            if (!value.empty())
+                text.addParam(parameter, value);
+        text.popAll();
+        text.addAction(options.getBool("visibility", true) ? "show" : "hide", {"/" + object.type + ":" + name});
+        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    }
 }
 
 } // namespace yol

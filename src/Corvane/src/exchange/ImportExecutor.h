@@ -6,9 +6,10 @@ namespace yol {
 
 // > import type=Generic, filename=/data/profile.csv, visibility=true
 // > import type=STL, filename=/data/part.stl, file units=mm, object name=Part
+// > import type=Voryn, filename=/data/blade.cdb, file units=mm, boundary=Blade, conserve=on, midsidenodes=on
 //
-// Makes an object of what a file holds: a USER SURFACE of its faces, or a POLYLINE of its lines. The object is named
-// after the file unless told otherwise, and shown in the current view or hidden.
+// Makes objects of what a file holds: for each named block a USER SURFACE of its faces, or a POLYLINE of its lines.
+// They are named after the file unless told otherwise, and shown in the current view or hidden.
 class ImportExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;

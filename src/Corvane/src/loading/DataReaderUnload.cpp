@@ -35,7 +35,6 @@ void DataReader::removeCase(const std::string& caseName, bool keepsCaseObject) {
     }
     if (!domains.empty())
         transformer_->clearTransforms(domains);
-    allBoundariesLoaded_ = false;
 
     const ZAQObject* caseObject = CaseObjects::findCase(caseName);
     if (!caseObject)
@@ -143,7 +142,6 @@ void DataReader::clearAndReset() {
     const ViewerUpdateSentry oneChange;
     ZAQInterface::instance()->clearUndoStacks();
     appendMode_ = false;
-    allBoundariesLoaded_ = false;
     loadedDomains_.clear();
     unloaded_.clear();
 

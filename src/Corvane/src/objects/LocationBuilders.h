@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace yol {
 
 class GeometricZAQObject;
@@ -17,5 +19,8 @@ void buildPolyline(GeometricZAQObject& line);
 void buildUserSurface(GeometricZAQObject& surface);
 void buildVolumeRendering(GeometricZAQObject& volume);
 void drawVolumeRendering(GeometricZAQObject& volume);
+
+// For higher areas that know another way to make a USER SURFACE.
+void addUserSurfaceOption(const std::string& option, void (*build)(GeometricZAQObject& surface));
 
 } // namespace yol

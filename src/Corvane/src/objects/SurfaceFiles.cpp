@@ -139,7 +139,7 @@ GeometryAutoPtr joinTriangles(const std::vector<Triplet>& corners) {
 
 } // namespace
 
-GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& objectName,
+GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& block, const std::string& objectName,
                              std::vector<FileVariable>& variables) {
     CSVParser parser(fileName);
     parser.parse();
@@ -147,6 +147,8 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& obj
     FaceLists faces;
     std::map<std::string, std::vector<float>> values;
     for (CSVParser::Section section : parser.getSections()) {
+        if (!block.empty() && section.name != block && parser.getSections().size() > 1)
+            continue;
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
             convertToBase(column);
@@ -167,7 +169,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& obj
         }
     }
     if (geometry->getNumVertices() == 0)
-        refuse(fileName, UserMsg("it holds no points."));
+        refuse(fileName, block.empty() ? UserMsg("it holds no points.") : UserMsg("it has no block '%1'.").arg(block));
     setFaces(*geometry, faces);
     for (auto& [name, numbers] : values) {
         numbers.resize(geometry->getNumVertices(), UNDEFINED);

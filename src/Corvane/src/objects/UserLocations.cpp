@@ -54,7 +54,8 @@ void showVariables(const GeometricZAQObject& object, const Geometry& geometry,
 
 GeometryAutoPtr readFile(GeometricZAQObject& object) {
     std::vector<FileVariable> variables;
-    GeometryAutoPtr geometry = readDataFile(getInputFile(object), object.getName(), variables);
+    GeometryAutoPtr geometry =
+        readDataFile(getInputFile(object), object.getValue("Input Block"), object.getName(), variables);
     if (object.getBoolValue("Add Local Variable"))
         showVariables(object, *geometry, variables);
     else
@@ -83,10 +84,6 @@ void readTriangles(GeometricZAQObject& surface) {
     GeometryAutoPtr geometry = readStlFile(getInputFile(surface), surface.getValue("File Units"));
     surface.deleteAllGeometry();
     setSampledGeometry(surface, std::move(geometry));
-}
-
-void refuseStructuralSurface(GeometricZAQObject& surface) {
-    refuse(surface, "surfaces of the structural solver cannot be read yet.");
 }
 
 // --- From boundaries
@@ -233,13 +230,12 @@ using Options = std::map<std::string, Builder>;
 
 const Options polylineOptions = {
     {"From File", readPolyline}, {"Boundary Intersection", intersectBoundaries}, {"From Contour", takeContourLine}};
-const Options surfaceOptions = {{"From File", readSurface},
-                                {"From STL File", readTriangles},
-                                {"Boundary Intersection", clipBoundaries},
-                                {"From Contour", takeContourBand},
-                                {"Transformed Surface", transformSurface},
-                                {"Offset From Surface", offsetSurface},
-                                {"VORYN", refuseStructuralSurface}};
+Options surfaceOptions = {{"From File", readSurface},
+                          {"From STL File", readTriangles},
+                          {"Boundary Intersection", clipBoundaries},
+                          {"From Contour", takeContourBand},
+                          {"Transformed Surface", transformSurface},
+                          {"Offset From Surface", offsetSurface}};
 
 void buildBy(const Options& options, GeometricZAQObject& object) {
     const std::string option = object.getValue("Option");
@@ -253,6 +249,10 @@ void buildBy(const Options& options, GeometricZAQObject& object) {
 
 void buildPolyline(GeometricZAQObject& line) {
     buildBy(polylineOptions, line);
+}
+
+void addUserSurfaceOption(const std::string& option, Builder build) {
+    surfaceOptions[option] = build;
 }
 
 void buildUserSurface(GeometricZAQObject& surface) {

@@ -193,7 +193,6 @@ void registerObjectQueries() {
 
 void registerMissingQueries() {
     const std::pair<std::string, Names> missing[] = {
-        {"exports", {"is option available for external export"}},
         {"messages of results files",
          {"get info messages for case", "warn for multiple reference frame velocities",
           "get scalar tensor-type operators"}},

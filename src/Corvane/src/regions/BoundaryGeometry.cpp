@@ -40,28 +40,4 @@ void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
         }
 }
 
-void BoundaryGeometry::makeBoundaryHybridInterpolant(const TripletYOLVector& points, HybridInterpolant& interpolant,
-                                                     ProjectionStatistics& statistics) const {
-    GeometrySearchInfo info;
-    info.setMode(GeometrySearchInfo::Mode::BoundaryFaces);
-    info.setOctreeLayerTolerance(statistics.getOctreeMappingTolerance());
-    const Interpolant* toDomain = getInterpolant();
-    std::vector<float> weights;
-    for (const Triplet& point : points) {
-        const shapeIndex face = findElement(point, weights, info);
-        face.isValid() ? statistics.incFace() : statistics.incNode();
-        HybridInterpolantData data;
-        for (int i = 0; face.isValid() && i < face.shape.getNumVertices(); ++i) {
-            const int vertex = face.shape.getVertex(i);
-            HybridInterpolantData node{{vertex}, {1}};
-            std::string domain;
-            if (toDomain)
-                toDomain->getInternalData(static_cast<size_t>(vertex), node, domain);
-            data += node * weights[static_cast<size_t>(i)];
-        }
-        data.normalise();
-        interpolant.pushVertex(data, getDomain());
-    }
-}
-
 } // namespace yol

@@ -13,11 +13,6 @@ class BoundaryGeometry : public Geometry {
     // Adds "Force" + suffix, and one for each fluid ("Water.Force"), from the momentum flow that the
     // solver wrote for the boundary. Nothing when it wrote none. Suffix: "" or that of a transient statistic.
     void addForcesOnBoundary(const std::string& suffix);
-
-    // Appends one entry for each point: the nodes of the domain behind the face that the point lies beside, else an
-    // empty one. How near that is tells the layer tolerance of the statistics.
-    void makeBoundaryHybridInterpolant(const TripletYOLVector& points, HybridInterpolant& interpolant,
-                                       ProjectionStatistics& statistics) const;
 };
 
 } // namespace yol

@@ -103,16 +103,6 @@ bool OpenCases::isDomainLoaded(const std::string& domain) const {
         SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
-void OpenCases::loadAllBoundaries() {
-    if (allBoundariesLoaded_)
-        return;
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (auto* boundary = dynamic_cast<GeometricZAQObject*>(object))
-            for (const std::string& domain : boundary->getDomainNameList())
-                boundary->getGeometry(domain);
-    allBoundariesLoaded_ = true;
-}
-
 const std::set<std::string>& OpenCases::getSystemExpressions() {
     static const std::set<std::string> names = {"Time",
                                                 "t",

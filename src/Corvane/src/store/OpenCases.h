@@ -45,7 +45,6 @@ class OpenCases {
     static std::string getFileForTimestepAndCase(int timestep, const std::string& caseName);
     std::set<std::string> getLoadedDomains(const std::string& caseName) const; // DOMAIN paths; no name: of all cases
     bool isDomainLoaded(const std::string& domain) const;
-    void loadAllBoundaries(); // gives every boundary its geometry now
     DomainTransformer* getDomainTransformer() const { return transformer_.get(); }
     static const std::set<std::string>& getSystemExpressions(); // "Time", "Current Time Step" ...
 
@@ -62,7 +61,6 @@ class OpenCases {
 
     std::unique_ptr<DomainTransformer> transformer_;
     bool appendMode_ = false;
-    bool allBoundariesLoaded_ = false;
     std::set<std::string> loadedDomains_;
 };
 

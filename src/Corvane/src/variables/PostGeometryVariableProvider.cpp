@@ -64,6 +64,10 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
         object && object->isA("user-variable") && object->getValue("Recipe") == "Vector Component")
         return geometry->makeComponentVariable(object->getValue("Variable"), name,
                                                object->getIntValue("Component Index") - 1, location);
+    if (const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+        object && object->getValue("Related Object").starts_with("/USER SURFACE:") && location == VarLocation::Vertex)
+        if (Variable* joined = joinVariables(*geometry, findPartsOfGroup(*geometry), name, location, VarType::Local))
+            return joined;
     const VariableDefinition wanted = split(name, location);
     const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
     const auto makeComponent = [&](const std::string& vector) {

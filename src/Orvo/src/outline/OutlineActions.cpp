@@ -11,6 +11,7 @@
 #include "Orvo/src/widgets/ColourMaps.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NameTypeDialog.h"
+#include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
@@ -177,7 +178,7 @@ void OutlineActions::remove(const QStringList& objects) const {
         workspace_.closeEditorOf(object);
     engine().setParameters({}, deleted);
     if (losesDefaultMap)
-        saveDefaultColourMap();
+        makeDefaultColourMap(preferences().getPrefValue("Default Colour Map", true));
     if (changesPreferences)
         saveUserColourMaps();
 }

@@ -1,4 +1,5 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
@@ -104,4 +105,20 @@ TEST_F(CgnsLoad, CalculatesOnPolyhedra) {
         EXPECT_NEAR(FunctionCalculator::instance()->evaluate(c.function, c.location, "Pressure", "", "").getVal(),
                     c.value, 1e-4);
     }
+}
+
+TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
+    const std::string with = folder + "with.cgns", without = folder + "without.cgns";
+    writeCgnsDuct(with);
+    writeCgnsDuct(without);
+    int file = 0;
+    ASSERT_EQ(cg_open(without.c_str(), CG_MODE_MODIFY, &file), CG_OK);
+    cg_goto(file, 1, "end");
+    ASSERT_EQ(cg_delete_node("DimensionalUnits"), CG_OK);
+    cg_close(file);
+    EXPECT_TRUE(TROVDI::doesFileHaveUnits(with, "CGNS"));
+    EXPECT_FALSE(TROVDI::doesFileHaveUnits(without, "CGNS"));
+
+    run("> load filename=" + with + "\n> load filename=" + without + ", multifile=append, lengthUnit=mm\n");
+    EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);
 }

@@ -61,7 +61,7 @@ const WrongObject wrongObjects[] = {
     {"POINT:Wrong\n  Option = Node Number\n  Node Number = 99999\n", "no node 99999"},
     {"POLYLINE:Wrong\n  Input File = /missing.csv\n", "/missing.csv"},
     {"POLYLINE:Wrong\n  Option = Boundary Intersection\n  Boundary List = Walls\n", "'Location'"},
-    {"USER SURFACE:Wrong\n  Option = VORYN\n", "structural solver"},
+    {"USER SURFACE:Wrong\n  Option = VORYN\n", "File name is not valid"},
     {"SURFACE OF REVOLUTION:Wrong\n  Use Angle Range = On\n  Theta Min = 400 [degree]\n", "'Theta Max'"},
     {"VOLUME:Wrong\n  Radius = 0\n", "'Radius'"},
     {"VOLUME RENDERING:Wrong\n  Volume Resolution = 1000\n", "'Volume Resolution'"},

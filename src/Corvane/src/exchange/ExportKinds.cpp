@@ -1,0 +1,74 @@
+#include "Corvane/src/exchange/ExportKinds.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+
+namespace yol {
+
+namespace {
+
+// Variables and other objects may be named like a location; they count only when there is no such location.
+std::vector<GeometricZAQObject*> findLocations(const std::string& item) {
+    const ObjectDB& database = *ObjectDB::instance();
+    if (item.starts_with('/') && !database.hasObject(item))
+        refuseExport(UserMsg("Object '%1' does not exist.").arg(item));
+    const std::vector<ZAQObject*> objects =
+        item.starts_with('/') ? std::vector{database.getObjectByPath(item)} : database.getAllObjectsByName(item);
+    std::map<std::string, GeometricZAQObject*> byParent;
+    for (ZAQObject* object : objects)
+        if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
+            byParent.try_emplace(object->getParentPath(), location);
+    if (byParent.empty() && !objects.empty())
+        refuseExport(UserMsg("Object is wrong type for Export Locator: '%1'.").arg(item));
+    std::vector<GeometricZAQObject*> locations;
+    for (const auto& [parent, location] : byParent)
+        if (parent.empty() || !byParent.contains(""))
+            locations.push_back(location);
+    return locations;
+}
+
+} // namespace
+
+std::vector<GeometricZAQObject*> extractLocationList(const std::string& list) {
+    std::vector<GeometricZAQObject*> locations;
+    Names unknown;
+    for (const std::string& item : StringUtilities::stringToSet(list, ',')) {
+        const std::vector<GeometricZAQObject*> found = findLocations(item);
+        locations.insert(locations.end(), found.begin(), found.end());
+        if (found.empty())
+            unknown.push_back(item);
+    }
+    if (locations.empty())
+        refuseExport(unknown.empty() ? UserMsg("No location is given for the export.")
+                                     : UserMsg("There is no location '%1' to export.").arg(list));
+    if (!unknown.empty())
+        warnOfExport(UserMsg("Locations that don't exist are not exported: %1")
+                         .arg(StringUtilities::vectorToString(unknown, ", ")));
+    std::ranges::sort(locations, {},
+                      [](const ZAQObject* object) { return std::tie(object->getName(), object->getPath()); });
+    locations.erase(std::unique(locations.begin(), locations.end()), locations.end());
+    return locations;
+}
+
+bool hasPhases(const GeometricZAQObject& location, PhaseKind kind) {
+    return std::ranges::any_of(location.getDomainNameList(), [kind](const std::string& domain) {
+        return !DataStorage::instance()->getPhases(static_cast<int>(kind), domain).empty();
+    });
+}
+
+void refuseExport(const UserMsg& reason) {
+    throw data::invalid("ExportExecutor", "invoke", reason);
+}
+
+void refuseValue(const std::string& parameter, const std::string& value) {
+    refuseExport(UserMsg("Parameter \"%1\" has invalid value: '%2'.").arg(parameter).arg(value));
+}
+
+void warnOfExport(const UserMsg& message, int type) {
+    ErrorReporter::instance().reportError({"ExportExecutor", "invoke", message, type});
+}
+
+} // namespace yol

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Corvane/src/exchange/ExportFile.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+class GeometricZAQObject;
+
+// --- One for each "Export Type". `settings` is the object EXPORT
+
+void exportGeneric(ExportFile& file, const ZAQObject& settings);           // variables on locations, as text
+void exportBCProfile(ExportFile& file, const ZAQObject& settings);         // what a boundary condition needs of them
+void exportGeometry(ExportFile& file, const ZAQObject& settings);          // their points, faces and lines alone
+void exportExternalData(ExportFile& file, const ZAQObject& settings);      // thermal data of walls
+void exportSTL(ExportFile& file, const ZAQObject& settings);               // one surface as triangles
+void exportCaseSummary(ExportFile& file, const ZAQObject& settings);       // domains, boundaries and times, as XML
+void exportVorynVariableData(ExportFile& file, const ZAQObject& settings); // loads for the structural solver
+
+// Do the results have what this item of "External Export Data" needs?
+bool isExternalExportOptionAvailable(const std::string& option);
+
+// --- What they share
+
+// The objects of a list of names and paths, sorted by name. A name stands for its objects in all cases; names without
+// one are skipped with a warning. Throws data::invalid when none is left.
+std::vector<GeometricZAQObject*> extractLocationList(const std::string& list);
+// Has any domain of the location phases of this kind?
+enum class PhaseKind { fluid = 1, solid = 2 };
+bool hasPhases(const GeometricZAQObject& location, PhaseKind kind);
+
+[[noreturn]] void refuseExport(const UserMsg& reason); // data::invalid
+[[noreturn]] void refuseValue(const std::string& parameter, const std::string& value);
+void warnOfExport(const UserMsg& message, int type = errorType::warning);
+
+} // namespace yol

@@ -1,0 +1,54 @@
+#include "Corvane/src/exchange/ExportUnits.h"
+
+#include "Corvane/src/exchange/ExportKinds.h"
+#include "yol/Geometry/Geometry.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/EngineUnitSystemHandler.h"
+
+namespace yol {
+
+Conversion Conversion::between(const std::string& from, const std::string& to) {
+    Conversion conversion{to};
+    UnitsConverter::instance().getConversionFactors(from, to, conversion.scale, conversion.offset);
+    return conversion;
+}
+
+ExportUnits::ExportUnits(const ZAQObject& settings) : system_(settings.getValue("Export Units System")) {
+    const EngineUnitSystemHandler& systems = *EngineUnitSystemHandler::instance();
+    if (system_ == "Current" || system_.empty())
+        system_ = systems.getCurrentSystem();
+    if (std::ranges::count(systems.getUnitSystemNames(), system_) == 0)
+        refuseValue("Export Units System", system_);
+    static const std::set<std::string> ownOnly = {"British Technical", "Custom", "English Engineering", "US Customary"};
+    if (settings.getValue("Export Type") == "External Data" && ownOnly.contains(system_))
+        warnOfExport(UserMsg("Selected unit system (%1) is not supported in External Data format.\nData will be "
+                             "exported in SI unit system instead.")
+                         .arg(std::exchange(system_, "SI")));
+}
+
+Conversion ExportUnits::ofQuantity(const std::string& quantityType) const {
+    return Conversion::between(UnitsConverter::instance().getBaseUnitsFromQuant(quantityType),
+                               EngineUnitSystemHandler::instance()->getUnitsFor(system_, quantityType));
+}
+
+Conversion ExportUnits::ofVariable(const ZAQObject& variable) const {
+    std::string base;
+    Geometry::getGeometryInfo()->getVariableBaseUnits(variable.getName(), base);
+    if (base.empty())
+        return {};
+    const EngineUnitSystemHandler& systems = *EngineUnitSystemHandler::instance();
+    const UnitsConverter& converter = UnitsConverter::instance();
+    std::string units = systems.getUnitsFor(system_, variable.getValue("Quantity Type"));
+    if (units.empty() || !(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
+        units = systems.getUnitsFromSystemAndUnits(system_, base);
+    Conversion conversion = Conversion::between(base, units);
+    if (variable.getBoolValue("Is Temperature Difference"))
+        conversion.offset = 0;
+    return conversion;
+}
+
+VarType getExportVariableType(const ZAQObject& settings) {
+    return Variable::getVarType(settings.getValue("Export Variable Type"));
+}
+
+} // namespace yol

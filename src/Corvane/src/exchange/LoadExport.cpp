@@ -1,0 +1,354 @@
+// Loads for the structural solver: from the nodes of a structural surface to its elements, timestep by timestep.
+#include "Corvane/src/exchange/ExportKinds.h"
+#include "Corvane/src/exchange/ExportUnits.h"
+#include "Corvane/src/exchange/LoadFile.h"
+#include "Corvane/src/loading/TimeTravel.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/structure/TransferDiagnostics.h"
+#include "Corvane/src/structure/VorynGeometry.h"
+#include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/variables/GeomVariableUtils.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQParseUtilities/ZAQBuilder.h"
+
+namespace yol {
+
+namespace {
+
+using Command = ExportDataItems::Command;
+
+struct LoadKind {
+    Command command;
+    const char* quantityType;
+    const char* elementType; // that can bear it; null: any
+    const char* title;
+};
+
+const std::map<std::string, LoadKind> loadKinds = {
+    {"Element Pressure", {Command::stress, "Pressure", "154", "Element Pressures"}},
+    {"Element Shear", {Command::stress, "Pressure", "154", "Element Pressures"}},
+    {"Element Stress", {Command::stress, "Pressure", "154", "Element Pressures"}},
+    {"Element Convection", {Command::convection, "Heat Transfer Coefficient", "152", "Element Convection"}},
+    {"Element Heat Flux", {Command::heatFlux, "Heat Flux in", "152", "Element Heat Flux"}},
+    {"Node Temperature", {Command::temperature, "Temperature", nullptr, nullptr}}};
+
+// Over the corners that have a value.
+std::optional<double> average(const FloatYOLVector& values, std::span<const int> corners) {
+    double sum = 0;
+    int count = 0;
+    for (const int corner : corners)
+        if (isDefined(values[corner])) {
+            sum += values[corner];
+            ++count;
+        }
+    return count > 0 ? std::optional(sum / count) : std::nullopt;
+}
+
+// Gathers the loads of one kind from a surface.
+class LoadCollector {
+  public:
+    LoadCollector(GeometricZAQObject& surface, const ZAQObject& settings, const std::string& name)
+        : surface_(surface), type_(getExportVariableType(settings)) {
+        const LoadKind& kind = loadKinds.at(name);
+        const ExportUnits units(settings);
+        toUnits_ = units.ofQuantity(kind.quantityType);
+        toTemperature_ = units.ofQuantity("Temperature");
+        if (kind.command == Command::stress) {
+            takeStressUnits(settings.getValue("VORYN Export Units"));
+            items.parameters = {{"Real Vector I", ""}, {"Real Vector J", ""}, {"Real Vector K", ""}};
+        } else if (kind.command == Command::convection) {
+            items.parameters = {{"Temperature", toTemperature_.units}};
+        }
+        items.name = name;
+        items.command = kind.command;
+        items.units = toUnits_.units;
+        items.unitSystem = units.getSystem();
+    }
+
+    // Of the timestep that is loaded.
+    void collect(const std::string& label) {
+        geometry_ = VorynGeometry::find(surface_);
+        if (!geometry_)
+            refuseExport(UserMsg("'%1' has no geometry.").arg(surface_.getName()));
+        surface_.deleteAllVariables(); // they follow the settings of EXPORT
+        LoadData& loads = items.timesteps.emplace_back();
+        loads.time = label;
+        loads.parameters.resize(items.parameters.size());
+        switch (items.command) {
+        case Command::stress:
+            return collectStresses(loads);
+        case Command::convection:
+            return collectConvection(loads);
+        case Command::heatFlux:
+            return collectHeatFlux(loads);
+        case Command::temperature:
+            return collectTemperatures(loads);
+        }
+    }
+
+    ExportDataItems items;
+
+  private:
+    void takeStressUnits(const std::string& units) {
+        if (units.empty())
+            return;
+        const UnitsConverter& converter = UnitsConverter::instance();
+        const std::string base = converter.getBaseUnitsFromQuant("Pressure");
+        if (!(converter.dimsFromUnits(units) == converter.dimsFromUnits(base)))
+            refuseExport(UserMsg("Provided units (%1) do not match units of quantity to be exported.").arg(units));
+        toUnits_ = Conversion::between(base, units);
+    }
+
+    const Variable* getLoad(const std::string& load) const {
+        const std::string name = load + " on " + surface_.getName();
+        if (!geometry_->isMapped())
+            refuseExport(UserMsg("Required Variable '%1' does not exist.\nIt takes surface elements and an associated "
+                                 "boundary.")
+                             .arg(name));
+        return geometry_->getVariable(name);
+    }
+    const FloatYOLVector& getScalarLoad(const std::string& load) const {
+        return *GeomVariableUtils::getScalars(getLoad(load), type_);
+    }
+
+    // addValues(face, corners) says whether the element has got a load.
+    template <class AddValues>
+    void forEachElement(LoadData& loads, AddValues addValues) const {
+        for (const ShapeSet* set : geometry_->getFaceSets())
+            for (size_t i = 0; i < set->size(); ++i)
+                if (addValues((*set)[i], set->getVertices(i)))
+                    loads.numbers.push_back(set->getNum(i));
+        const double missing = 100 - 100.0 * static_cast<double>(loads.numbers.size()) / geometry_->getNumFaces();
+        if (loads.numbers.empty())
+            refuseExport(
+                UserMsg("No element of '%1' has a load. Does it lie on its boundary, with the right 'File Units'?")
+                    .arg(surface_.getName()));
+        if (missing > 0)
+            warnOfExport(UserMsg("%1 of the surface elements have UNDEFINED values and were not written to the VORYN "
+                                 "Load File.")
+                             .arg(StringUtilities::toString(missing, "%g") + " %"));
+    }
+
+    void collectStresses(LoadData& loads) const {
+        const TripletYOLVector& stresses = *GeomVariableUtils::getVectors(getLoad("Stress"), type_);
+        const FloatYOLVectorComponent x(stresses, 0), y(stresses, 1), z(stresses, 2);
+        const bool isWhole = items.name == "Element Stress", isPressure = items.name == "Element Pressure";
+        forEachElement(loads, [&](const Shape& face, std::span<const int> corners) {
+            const std::optional<double> first = average(x, corners);
+            if (!first)
+                return false;
+            TripletD stress(*first, average(y, corners).value_or(0), average(z, corners).value_or(0));
+            if (Triplet across; !isWhole) {
+                face.getNormal(geometry_->getVertices(), across);
+                TripletD normal(across);
+                normal.normalize();
+                const TripletD pressure = normal * normal.dot(stress);
+                stress = isPressure ? pressure : stress - pressure;
+            }
+            const double size = stress.length();
+            const TripletD direction = size < FLT_EPSILON ? TripletD(1, 0, 0) : stress / size;
+            loads.values.push_back(static_cast<float>(toUnits_(size)));
+            for (size_t c = 0; c < 3; ++c)
+                loads.parameters[c].push_back(static_cast<float>(direction[c]));
+            return true;
+        });
+    }
+
+    void collectConvection(LoadData& loads) const {
+        const FloatYOLVector& coefficients = getScalarLoad("Wall Heat Transfer Coefficient");
+        const FloatYOLVector& temperatures = getScalarLoad("Wall Adjacent Temperature");
+        forEachElement(loads, [&](const Shape&, std::span<const int> corners) {
+            const std::optional<double> coefficient = average(coefficients, corners),
+                                        bulk = average(temperatures, corners);
+            if (!coefficient || !bulk)
+                return false;
+            loads.values.push_back(static_cast<float>(std::max(0.0, toUnits_(*coefficient))));
+            loads.parameters[0].push_back(static_cast<float>(toTemperature_(*bulk)));
+            return true;
+        });
+        writeConvectionExportDiagnostics(*geometry_, items.unitSystem, type_);
+    }
+
+    // By ascending element number, each once.
+    void collectHeatFlux(LoadData& loads) const {
+        const FloatYOLVector& fluxes = getScalarLoad("Heat Flux");
+        forEachElement(loads, [&](const Shape&, std::span<const int> corners) {
+            const std::optional<double> flux = average(fluxes, corners);
+            if (flux)
+                loads.values.push_back(static_cast<float>(toUnits_(*flux)));
+            return flux.has_value();
+        });
+        std::vector<std::pair<int, float>> elements;
+        for (size_t i = 0; i < loads.values.size(); ++i)
+            elements.emplace_back(loads.numbers[i], loads.values[i]);
+        std::ranges::stable_sort(elements, {}, &std::pair<int, float>::first);
+        loads.numbers.clear();
+        loads.values.clear();
+        for (const auto& [number, flux] : elements)
+            if (loads.numbers.empty() || loads.numbers.back() != number) {
+                loads.numbers.push_back(number);
+                loads.values.push_back(flux);
+            }
+    }
+
+    // Nodes without a temperature get the average of the others.
+    void collectTemperatures(LoadData& loads) const {
+        FloatYOLVectorConcrete temperatures =
+            GeomVariableUtils::calculateBulkVariable("Temperature", *surface_.getGeometry().front(), type_);
+        convertArray(temperatures.data(), temperatures.size(), toUnits_.scale, toUnits_.offset);
+        const auto defined = static_cast<double>(std::ranges::count_if(temperatures, isDefined));
+        if (defined == 0)
+            refuseExport(UserMsg("No node of '%1' has a temperature. Does it lie in the results, with the right 'File "
+                                 "Units'?")
+                             .arg(surface_.getName()));
+        const ValueSummary summary = summarise(temperatures);
+        const NodeTemperatures nodes{toUnits_.units, summary.sum / defined, summary.max, summary.min,
+                                     100 * defined / static_cast<double>(temperatures.size())};
+        if (nodes.percentage < 100)
+            warnOfExport(UserMsg("Only %1 % of the nodes have a temperature. The others get the average.")
+                             .arg(nodes.percentage));
+        loads.numbers = geometry_->getNodeNumbers();
+        for (const float temperature : temperatures)
+            loads.values.push_back(isDefined(temperature) ? temperature : static_cast<float>(nodes.average));
+        writeTemperatureExportDiagnostics(*geometry_, nodes, type_);
+    }
+
+    GeometricZAQObject& surface_;
+    VorynGeometry* geometry_ = nullptr;
+    VarType type_;
+    Conversion toUnits_, toTemperature_;
+};
+
+// --- What is asked for
+
+GeometricZAQObject& findSurface(const ZAQObject& settings) {
+    const std::vector<GeometricZAQObject*> locations = extractLocationList(settings.getValue("VORYN Export Locator"));
+    if (locations.size() > 1)
+        refuseExport(UserMsg("Locator list for VORYN export has more than one item: %1.").arg(locations.size()));
+    if (locations.front()->getValue("Option") != "VORYN")
+        refuseExport(UserMsg("The location is not an VORYN Geometry file."));
+    return *locations.front();
+}
+
+const GeometricZAQObject* findBoundary(const GeometricZAQObject& surface) {
+    const std::string name = surface.getValue("Associated Boundary");
+    if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
+        return nullptr;
+    if (!GeometricZAQObject::find(name))
+        refuseExport(UserMsg("Cannot resolve which case has a boundary named '%1'.").arg(name));
+    if (extractLocationList(name).size() > 1)
+        refuseExport(UserMsg("Associated Boundary for 1way FSI transfer (%1) is ambiguous. Cannot determine which case "
+                             "it is for.")
+                         .arg(name));
+    return GeometricZAQObject::find(name);
+}
+
+// Those that the surface takes its values from.
+Names findCases(const GeometricZAQObject* boundary, const std::vector<int>& timesteps) {
+    const Names cases = boundary && !boundary->getParentPath().empty()
+                            ? Names{StringUtilities::pathBaseName(boundary->getParentPath())}
+                            : OpenCases::getCurrentCaseList();
+    for (const std::string& name : cases) {
+        const TROVDIImp* results = OpenCases::getDI("", name);
+        if (!results)
+            refuseExport(UserMsg("DataInterface not found."));
+        if (!std::ranges::all_of(timesteps, [&](int step) { return results->getTransientInfoMap().contains(step); }))
+            refuseExport(UserMsg("A 'TROV Timestep' has been specified that not all cases being considered have."));
+    }
+    return cases;
+}
+
+void prepareSurface(GeometricZAQObject& surface, const LoadKind& kind) {
+    if (kind.command == Command::convection && surface.getBoolValue("Maintain Conservative Values")) {
+        ZAQBuilder text(surface.getPath());
+        text.addParam("Maintain Conservative Values", "false");
+        text.popAll();
+        ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+        warnOfExport(
+            UserMsg("The 'Maintain Conservative Heat Flows' parameter\nhas been turned off, so that Heat Fluxes "
+                    "are consistent\nwith the transferred convection coeffients."),
+            errorType::information);
+    }
+    surface.computeObjectGeometry();
+    updateVariableDescriptions(surface.getName());
+    if (kind.elementType && surface.getValue("Surface Element Type") != kind.elementType)
+        warnOfExport(
+            UserMsg("Exporting %1 on surface other than a SURF%2 VORYN surface.\nExport will attempt to proceed.")
+                .arg(kind.title)
+                .arg(kind.elementType));
+}
+
+// The structural solver takes this for "no time".
+std::string getNoLabel() {
+    return StringUtilities::toString(UNDEFINED, "%12g");
+}
+
+void collectTimesteps(LoadCollector& collector, GeometricZAQObject& surface, const Names& cases,
+                      const std::vector<int>& timesteps, Names labels) {
+    if (labels.size() != timesteps.size()) {
+        if (!labels.empty())
+            warnOfExport(
+                UserMsg("'VORYN Timestep List' needs one time for each of 'TROV Timestep List'; it was ignored."));
+        labels.assign(timesteps.size(), getNoLabel());
+    }
+    ProgressTracker progress(UserMsg("Export"), false);
+    for (size_t i = 0; i < timesteps.size(); ++i)
+        progress.add(std::to_string(i), 1, 0);
+    TimeTravel travel({surface.getPath()});
+    for (size_t i = 0; i < timesteps.size(); ++i) {
+        progress.start(std::to_string(i));
+        progress.throwWhenAborted();
+        for (const std::string& name : cases)
+            if (!travel.goTo(name, timesteps[i]))
+                refuseExport(CaseObjects::describeMissingTimestep(timesteps[i], name));
+        surface.update();
+        collector.collect(labels[i]);
+    }
+    if (!travel.goBack())
+        warnOfExport(UserMsg("The cases could not be put back to their timesteps."));
+}
+
+} // namespace
+
+void exportVorynVariableData(ExportFile& file, const ZAQObject& settings) {
+    const std::string name = settings.getValue("VORYN Export Data"), format = settings.getValue("VORYN File Format");
+    if (!loadKinds.contains(name))
+        refuseValue("VORYN Export Data", name);
+    if (format != "VORYN" && format != "Simulation")
+        refuseValue("VORYN File Format", format);
+    const NumberFormat numbers(settings, std::chars_format::general);
+    GeometricZAQObject& surface = findSurface(settings);
+    const GeometricZAQObject* boundary = findBoundary(surface);
+    const bool isNamedByPath = surface.getValue("Associated Boundary").starts_with('/');
+    if (name == "Element Heat Flux" && boundary && !isNamedByPath && hasPhases(*boundary, PhaseKind::solid))
+        refuseExport(UserMsg("Heat fluxes should be exported from the fluid side of the interface.\nThe sign should be "
+                             "switched when applying as a load in Stavra."));
+    const std::vector<int> timesteps = settings.getValue("TROV Timestep List").empty()
+                                           ? std::vector<int>()
+                                           : settings.getIntArray("TROV Timestep List");
+    const Names cases = findCases(boundary, timesteps);
+    LoadCollector collector(surface, settings, name);
+
+    prepareSurface(surface, loadKinds.at(name));
+    if (timesteps.empty())
+        collector.collect(getNoLabel());
+    else
+        collectTimesteps(collector, surface, cases, timesteps,
+                         StringUtilities::splitValue(settings.getValue("VORYN Timestep List")));
+    if (format == "VORYN")
+        collector.items.writeCommands(file, numbers, surface.getValue("Surface Element Type"));
+    else
+        collector.items.writeXML(file, numbers);
+
+    surface.colourSchedulerFired(); // it may show loads that have changed with the settings
+    surface.calculate("render");
+}
+
+} // namespace yol

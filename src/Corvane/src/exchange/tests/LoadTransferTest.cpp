@@ -1,0 +1,159 @@
+#include "Corvane/src/exchange/tests/ExportFixture.h"
+#include "Corvane/src/structure/ModelFiles.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/XMLDocument.h"
+
+using namespace yol;
+
+// The model has 5 x 2 cells of 40 mm x 50 mm; the first of each row is two triangles.
+class LoadTransfer : public ExportFixture {
+  protected:
+    LoadTransfer() { load("plate.res", resultswriter::writeHeatedPlate, "", 32); }
+
+    void import(const std::string& file, const std::string& options = ", boundary=Plate") const {
+        ObjectDB::instance()->deleteObject("/USER SURFACE:Model");
+        run("> import type=Voryn, object name=Model, file units=mm, midsidenodes=On, filename=" + folder + file +
+            options + "\n");
+        run("EXPORT:\n  Export Type = VORYN\n  VORYN Export Locator = Model\nEND\n");
+    }
+    std::vector<Names> writeCommands(const std::string& settings) const {
+        std::vector<Names> commands;
+        for (const std::string& line : StringUtilities::stringToVector(write(settings), '\n'))
+            if (!line.empty())
+                commands.push_back(StringUtilities::stringToVector(line, ','));
+        return commands;
+    }
+    static std::array<double, 2> middleOf(const std::string& element) {
+        const int row = (std::stoi(element) - 1) / 6, place = (std::stoi(element) - 1) % 6;
+        const double x = place < 2 ? (2 - place) / 3.0 : place - 0.5, y = place < 2 ? (1 + place) / 3.0 : 0.5;
+        return {0.04 * x, 0.05 * (row + y)};
+    }
+    void writeChanged(const std::string& from, const std::string& to) const {
+        YOLFile::replaceContents(folder + "changed.cdb",
+                                 StringUtilities::replaceSubstring(read("plate.cdb"), from, to));
+    }
+};
+
+TEST_F(LoadTransfer, AllLoadsMatchTheClosedFormsFromBothModelFiles) {
+    for (const char* file : {"plate.cdb", "plate.xml"}) {
+        import(file);
+        EXPECT_EQ(value("/USER SURFACE:Model", "VORYN Mapping Success Status"), "100 %");
+        for (const auto& [kind, shear, pressure] : {std::tuple{"Pressure", 0, 1}, {"Shear", 1, 0}, {"Stress", 1, 1}}) {
+            const auto commands = writeCommands("VORYN Export Data = Element " + std::string(kind));
+            ASSERT_EQ(commands.size(), 12u);
+            for (const Names& command : commands) {
+                const auto [x, y] = middleOf(command[1]);
+                const double size = std::stod(command.at(5));
+                EXPECT_NEAR(size * std::stod(command.at(6)), shear * (2 + 10 * y), 1e-3) << kind;
+                EXPECT_NEAR(size * std::stod(command.at(8)), pressure * -3 * (100 + 500 * x), 1e-2) << kind;
+            }
+        }
+        const auto convection = writeCommands("VORYN Export Data = Element Convection");
+        ASSERT_EQ(convection.size(), 24u);
+        for (const Names& command : convection) {
+            const auto [x, y] = middleOf(command[1]);
+            EXPECT_NEAR(std::stod(command[5]), command[4] == "1" ? 20 + 100 * y : 330 + 100 * x, 1e-3);
+        }
+        const auto fluxes = writeCommands("VORYN Export Data = Element Heat Flux");
+        ASSERT_EQ(fluxes.size(), 12u);
+        for (const Names& command : fluxes)
+            EXPECT_NEAR(std::stod(command[5]), 1000 + 5000 * middleOf(command[1])[1], 1e-2);
+        const auto temperatures = writeCommands("VORYN Export Data = Node Temperature");
+        ASSERT_EQ(temperatures.size(), 47u);
+        for (const Names& command : temperatures)
+            EXPECT_NEAR(std::stod(command[3]), 380 + 2 * ((std::stoi(command[1]) - 20000001) % 11), 1e-3);
+        EXPECT_NEAR(evaluate("force_z()@Model"), -9, 9e-3);
+        EXPECT_NEAR(evaluate("force_x()@Model"), evaluate("force_x()@Plate"), 5e-5);
+    }
+    EXPECT_EQ(errors, Names());
+}
+
+TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
+    import("plate.cdb");
+    reader.changeTimestepByCase(2, "Case plate", false);
+    write("VORYN Export Data = Element Pressure\nVORYN File Format = Simulation\nVORYN Export Units = kPa\n"
+          "TROV Timestep List = 3, 1\nVORYN Timestep List = 30, 10\nPrecision = 4");
+    XMLDocument document;
+    document.setFile(folder + "out");
+    const auto valuesAt = [&](const char* time) {
+        return document.getElement(
+            {"ExternalLoad", "LoadVariationData", "Load", {"LoadData", {{"time", time}}}, "Data"});
+    };
+    EXPECT_TRUE(valuesAt("30").starts_with("0.34 0.32 ")) << valuesAt("30");
+    EXPECT_TRUE(valuesAt("10").starts_with("0.1133 0.1067 ")) << valuesAt("10");
+    EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
+
+    EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Node Temperature\nTROV Timestep List = 7"); }),
+                    "Timestep");
+    writeChanged("0.0000000000000E+00\n", "9.0000000000000E+02\n"); // far above the plate
+    import("changed.cdb");
+    EXPECT_CONTAINS(failureOf([&] { write("TROV Timestep List = 3, 1"); }), "'Model'");
+    EXPECT_EQ(value("/DATA READER/CASE:Case plate", "Current Timestep"), "2");
+}
+
+TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
+    import("plate.cdb", ", boundary=Plate, conserve=On, file units=micron");
+    EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
+}
+
+TEST_F(LoadTransfer, ReferenceTemperatureKeepsTheHeatFlux) {
+    import("plate.xml");
+    write("VORYN Export Data = Element Convection\nVORYN Specify Reference Temperature = On\n"
+          "VORYN Reference Temperature = 391 [K]\nVORYN Supplemental HTC = 100 [W m^-2 K^-1]");
+    EXPECT_CONTAINS(read(), ",conv,1,100\n"); // where the wall is colder
+    EXPECT_CONTAINS(read(), ",conv,2,391\n");
+    EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);
+}
+
+TEST_F(LoadTransfer, PlotsShowTheLoads) {
+    import("plate.cdb");
+    run("SURFACE GROUP:Group\n  Location List = Model\nEND\n");
+    EXPECT_NEAR(evaluate("areaAve(Pressure)@Group"), 450, 0.1);
+    EXPECT_NEAR(evaluate("areaAve(Heat Flux on Model)@Group"), 1250, 0.1);
+    EXPECT_NEAR(evaluate("areaAve(Normal Stress on Model Z)@Model"), -450, 0.1);
+}
+
+TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
+    std::filesystem::copy(folder + "plate.xml", folder + "a&b.xml");
+    import("a&b.xml");
+    run("USER SURFACE:Model\n  VORYN Diagnostics File = " + folder + "records.xml\nEND\n");
+    write("VORYN Export Data = Element Convection");
+    write("VORYN Export Data = Node Temperature");
+    XMLDocument document;
+    document.setFile(folder + "records.xml");
+    for (const char* side : {"TROV-RESULTS", "VORYN-LOAD"}) {
+        EXPECT_EQ(document.getElement({"TROV2VORYN", "IMPORT-DIAGNOSTICS", side, {"FORCE", {{"component", "Z"}}}}),
+                  "-9");
+        EXPECT_EQ(document.getElement({"TROV2VORYN", "EXPORT-DIAGNOSTICS", side, "CONVECTIONFILMCOEFF"}), "25");
+    }
+    EXPECT_CONTAINS(read("records.xml"), "<TEMPAVERAGE units=\"K\">390</TEMPAVERAGE>");
+}
+
+TEST_F(LoadTransfer, NodesOfABodyTakeTemperaturesFromTheDomains) {
+    writeChanged("ET,1,154", "et, 1, 185");
+    import("changed.cdb", ", boundary=<<NONE>>");
+    const auto commands = writeCommands("VORYN Export Data = Node Temperature\nPrecision = 5");
+    ASSERT_EQ(commands.size(), 55u);
+    EXPECT_EQ(commands[12], (Names{"bf", "20000013", "temp", "382"}));
+    EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Element Stress"); }), "Stress on Model");
+}
+
+TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {
+    const auto failureToRead = [&](const std::string& name) {
+        return failureOf([&] { readVorynFile(folder + name, "mm", true); });
+    };
+    for (const std::string ending : {".cdb", ".xml"}) {
+        const std::string whole = read("plate" + ending);
+        for (size_t size = 0; size + 1 < whole.size(); size += size + 40 < whole.size() ? 37 : 1) {
+            std::ofstream(folder + "cut" + ending) << whole.substr(0, size);
+            EXPECT_CONTAINS(failureToRead("cut" + ending), "cut" + ending) << size;
+        }
+    }
+    writeChanged("\n 20000003        0", "\n 30000003        0");
+    EXPECT_CONTAINS(failureToRead("changed.cdb"), "node 20000003");
+    writeChanged("ET,1,154", "ET,1");
+    EXPECT_CONTAINS(failureToRead("changed.cdb"), "Line 2");
+    writeChanged("20000001 20000003 20000025", "20000001 20000025 20000025");
+    EXPECT_EQ(readVorynFile(folder + "changed.cdb", "mm", false).triangles.elementNumbers, (std::vector{2, 7, 8}));
+    EXPECT_TRUE(wasWarned("element 1."));
+}

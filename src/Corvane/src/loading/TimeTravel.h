@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Corvane/src/commands/SuspendUpdatesGuard.h"
+#include "yol/Viewer/ViewerUpdateSentry.h"
+
+#include <map>
+#include <optional>
+
+namespace yol {
+
+// While it lives, cases may be taken to other timesteps. At its end they are where they were.
+class TimeTravel {
+  public:
+    // Nothing follows the timesteps but these objects (paths), when they are asked to. None: all follow at once.
+    explicit TimeTravel(const Names& followers);
+    ~TimeTravel() { goBack(); }
+
+    // False when a timestep cannot be loaded, which has been reported.
+    bool goTo(const std::string& caseName, int timestep);
+    bool goBack() noexcept; // ends the journey before its time
+
+  private:
+    ViewerUpdateSentry oneChange_;
+    std::optional<SuspendUpdatesGuard> suspended_;
+    bool updatesEverything_;
+    std::string activeCase_;
+    std::map<std::string, int> timesteps_; // from before
+};
+
+} // namespace yol

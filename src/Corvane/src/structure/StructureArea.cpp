@@ -1,0 +1,87 @@
+#include "Corvane/src/structure/StructureArea.h"
+
+#include "Corvane/src/objects/LocationBuilders.h"
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/structure/ModelFiles.h"
+#include "Corvane/src/structure/TransferDiagnostics.h"
+#include "Corvane/src/structure/VorynGeometry.h"
+#include "Corvane/src/structure/WallLoads.h"
+#include "Corvane/src/tracks/RelatedVariables.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/System/YOLFile.h"
+#include "yol/Units/UnitsConverter.h"
+
+namespace yol {
+
+namespace {
+
+void describeVariables(const GeometricZAQObject& surface, const VorynGeometry& geometry) {
+    const std::string group = "User Locations and Plots", onSurface = " on " + surface.getName();
+    const auto [first, last] = std::ranges::minmax(geometry.getNodeNumbers());
+    std::vector variables{describeVariable("Node Number" + onSurface, group, "", float(first), float(last))};
+    for (const WallLoad& load : geometry.isMapped() ? getWallLoads() : std::span<const WallLoad>()) {
+        const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant(load.quantityType);
+        variables.push_back(describeVariable(load.name + onSurface, group, units, UNDEFINED, UNDEFINED));
+        variables.back().quantityType = load.quantityType;
+        variables.back().type = load.components;
+        variables.back().ranges.isValid = false;
+    }
+    setRelatedVariables(surface, variables);
+    updateVariableDescriptions(surface.getName());
+}
+
+GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
+    const std::string name = surface.getValue("Associated Boundary");
+    if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
+        return nullptr;
+    GeometricZAQObject* boundary = GeometricZAQObject::find(name);
+    if (!boundary || boundary == &surface || !boundary->isA("surface"))
+        throw data::invalid("VorynGeometryReader", "makeHybridInterpolant",
+                            boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")
+                                     : UserMsg("Object not found: %1.").arg(name));
+    return boundary;
+}
+
+void buildStructuralSurface(GeometricZAQObject& surface) {
+    ProgressTracker progress(surface.getName(), true);
+    progress.add("Load Data", 0.2f, 0);
+    progress.add("Interpolant Calculation", 0.8f, 0);
+    progress.start("Load Data");
+    const std::string file = surface.getValue("Input File");
+    if (!YOLFile::isRegularFile(file))
+        throw data::invalid("PostUserSurfaceCalcFunc", "ProcessOption",
+                            UserMsg("%1: File name is not valid.\nFile: '%2'").arg(surface.getName()).arg(file));
+    StructuralModel model =
+        readVorynFile(file, surface.getValue("File Units"), surface.getBoolValue("Use Mid Side Nodes"));
+    surface.setValueWithoutPending("Surface Element Type", model.elementType);
+    surface.setValueWithoutPending("VORYN Key Option", model.keyOption);
+    surface.setValueWithoutPending("VORYN Mapping Success Status", "Unknown");
+
+    progress.start("Interpolant Calculation");
+    GeometricZAQObject* boundary = isSurfaceElementType(model.elementType) ? findAssociatedBoundary(surface) : nullptr;
+    auto made = std::make_unique<VorynGeometry>(std::move(model));
+    VorynGeometry& geometry = *made;
+    geometry.setName(surface.getPath());
+    if (!boundary) {
+        setSampledGeometry(surface, std::move(made));
+        return describeVariables(surface, geometry);
+    }
+    const int percentage = geometry.mapOnto(*boundary);
+    const Names domains = boundary->getDomainList();
+    surface.deleteAllGeometry();
+    surface.setGeometry(CaseObjects::getCases().size() > 1 && !domains.empty() ? domains.front() : "", std::move(made));
+    surface.setValueWithoutPending("VORYN Mapping Success Status", std::to_string(percentage) + " %");
+    describeVariables(surface, geometry);
+    writeImportDiagnostics(geometry, percentage);
+}
+
+} // namespace
+
+void registerStructure() {
+    addUserSurfaceOption("VORYN", buildStructuralSurface);
+}
+
+} // namespace yol

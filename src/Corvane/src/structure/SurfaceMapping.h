@@ -1,0 +1,27 @@
+#pragma once
+
+#include "yol/Geometry/Interpolant.h"
+
+namespace yol {
+
+// How the nodes of a structural surface take values from the vertices of a flow boundary.
+struct SurfaceMapping {
+    // As the user's preferences have them. Without the layer a node belongs to a face that is no further away than it
+    // is large; one that is still near the boundary takes the nearest vertex. With it only nodes within the layer
+    // count.
+    struct Options {
+        bool usesLayer;
+        float layerTolerance; // percent of the boundary's extent; of the face's size when negative
+
+        static Options fromPreferences();
+    };
+
+    // Each node goes to the nearest face of all parts.
+    SurfaceMapping(const TripletYOLVector& nodes, const std::vector<Geometry*>& parts, const Options& options);
+
+    // Its nodes are vertices of the parts, which it names by their domains.
+    HybridInterpolant interpolant;
+    int successPercentage = 0; // nodes that found a face
+};
+
+} // namespace yol

@@ -1,0 +1,158 @@
+#include "Corvane/src/structure/VorynGeometry.h"
+
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/structure/ModelFiles.h"
+#include "Corvane/src/structure/WallLoads.h"
+#include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+// What the surface has by its own shape, whatever the boundary has under that name.
+bool isGeometric(const std::string& name) {
+    static const std::set<std::string> names = {"X",
+                                                "Y",
+                                                "Z",
+                                                "Area",
+                                                "Length",
+                                                "Volume",
+                                                "Normal",
+                                                "Maximum Face Angle",
+                                                "Minimum Face Angle",
+                                                "Edge Length Ratio",
+                                                "Connectivity Number",
+                                                "Element Volume Ratio"};
+    return names.contains(name) || name.starts_with("Normal ") || name.ends_with("Mass Flow");
+}
+
+GeometricZAQObject& getObject(const std::string& path) {
+    GeometricZAQObject* object = GeometricZAQObject::find(path);
+    if (!object)
+        throw data::invalid("VorynGeometryReader", "getObjectVariable", UserMsg("Object not found: %1.").arg(path));
+    return *object;
+}
+
+} // namespace
+
+VorynGeometry::VorynGeometry(StructuralModel model) : nodeNumbers_(std::move(model.nodeNumbers)) {
+    getVertices().swap(model.vertices);
+    const auto addFaces = [this](const char* name, ShapeType type, StructuralModel::Faces& faces) {
+        if (faces.elementNumbers.empty())
+            return;
+        ShapeSet* set = addFaceSet(name, type, faces.elementNumbers.size());
+        std::ranges::copy(faces.vertices, set->vertices());
+        set->setNums(std::move(faces.elementNumbers));
+    };
+    addFaces("TRI", ShapeType::Triangle, model.triangles);
+    addFaces("QUAD", ShapeType::Quadrilateral, model.quadrilaterals);
+}
+
+VorynGeometry* VorynGeometry::find(GeometricZAQObject& surface) {
+    surface.computeObjectGeometry();
+    for (Geometry* geometry : surface.getGeometry())
+        if (auto* structural = dynamic_cast<VorynGeometry*>(geometry))
+            return structural;
+    return nullptr;
+}
+
+GeometricZAQObject& VorynGeometry::getSurface() const {
+    return getObject(getName());
+}
+
+// --- The way from the boundary
+
+int VorynGeometry::mapOnto(GeometricZAQObject& boundary) {
+    boundary_ = boundary.getPath();
+    mapping_ = std::make_unique<SurfaceMapping>(getVertices(), boundary.getGeometry(),
+                                                SurfaceMapping::Options::fromPreferences());
+    return mapping_->successPercentage;
+}
+
+GeometricZAQObject& VorynGeometry::getBoundary() const {
+    if (!isMapped())
+        throw data::invalid("VorynGeometryReader", "getObjectVariable",
+                            UserMsg("'%1' has no loads: that takes surface elements and an associated boundary.")
+                                .arg(getSurface().getName()));
+    return getObject(boundary_);
+}
+
+std::vector<Geometry*> VorynGeometry::getMappedParts() const {
+    const std::vector<Geometry*> all = getBoundary().getGeometry();
+    std::vector<Geometry*> parts;
+    for (const std::string& domain : mapping_->interpolant.getDomains()) {
+        const auto part = std::ranges::find(all, domain, &Geometry::getDomain);
+        parts.push_back(part == all.end() ? nullptr : *part);
+    }
+    return parts;
+}
+
+std::unique_ptr<Variable> VorynGeometry::map(const std::function<const Variable*(Geometry&)>& getValues) const {
+    std::vector<const Variable*> values;
+    for (Geometry* part : getMappedParts())
+        values.push_back(part ? getValues(*part) : nullptr);
+    return mapping_->interpolant.interpolate(values);
+}
+
+// Plots on the surface need the way to the nodes of the domains.
+bool VorynGeometry::buildInterpolants() {
+    if (!isMapped())
+        return false;
+    const std::vector<Geometry*> parts = getMappedParts();
+    auto toDomains = std::make_unique<HybridInterpolant>();
+    HybridInterpolantData corners, corner, nodes;
+    std::string domain;
+    for (size_t i = 0; i < nodeNumbers_.size(); ++i) {
+        const int part = mapping_->interpolant.getDomainNumber(i);
+        const Interpolant* way = part >= 0 && parts[part] ? parts[part]->getInterpolant() : nullptr;
+        mapping_->interpolant.getInternalData(i, corners);
+        nodes.nodes.clear();
+        nodes.weights.clear();
+        for (size_t c = 0; way && c < corners.nodes.size(); ++c) {
+            way->getInternalData(corners.nodes[c], corner, domain);
+            for (float& weight : corner.weights)
+                weight *= corners.weights[c];
+            nodes += corner;
+        }
+        toDomains->pushVertex(nodes, domain);
+    }
+    setInterpolant(std::move(toDomains));
+    return true;
+}
+
+// --- Variables
+
+Variable* VorynGeometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
+    if (isExpression || includes(location, VarLocation::FaceAndElement) || hasVariable(name))
+        return Geometry::getVariable(name, isExpression, location);
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
+    if (isMapped() && object && object->getValue("Recipe") == "Vector Component")
+        return makeComponentVariable(object->getValue("Variable"), name, object->getIntValue("Component Index") - 1,
+                                     VarLocation::Vertex);
+    std::unique_ptr<Variable> own = makeOwnVariable(name);
+    if (!own && isMapped() && object && object->isA("fundamental-variable") && !isGeometric(name))
+        own = map([&](Geometry& part) { return part.getVariable(name); });
+    if (!own)
+        return Geometry::getVariable(name, isExpression, location);
+    own->setName(name);
+    return addVariable(std::move(own), VarLocation::Vertex);
+}
+
+std::unique_ptr<Variable> VorynGeometry::makeOwnVariable(const std::string& name) {
+    const std::string onSurface = " on " + StringUtilities::pathBaseName(getName());
+    if (name == "Node Number" + onSurface)
+        return std::make_unique<ScalarVariable>(std::vector<float>(nodeNumbers_.begin(), nodeNumbers_.end()),
+                                                VarType::Local);
+    if (!isMapped())
+        return nullptr;
+    for (const WallLoad& load : getWallLoads())
+        if (name == load.name + onSurface)
+            return load.calculate(*this);
+    if (name == "Force" || name.ends_with(".Force"))
+        return calculateForce(*this, name);
+    return nullptr;
+}
+
+} // namespace yol

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Corvane/src/structure/SurfaceMapping.h"
+#include "yol/Geometry/Geometry.h"
+
+namespace yol {
+
+class GeometricZAQObject;
+struct StructuralModel;
+
+// The geometry of a structural surface: the nodes and elements of the structural solver's model under their numbers.
+//
+//     USER SURFACE: Blade
+//       Option = VORYN
+//       Input File = blade.cdb
+//       Associated Boundary Specified = On
+//       Associated Boundary = Blade Wall
+//     END
+//
+// It has the variable "Node Number on Blade". With a boundary its values are those of that boundary, and it has the
+// loads of WallLoads.h too, such as "Stress on Blade"; without one they come from the domains around it.
+class VorynGeometry : public Geometry {
+  public:
+    explicit VorynGeometry(StructuralModel model);
+    static VorynGeometry* find(GeometricZAQObject& surface); // builds it; null for other objects
+
+    const std::vector<int>& getNodeNumbers() const { return nodeNumbers_; } // of the vertices
+    GeometricZAQObject& getSurface() const;                                 // the object that it belongs to
+
+    int mapOnto(GeometricZAQObject& boundary); // returns the percentage of nodes that found a face
+    bool isMapped() const { return mapping_ != nullptr; }
+    GeometricZAQObject& getBoundary() const; // throws data::invalid without one
+
+    // Brings values from the vertices of the boundary's parts to the nodes. Null when no part has any.
+    std::unique_ptr<Variable> map(const std::function<const Variable*(Geometry& part)>& getValues) const;
+
+    Variable* getVariable(const std::string& name, bool isExpression = false,
+                          VarLocation location = VarLocation::Vertex) override;
+    bool buildInterpolants() override;
+
+  private:
+    std::unique_ptr<Variable> makeOwnVariable(const std::string& name);
+    std::vector<Geometry*> getMappedParts() const; // in the order of the mapping; null for those that are gone
+
+    std::vector<int> nodeNumbers_;
+    std::string boundary_; // path
+    std::unique_ptr<SurfaceMapping> mapping_;
+};
+
+} // namespace yol

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "yol/DataHandling/TripletYOLVector.h"
+
+#include <memory>
+#include <span>
+#include <string>
+
+namespace yol {
+
+class Geometry;
+class Variable;
+class VorynGeometry;
+
+// What the flow does to the nodes of a structural surface. All is in base units, and undefined at nodes that the
+// boundary doesn't reach. What the results lack is a data::invalid.
+struct WallLoad {
+    const char* name;
+    const char* quantityType;
+    int components;
+    std::unique_ptr<Variable> (*calculate)(VorynGeometry& surface);
+};
+
+// "Stress", "Normal Stress", "Shear Stress"; "Wall Heat Transfer Coefficient" and "Wall Adjacent Temperature", which
+// follow the reference temperature of EXPORT when it has one; "Heat Flux", positive into the fluid.
+std::span<const WallLoad> getWallLoads();
+
+// The stress times the area of each node. name: "Force", or that of one phase.
+std::unique_ptr<Variable> calculateForce(VorynGeometry& surface, const std::string& name);
+
+// The forces at the vertices of a part of the boundary. "Force" is that of all phases.
+TripletYOLVector getFlowForces(Geometry& part, const std::string& name);
+// The sum of a value for each area over the vertices that have one.
+double integrate(const FloatYOLVector& values, const Geometry& surface);
+
+// Tells in the variable objects of a surface what their values stand for under the present settings of EXPORT.
+void updateVariableDescriptions(const std::string& surfaceName);
+
+} // namespace yol

@@ -1,0 +1,94 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/base/CaseComparison.h"
+
+#include <numbers>
+
+TEST(Calculators, GiveTheAnswersOfTheDuct) {
+    User user("duct");
+    user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Outlet");
+    EXPECT_TRUE(user.press("Calculate").sees("120 [Pa]"));
+    user.choose("Function", "force").check("Show equivalent expression").press("Calculate");
+    EXPECT_TRUE(user.sees("124 [N]") && user.sees("force_x()@Outlet"));
+    EXPECT_FALSE(user.sees("120 [Pa]"));
+    EXPECT_TRUE(user.choose("Function", "volume").press("Calculate").sees("2 [m^3]")); // on a location that has one
+    user.select("Mesh Calculator").choose("Function", "Mesh Information").press("Calculate");
+    EXPECT_TRUE(user.sees("Number of Nodes: 12"));
+}
+
+TEST(Calculators, ListEachOfAllCases) {
+    User user("duct");
+    user.send(">load filename=" + user.makeResults("pump") + ", multifile=append\n");
+    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n");
+    user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Cut");
+    user.choose("Case", "All Cases").check("Show equivalent expression").press("Calculate");
+    EXPECT_TRUE(user.sees("105 [Pa]") && user.sees("110.5 [Pa]")) << user.read("Results").toStdString();
+    EXPECT_TRUE(user.sees("areaAve(Pressure)@CASE:pump.Cut"));
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
+    user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
+    EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));
+}
+
+TEST(Calculators, RunAMacroOfTheUser) {
+    User user("duct");
+    QFile file(user.file("mine.cse"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("#@macro Rise\n#@input End | location | location category = surface\n"
+               "#@input Start | float | quantity = Pressure; default = 100 [Pa]\n"
+               "#@zaq LIBRARY:\n#@zaq WYL:\n#@zaq EXPRESSIONS:\n#@zaq Rise = areaAve(Pressure)@${End} - ${Start}\n"
+               "#@zaq END\n#@zaq END\n#@zaq END\n");
+    file.close();
+    qputenv("TROVPOST_USER_MACROS", file.fileName().toUtf8());
+    user.menu("Tools", "Macro Calculator");
+    qunsetenv("TROVPOST_USER_MACROS");
+    EXPECT_TRUE(user.choose("Macro", "Rise").press("Calculate").box().contains("'End' needs a value"));
+    user.press("OK").choose("End", "Outlet").type("Start", "105").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Rise"), 15, 1e-3);
+}
+
+// The duct as a machine: 2 kg/s of a fluid of 1 kg/m^3 gain 20 Pa, and the outlet's 124 N act 0.5 m from the axis.
+TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
+    User user("duct");
+    user.menu("Tools", "Macro Calculator");
+    const auto runOnDuct = [&](const char* macro, const char* inlet, const char* outlet) -> User& {
+        user.choose("Macro", macro).choose("Inlet Region", inlet).choose("Outlet Region", outlet);
+        return user.choose("Rotor Blades", "Outlet").choose("Total Pressure", "Pressure");
+    };
+    runOnDuct("Pump Performance", "Inlet", "Outlet").type("Liquid Density", "1").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Pump Head"), 20 / 9.80665, 1e-4);
+    EXPECT_NEAR(user.evaluate("Pump Efficiency"), 40. / 6200, 1e-6);
+    EXPECT_TRUE(user.press("View Report").sees("Hydraulic Power"));
+    user.key(Qt::Key_Escape);
+    runOnDuct("Liquid Turbine Performance", "Outlet", "Inlet").type("Liquid Density", "1").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Liquid Turbine Efficiency"), 6200. / 40, 1e-2);
+
+    user.send("USER SCALAR VARIABLE: Temperature\n  Expression = 300 [K] * (1 + X / 25 [m])\nEND\n");
+    const double ideal = std::pow(1.2, 2. / 7);
+    runOnDuct("Gas Compressor Performance", "Inlet", "Outlet").choose("Total Temperature", "Temperature");
+    user.type("Reference Pressure", "0").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Compressor Isentropic Efficiency"), (ideal - 1) / 0.08, 1e-4);
+    runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").choose("Total Temperature", "Temperature");
+    user.type("Reference Pressure", "0").press("Calculate");
+    EXPECT_NEAR(user.evaluate("Turbine Isentropic Efficiency"), (1 - 1 / 1.08) / (1 - 1 / ideal), 1e-4);
+
+    user.choose("Macro", "Fan Noise").choose("Rotor Blades", "Outlet").type("Rotation Speed", "500").press("Calculate");
+    const double argument = 6 * 500 * 0.4 * std::sin(105 * std::numbers::pi / 180) / 340;
+    EXPECT_NEAR(user.evaluate("Fan Bessel") / std::cyl_bessel_j(6, argument), 1, 1e-3);
+
+    user.choose("Macro", "Comfort Factors").choose("Occupied Zone", "Duct").press("Calculate");
+    EXPECT_NEAR(user.evaluate("maxVal(Resultant Temperature)@Outlet"),
+                (295 + 324 * std::sqrt(20)) / (1 + std::sqrt(20)), 0.01);
+    user.choose("Macro", "Cp Polar Plot").choose("Boundary", "Walls").type("Slice Position", "0.5").press("Calculate");
+    EXPECT_NEAR(user.evaluate("maxVal(Cp Value)@Cp Line"), 120, 1e-3);
+}
+
+TEST(Calculators, AddTheDifferenceOfComparedCases) {
+    User user("duct");
+    user.send(">load filename=" + user.makeResults("duct-variant") + ", multifile=append\n");
+    user.send("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = " + loadedCaseNames().back() +
+              "\nMode Is Active = On\nEND\nEND\n");
+    EXPECT_TRUE(user.hasItem("Case 1 (duct)"));
+    user.menu("Tools", "Function Calculator").choose("Function", "areaAve").choose("Location", "Outlet");
+    const QString results = user.choose("Case", "All Cases").press("Calculate").read("Results");
+    EXPECT_TRUE(results.contains("Case 2 (") && results.contains("Pressure.Difference")) << results.toStdString();
+    EXPECT_EQ(results.count("[Pa]"), 3) << results.toStdString();
+}

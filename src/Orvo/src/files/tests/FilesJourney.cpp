@@ -1,0 +1,158 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/files/CaseNameSelectDialog.h"
+#include "Orvo/src/files/FileSelectionDialog.h"
+#include "Orvo/src/files/FileTypes.h"
+#include "Orvo/src/files/SelectCompareDialog.h"
+#include "Orvo/src/files/SolutionUnitsEditor.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+namespace {
+
+User& openLoadDialog(User& user) {
+    return user.menu("File", "Load Results");
+}
+
+// Whatever they tell about the file.
+void passNotices(User& user) {
+    while (!user.box().isEmpty())
+        user.key(Qt::Key_Return);
+}
+
+void write(const QString& path, const QByteArray& text) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(text);
+}
+
+} // namespace
+
+TEST(Files, EveryTypeTakesAnyName) {
+    User user;
+    const QString name = "größe 1, b.dat";
+    write(user.file(name), "x");
+    QDir().mkdir("größe 2, b");
+    for (const auto& [type, helpId] : knownFileTypes()) {
+        QString chosen;
+        user.perform([&] { chosen = FileSelectionDialog().getFileName(type.name); });
+        const QString wanted = type.mode == YOLFileType::directory ? "größe 2, b" : name;
+        user.chooseFile(wanted);
+        if (type.mode == YOLFileType::save && !type.message.isEmpty())
+            user.press("Cancel").chooseFile(wanted).press("Overwrite");
+        EXPECT_EQ(chosen, user.file(wanted)) << type.name.toStdString();
+    }
+}
+
+TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
+    User user;
+    write(user.file("old.cst"), "x");
+    QString chosen;
+    user.perform([&] { chosen = FileSelectionDialog().getFileName("Save State"); }).chooseFile("old");
+    EXPECT_TRUE(user.box().contains("old.cst"));
+    user.press("Cancel").type("File name", "new").press("Save");
+    EXPECT_EQ(chosen, user.file("new.cst"));
+}
+
+TEST(Files, LoadsTheChosenDomains) {
+    User user;
+    user.makeResults("exchanger");
+    openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("Cancel");
+    EXPECT_TRUE(loadedCaseNames().empty());
+    passNotices(openLoadDialog(user).chooseFile("exchanger.res").select("Tube").press("OK"));
+    EXPECT_EQ(engine().getObjectsByType("DOMAIN"), QStringVector{"Tube"});
+    EXPECT_NEAR(user.evaluate("maxVal(X)@Tube / 1 [m]"), 0.1, 1e-6);
+
+    user.makeResults("half-duct"); // has no such domain
+    passNotices(openLoadDialog(user).chooseFile("half-duct.res").press("OK"));
+    EXPECT_EQ(engine().countObjectsByType("DOMAIN"), 2);
+}
+
+TEST(Files, LoadsConfigurationsInThreeWays) {
+    const std::tuple<const char*, size_t, int> ways[] = {
+        {"Load only the last results", 1, 11}, {"A single case", 1, 12}, {"Separate cases", 2, 11}};
+    for (const auto& [choice, cases, timesteps] : ways) {
+        User user;
+        user.makeResults("configurations");
+        openLoadDialog(user).press("Load complete history as").press(choice).chooseFile("configurations.res");
+        passNotices(user);
+        if (user.sees("Domains to load"))
+            passNotices(user.press("OK"));
+        ASSERT_EQ(loadedCaseNames().size(), cases) << choice;
+        EXPECT_EQ(user.value(casePath(loadedCaseNames().back()), "Timestep List").count(',') + 1, timesteps) << choice;
+    }
+}
+
+TEST(Files, LoadsCasesUnderTypedNames) {
+    User user;
+    user.makeResults("duct", "3-stage rotor.res");
+    user.makeResults("pump", "b.c.res");
+    openLoadDialog(user).check("Edit case names").type("File name", "\"b.c.res\" \"3-stage rotor.res\"").press("Open");
+    EXPECT_EQ(user.read("", 0), "stage rotor");
+    EXPECT_EQ(user.read("", 1), "b");
+    passNotices(user.type("", "1Flow/", 1).press("OK"));
+    EXPECT_EQ(loadedCaseNames().size(), 2u);
+    EXPECT_TRUE(caseResultsFile("Case Flow").endsWith("b.c.res"));
+
+    const SelectCompareDialog dialog(nullptr); // which shows the time of a transient case
+    EXPECT_TRUE(engine().doesObjectExist(casePath(dialog.selectedCase())));
+    QString twin;
+    user.perform([&] { twin = getDataReaderLoadZAQ("Case Flow"); });
+    EXPECT_EQ(twin, "Case Flow 1");
+    EXPECT_EQ(findCaseWithSameResultsFile(twin), "Case Flow");
+}
+
+TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
+    User user("duct");
+    const char* const unknown = "not recognized or supported";
+    for (const auto& [name, reason] : {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "Unable to load"}}) {
+        write(user.file(name), "something");
+        openLoadDialog(user).chooseFile(name);
+        while (!user.box().isEmpty() && !user.box().contains(name)) // a notice
+            user.key(Qt::Key_Return);
+        EXPECT_TRUE(user.box().contains(reason)) << user.box().toStdString();
+        EXPECT_EQ(user.box().contains(unknown), reason == unknown); // the converter's files reach the engine
+        EXPECT_EQ(user.press("OK").box(), "") << name;
+        EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
+    }
+}
+
+TEST(Files, OffersTheUnitsChosenLast) {
+    User user;
+    std::optional<SolutionUnitsEditor::LoadOptions> options;
+    const auto ask = [&] { options = SolutionUnitsEditor::ask(nullptr, "a.cgns"); };
+    user.perform(ask).choose("Length", "mm").press("OK");
+    user.perform(ask).choose("Length", "cm").press("Cancel");
+    EXPECT_FALSE(options);
+    user.perform(ask).press("OK");
+    EXPECT_EQ(options.value().at(1), QStringPair("lengthUnit", "mm"));
+}
+
+TEST(Files, ImportsASurfaceInItsUnits) {
+    User user("duct");
+    write(user.file("wall, ä.STL"), "solid s\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 2000 0 0\n"
+                                    "vertex 0 1000 0\nendloop\nendfacet\nendsolid s\n");
+    user.menu("File", "Import", "Import Surface or Line Data");
+    EXPECT_FALSE(user.sees("Length Units"));
+    user.type("File", user.file("wall, ä.STL")).choose("Length Units", "mm").press("OK");
+    const QStringVector surfaces = engine().getObjectsByType("USER SURFACE");
+    ASSERT_EQ(surfaces.size(), 1u);
+    EXPECT_TRUE(user.isTicked(surfaces[0]));
+    user.menu("File", "Import", "Import Surface or Line Data");
+    EXPECT_TRUE(user.sees("wall, ä.STL"));
+    user.press("Cancel").send(">copy from=/USER SURFACE:" + surfaces[0] + ", to=/USER SURFACE:Wall\n");
+    EXPECT_NEAR(user.evaluate("area()@Wall"), 1, 1e-5);
+}
+
+TEST(Files, AnExportIsCheckedBeforeItStarts) {
+    User user("duct");
+    write(user.file("old, #1.stl"), "precious");
+    user.menu("File", "Export", "Export").choose("Type", "STL");
+    EXPECT_TRUE(user.sees("export.stl"));
+    EXPECT_TRUE(user.press("Save").box().contains("select a Location"));
+    user.press("OK").choose("Locations", "Outlet").type("File", user.file("nowhere/a.stl"));
+    EXPECT_TRUE(user.press("Save").box().contains("does not exist"));
+    user.press("OK").type("File", user.file("old, #1"));
+    EXPECT_TRUE(user.press("Save").box().contains("old, #1.stl"));
+    user.press("Cancel").press("Cancel");
+    EXPECT_EQ(QFileInfo(user.file("old, #1.stl")).size(), 8);
+}

@@ -1,0 +1,149 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/outline/OutlineActions.h"
+#include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+#include <QScrollBar>
+
+namespace {
+
+QString plane(const QString& name) {
+    return "PLANE: " + name + "\n  Option = YZ Plane\n  X = 1 [m]\nEND\n";
+}
+
+QTreeWidget& outline(User& user) {
+    return *user.visible<QTreeWidget>().at(0);
+}
+
+// With "|" for a separator and "-" before what is grey.
+std::string openMenu(User& user, const QString& item, const QString& subMenu = {}) {
+    user.rightClick(item);
+    QList<QAction*> entries = QApplication::activePopupWidget()->actions();
+    if (!subMenu.isEmpty())
+        entries = (*std::ranges::find(entries, subMenu, &QAction::text))->menu()->actions();
+    QStringList texts;
+    for (const QAction* entry : entries)
+        if (!entry->isSeparator())
+            texts << (entry->isEnabled() ? "" : "-") + entry->text();
+    user.key(Qt::Key_Escape);
+    return texts.join(", ").toStdString();
+}
+
+} // namespace
+
+TEST(Outline, ChangesPictureAndTreeAlike) {
+    User user("duct");
+    for (const char* item : {"duct", "Duct", "Inlet", "Outlet", "Walls", "Wireframe"})
+        EXPECT_TRUE(user.hasItem(item)) << item;
+    const QImage bare = user.picture();
+    EXPECT_GT(difference(user.tick("Walls").picture(), bare), 0.02);
+    user.rightClick("Walls").menu("Hide");
+    EXPECT_FALSE(user.isTicked("Walls"));
+    EXPECT_LT(difference(user.picture(), bare), 0.002);
+
+    user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Cut 1");
+    EXPECT_TRUE(user.box().startsWith("Already exists"));
+    user.press("OK").rightClick("Cut 1").menu("Duplicate").press("OK");
+    EXPECT_TRUE(user.isTicked("Cut 2"));
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut 2"), 110, 1e-3);
+
+    user.select("Cut 2").key(Qt::Key_Delete);
+    EXPECT_FALSE(user.hasItem("Cut 2"));
+    user.key(Qt::Key_Delete); // must not find a neighbour selected
+    EXPECT_TRUE(user.hasItem("Cut 1"));
+    user.menu("Edit", "Undo");
+    EXPECT_TRUE(user.isTicked("Cut 2"));
+
+    user.tick("Inlet").rightClick("Inlet").menu("Hide All");
+    EXPECT_FALSE(user.isTicked("Inlet") || user.isTicked("Cut 2"));
+    EXPECT_TRUE(user.isTicked("Wireframe"));
+}
+
+TEST(Outline, MenusFitTheSelection) {
+    User user("duct");
+    user.send(plane("System")); // named like a folder
+    EXPECT_EQ(openMenu(user, "duct"), "Replace results file, Edit, Edit in Command Editor");
+    EXPECT_EQ(openMenu(user, "Inlet"), "Insert, Edit, Show, -Hide, Hide All, Edit in Command Editor");
+    EXPECT_EQ(openMenu(user, "System"),
+              "Insert, Edit, Show, -Hide, Hide All, Edit in Command Editor, Duplicate, Delete");
+    EXPECT_EQ(openMenu(user, "Duct", "Insert"), "Vector, -Contour, Streamline, Point Cloud, -Iso Clip, -Surface Group");
+    EXPECT_EQ(openMenu(user, "Custom", "Insert"), "Color Map");
+    EXPECT_EQ(openMenu(user, "Rainbow"), "Edit, Edit in Command Editor, Duplicate");
+}
+
+TEST(Outline, NewObjectsStartOnTheSelectedLocations) {
+    User user("duct");
+    user.select("Inlet").select("Outlet", Qt::ControlModifier).rightClick("Outlet");
+    user.menu("Insert", "Surface Group").name("Ends").press("Apply");
+    EXPECT_NEAR(user.evaluate("area()@Ends"), 2, 1e-5);
+    EXPECT_TRUE(user.isTicked("Ends"));
+    EXPECT_EQ(outline(user).currentItem()->text(0), "Ends");
+    user.rightClick("Ends").menu("Delete");
+    EXPECT_FALSE(user.sees("Apply"));
+}
+
+TEST(Outline, AnUpdateKeepsSelectionFoldingAndScrolling) {
+    User user("duct");
+    QString planes;
+    for (int number = 100; number < 160; ++number)
+        planes += plane("P" + QString::number(number));
+    user.send(planes).doubleClick("Cases").select("P150");
+    const int position = outline(user).verticalScrollBar()->value();
+    ASSERT_GT(position, 0);
+    user.send(plane("P159 b") + ">delete P155\n");
+    EXPECT_EQ(outline(user).verticalScrollBar()->value(), position);
+    EXPECT_EQ(outline(user).selectedItems().at(0)->text(0), "P150");
+    EXPECT_FALSE(outline(user).topLevelItem(0)->isExpanded());
+}
+
+TEST(Outline, JudgesEachColourMapOfAMixedDeletion) {
+    User user("duct");
+    user.send(plane("Cut")).rightClick("Rainbow").menu("Duplicate").name("Mine");
+    user.rightClick("Mine").menu("Set As Default");
+    EXPECT_TRUE(preferences().getPrefValue("Colour Maps").contains("Mine"));
+    EXPECT_EQ(preferences().getPrefValue("Default Colour Map"), "Mine");
+
+    user.select("Mine").select("Cut", Qt::ControlModifier).key(Qt::Key_Delete);
+    ASSERT_TRUE(user.box().contains("unavailable in future"));
+    user.press("Cancel");
+    EXPECT_TRUE(user.hasItem("Cut"));
+    user.rightClick("Cut").menu("Delete").press("Delete");
+    EXPECT_FALSE(user.hasItem("Cut") || user.hasItem("Mine"));
+    EXPECT_EQ(preferences().getPrefValue("Colour Maps"), "None");
+    EXPECT_NE(preferences().getPrefValue("Default Colour Map"), "Mine");
+}
+
+TEST(Outline, ReplacesAndUnloadsCases) {
+    User user("duct");
+    user.send(">load filename=" + user.makeResults("duct", "second.res") + ", multifile=append\n");
+    user.makeResults("pump", "ü, #1.res");
+    user.rightClick("second").menu("Replace results file").chooseFile("ü, #1.res");
+    EXPECT_TRUE(user.value("/DATA READER/CASE:Case second", "Current Results File").endsWith("ü, #1.res"));
+    EXPECT_TRUE(user.hasItem("Chamber"));
+    user.rightClick("duct").menu("Unload");
+    EXPECT_FALSE(user.hasItem("Duct"));
+}
+
+TEST(Outline, ReportItemsMoveInRuns) {
+    const QStringList items = {"A", "B", "C", "D"};
+    EXPECT_EQ(moveItems(items, {"B", "C"}, true).join(""), "BCAD");
+    EXPECT_EQ(moveItems(items, {"B", "C"}, false).join(""), "ADBC");
+    EXPECT_EQ(moveItems(items, {"A", "C"}, true).join(""), "ACBD");
+}
+
+TEST(Outline, ArrangesTheReport) {
+    User user("duct");
+    user.send("COMMENT: Note\nEND\nCHART: Drop\n  CHART SERIES: S\n    Series Name = Axis\n  END\nEND\n");
+    EXPECT_TRUE(user.hasItem("Axis") && user.hasItem("Mesh Information for duct"));
+    user.tick("Note", false).tick("Mesh Report", false);
+    EXPECT_TRUE(user.value("/REPORT", "Excluded Report Items").contains("/COMMENT:Note"));
+    EXPECT_FALSE(user.isTicked("Note") || user.isTicked("Mesh Report"));
+    user.rightClick("Note").menu("Add All to Report");
+    EXPECT_TRUE(user.isTicked("Note") && user.isTicked("Mesh Report"));
+
+    user.select("Drop").press("Move Up").press("Move Up"); // it stays selected
+    const QString items = user.value("/REPORT", "Report Items");
+    EXPECT_LT(items.indexOf("Drop"), items.indexOf("User Data"));
+    user.rightClick("Drop").menu("Duplicate").name("Twin");
+    EXPECT_EQ(user.value("/CHART:Twin/CHART SERIES:S", "Series Name"), "Axis");
+}

@@ -1,0 +1,25 @@
+#include "yol/GuiExpressions/Macro.h"
+
+#include "yol/Exception/Exceptions.h"
+
+TEST(Macro, AValueCannotBeginALineOrAnArgument) {
+    const auto macros = Macro::parse("# a remark\r\n#@macro M\r\n#@input A | text | default = x = 1; min = 2\r\n"
+                                     "#@zaq   Title = ${A}\r\n#@zaq > print ${A}\r\n");
+    ASSERT_EQ(macros.size(), 1u);
+    EXPECT_EQ(macros[0].inputs.at(0).settings.value("default"), "x = 1");
+    const QStringList lines = macros[0].fill({{"A", "a,b#${A}\n>quit"}}).split('\n');
+    ASSERT_EQ(lines.size(), 3);
+    EXPECT_TRUE(lines[0].startsWith("  Title = a,b"));
+    EXPECT_EQ(lines[1].toStdString(), "> print a\\,b\\#${A} >quit");
+}
+
+TEST(Macro, FaultsAreToldWithTheirLine) {
+    for (const char* text : {"\n#@zaq END", "#@macro M\n#@input Speed", "#@macro M\n#@zaq X = ${Nothing}",
+                             "#@macro M\n#@zaq > save ${Report}", "#@macro M\n#@inptu A | text"})
+        try {
+            Macro::parse(text);
+            ADD_FAILURE() << text;
+        } catch (const yol::data::invalid& error) {
+            EXPECT_TRUE(error.getMessage().starts_with("Line 2: ")) << error.getMessage();
+        }
+}
