@@ -119,6 +119,7 @@ TEST(AllEditors, ShowWhatTheirObjectHoldsAndLeaveItAsItIs) {
         expectShownAndKept(user, '/' + sample.type + ':' + unusual, true);
         expectShownAndKept(user, '/' + sample.type + ':' + plain, false);
     }
+    user.send("> show Inlet\n"); // as Apply would
     for (const char* type : {"BOUNDARY", "DOMAIN", "CASE", "WIREFRAME", "DEFAULT LEGEND", "DEFAULT INSTANCE TRANSFORM",
                              "SYSTEM COLOUR MAP", "SCALAR VARIABLE", "VECTOR VARIABLE"})
         expectShownAndKept(user, engine().getObjectPathsByType(type).at(0), true);

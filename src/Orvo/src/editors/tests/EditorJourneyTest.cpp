@@ -195,7 +195,6 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     user.waitUntil([&] { return lit.size() == 1 && lit.begin()->endsWith("BOUNDARY:Walls"); }, "the outline of Walls");
     user.perform([list] { list->hidePopup(); }).choose("Locations", "Walls");
     user.perform([list] { QApplication::postEvent(list, new QEnterEvent({}, {}, {})); });
-    user.screenshot("/tmp/editors/lit.png");
     user.waitUntil([&] { return difference(before, user.picture()) > 0.001; }, "the outline in the view");
     user.press("Apply");
 
