@@ -1,4 +1,5 @@
-// What a user waits for in the editors, with the real window and engine. Needs a display: scripts/with-screen gives one.
+// What a user waits for in the editors, with the real window and engine. Needs a display: scripts/with-screen gives
+// one.
 
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/MainWindowIF.h"
@@ -45,9 +46,15 @@ void openEditor(benchmark::State& state) {
 
 void applyPlane(benchmark::State& state) {
     User user;
-    QProcess::execute(LUMORA_BIN "/makeresults", {"duct", user.file("large.res"), "--cells", QString::number(state.range(0))});
+    QProcess::execute(LUMORA_BIN "/makeresults",
+                      {"duct", user.file("large.res"), "--cells", QString::number(state.range(0))});
     user.send("> load filename=" + user.file("large.res") + '\n');
-    user.menu("Insert", "Location", "Plane").name("Cut").tab("Color").choose("Mode", "Variable").press("Apply").tab("Geometry");
+    user.menu("Insert", "Location", "Plane")
+        .name("Cut")
+        .tab("Color")
+        .choose("Mode", "Variable")
+        .press("Apply")
+        .tab("Geometry");
     double x = 0.3;
     for (auto _ : state) {
         user.type("X", QString::number(x += 0.1));

@@ -33,7 +33,8 @@ std::string findLastColouredPlot(const ZAQObject& view) {
 }
 
 void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
-    const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath(viewPath.starts_with('/') ? viewPath : '/' + viewPath);
+    const ZAQObject* view =
+        ZAQCoreAPI::instance()->getObjectByPath(viewPath.starts_with('/') ? viewPath : '/' + viewPath);
     if (!view)
         return;
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();

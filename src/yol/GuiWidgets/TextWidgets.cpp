@@ -64,7 +64,8 @@ void StringParamWgt::setReadOnly(bool isReadOnly) {
 
 QString StringParamWgt::getProblem() const {
     // It would begin a comment.
-    return getValue().contains('#') && !isFreeText_ ? QUserMsg("'%1' cannot contain a '#'.").arg(getLabel()).str() : QString();
+    return getValue().contains('#') && !isFreeText_ ? QUserMsg("'%1' cannot contain a '#'.").arg(getLabel()).str()
+                                                    : QString();
 }
 
 void StringParamWgt::doSetValue(const QString& value) {

@@ -20,8 +20,9 @@ bool hasOutline(const QString& path) {
 
 bool viewerHasOutline(const QString& region, const QString& domain) {
     const ViewerWindow* viewer = ViewerWindow::instance();
-    return !viewer || std::ranges::any_of(viewer->getMatchingViewerNames(region, domain),
-                                          [](const QString& name) { return yol::ViewerName::hasBBoxTag(name.toStdString()); });
+    return !viewer || std::ranges::any_of(viewer->getMatchingViewerNames(region, domain), [](const QString& name) {
+        return yol::ViewerName::hasBBoxTag(name.toStdString());
+    });
 }
 
 } // namespace
@@ -86,7 +87,10 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
                 !(wanted.empty() || wanted.contains(domain)))
                 continue;
             if (!viewerHasOutline(region, domain))
-                requests += yol::QStringActionBuilder("highlight").addParam("regionlist", region).addParam("domainlist", domain).getZAQ();
+                requests += yol::QStringActionBuilder("highlight")
+                                .addParam("regionlist", region)
+                                .addParam("domainlist", domain)
+                                .getZAQ();
             // A boundary is drawn in the copies of its domain too, a mesh region is not.
             const QString copies =
                 getTypeFromPath(region) == "BOUNDARY"

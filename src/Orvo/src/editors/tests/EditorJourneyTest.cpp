@@ -61,7 +61,11 @@ TEST(Editors, MakeLocationsAndAVariableFromTheInsertMenu) {
     EXPECT_TRUE(user.hasItem("Pressure >= 110 [Pa]"));
 
     user.menu("Insert", "Variable").name("Twice").type("Expression", "2*Pressure").press("Apply");
-    user.menu("Insert", "Variable").name("Slope").choose("Method", "Gradient").choose("Gradient of", "Twice").press("Apply");
+    user.menu("Insert", "Variable")
+        .name("Slope")
+        .choose("Method", "Gradient")
+        .choose("Gradient of", "Twice")
+        .press("Apply");
     EXPECT_NEAR(user.evaluate("areaAve(Twice)@Outlet"), 240, 1e-2);
     EXPECT_NEAR(user.evaluate("areaAve(Twice.Gradient X)@Cut"), 20, 1e-2);
 }
@@ -69,9 +73,9 @@ TEST(Editors, MakeLocationsAndAVariableFromTheInsertMenu) {
 TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
     User user("duct");
     user.send("PLANE:Cut\nX = 1 [m]\nEND\n");
-    for (const QString type : {"Point", "Point Cloud", "Line", "Volume", "Vortex Core Region", "Surface of Revolution", "Surface Group",
-                               "Vector", "Contour", "Streamline", "Volume Rendering", "Text", "Coordinate Frame", "Legend",
-                               "Instance Transform", "Clip Plane"}) {
+    for (const QString type : {"Point", "Point Cloud", "Line", "Volume", "Vortex Core Region", "Surface of Revolution",
+                               "Surface Group", "Vector", "Contour", "Streamline", "Volume Rendering", "Text",
+                               "Coordinate Frame", "Legend", "Instance Transform", "Clip Plane"}) {
         user.perform([type] { mainWindow().newObject(type); }).name("My " + type).press("Apply");
         ASSERT_EQ(user.box().toStdString(), "") << type.toStdString();
         EXPECT_TRUE(user.hasItem("My " + type)) << type.toStdString();
@@ -130,8 +134,13 @@ TEST(Editors, FollowThePreferredUnits) {
     user.press("Apply");
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut"), 105, 1e-3);
 
-    user.menu("Insert", "Location", "Isosurface").name("Level").type("Value", "107").choose("Variable", "X").press("Apply");
-    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Level"), 101.07, 1e-3); // the number stays, in the units of the variable
+    user.menu("Insert", "Location", "Isosurface")
+        .name("Level")
+        .type("Value", "107")
+        .choose("Variable", "X")
+        .press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Level"), 101.07,
+                1e-3); // the number stays, in the units of the variable
 }
 
 TEST(Editors, KnowTheSizeOfAMeshInMillimetres) {
@@ -156,7 +165,8 @@ TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
     User user("duct");
     user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");
     user.menu("Insert", "Contour").name("Bands");
-    EXPECT_EQ(offered(user, "Location List").filter("Inlet").mid(0, 3), (QStringList{"Inlet", "Inlet (duct)", "Inlet (other)"}));
+    EXPECT_EQ(offered(user, "Location List").filter("Inlet").mid(0, 3),
+              (QStringList{"Inlet", "Inlet (duct)", "Inlet (other)"}));
     user.choose("Locations", "Inlet (other)").press("Apply");
     const QString chosen = "/DATA READER/CASE:Case other/BOUNDARY:Inlet";
     EXPECT_EQ(user.value("/CONTOUR:Bands", "Location List"), chosen);
@@ -183,7 +193,8 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     User user("duct");
     QStringSet lit;
     QObject watcher;
-    QObject::connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, &watcher, [&](const QStringSet& now) { lit = now; });
+    QObject::connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, &watcher,
+                     [&](const QStringSet& now) { lit = now; });
     user.menu("Insert", "Contour").name("Bands").choose("Locations", "Inlet");
     const QImage before = user.picture();
     QComboBox* list = static_cast<ComboParamWgt&>(row(user, "Location List")).getCombo();
@@ -198,7 +209,11 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     user.waitUntil([&] { return difference(before, user.picture()) > 0.001; }, "the outline in the view");
     user.press("Apply");
 
-    user.menu("Insert", "Location", "Point").name("Probe").press("Pick a point in the view").clickInView({0.5, 0.5}).press("Apply");
+    user.menu("Insert", "Location", "Point")
+        .name("Probe")
+        .press("Pick a point in the view")
+        .clickInView({0.5, 0.5})
+        .press("Apply");
     const double x = user.evaluate("probe(X)@Probe");
     EXPECT_TRUE(x > 0.1 && x < 1.9) << x;
 }
