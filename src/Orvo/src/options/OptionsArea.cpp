@@ -134,10 +134,11 @@ void viewerPage(const Rows& rows) {
     const Rows stereo = rows.group("Stereo");
     addChoice(stereo, "Viewer Eye Point", "Mode", Choices{Choice("Normal"), Choice("Stereo")});
     stereo.add<StrengthParamWgt>("Viewer Eye Separation", "Stereo Effect").enabledIf(!is("Viewer Eye Point", "Normal"));
-    stereo.note("<b>Note:</b> The stereo <b>Mode</b> setting only takes effect the next time you run the application."
-                "<br>For stereo viewing to work, you need to turn on 'Stereo' in your graphic card, have a display that "
-                "supports stereo, and ensure that your view is set to Perspective mode (Right-click in viewer &gt; "
-                "Projection &gt; Perspective).");
+    stereo.note(
+        "<b>Note:</b> The stereo <b>Mode</b> setting only takes effect the next time you run the application."
+        "<br>For stereo viewing to work, you need to turn on 'Stereo' in your graphic card, have a display that "
+        "supports stereo, and ensure that your view is set to Perspective mode (Right-click in viewer &gt; "
+        "Projection &gt; Perspective).");
 }
 
 void advancedPage(const Rows& rows) {

@@ -188,8 +188,8 @@ void ProbeWindow::probe() {
         return;
     if (const QString problem = point_->getProblem(); !problem.isEmpty())
         return result_->setText(problem);
-    const ParamMap mark = {{"Option", "XYZ"},           {"Point", point_->getValue()}, {"Colour Variable", variable_},
-                           {"Colour Mode", "Constant"}, {"Colour", "0.5, 0.5, 0.5"},   {"Symbol Size", "9"},
+    const ParamMap mark = {{"Option", "XYZ"},           {"Point", point_->getValue()},   {"Colour Variable", variable_},
+                           {"Colour Mode", "Constant"}, {"Colour", "0.5, 0.5, 0.5"},     {"Symbol Size", "9"},
                            {"Point Symbol", "Point2D"}, {"Symbol Size Mode", "Absolute"}};
     const ParamMap question = {
         {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};

@@ -64,9 +64,11 @@ class ReportPropertiesEditor : public ParamPanel, public WindowContent {
         const auto refill = [this](const Values& values) {
             const QString file = values["Load from file"];
             if (values["Source"] == "State")
-                setProperties(TemplateInfoClass::fromProperties(engine().getObjectParamsByPath(paths::reportProperties)));
+                setProperties(
+                    TemplateInfoClass::fromProperties(engine().getObjectParamsByPath(paths::reportProperties)));
             else if (QFileInfo(file).isFile())
-                setProperties(TemplateInfoClass::fromRecord(getReportTemplateForPath(file)).value_or(TemplateInfoClass()));
+                setProperties(
+                    TemplateInfoClass::fromRecord(getReportTemplateForPath(file)).value_or(TemplateInfoClass()));
             else
                 setProperties({});
         };

@@ -154,7 +154,8 @@ class ReportTemplatesDialog : public QDialog, public HelpLink {
         const bool isSaved =
             !info->isFromState ||
             engine().runZAQ(EngineInterface::makeZAQ({{paths::reportProperties, info->getProperties()}}) + saveState);
-        if (isSaved && engine().runZAQ(reportAction("updatetemplate", info->path + "|" + info->getUpdateRecord()), false))
+        if (isSaved &&
+            engine().runZAQ(reportAction("updatetemplate", info->path + "|" + info->getUpdateRecord()), false))
             keepUserTemplatePath(info->path, true);
         refreshTemplates();
     }

@@ -26,8 +26,9 @@ TableView::TableView()
     cellName_->setAlignment(Qt::AlignCenter);
     cellName_->setMinimumWidth(8 * fontMetrics().averageCharWidth());
     case_->setLabel(QUserMsg("Default Case"));
-    connect(case_, &ParamWgt::stateChanged, this,
-            [this](const QString& name) { engine().setParameters({{path_, {{defaultCase, name}}}}); });
+    connect(case_, &ParamWgt::stateChanged, this, [this](const QString& name) {
+        engine().setParameters({{path_, {{defaultCase, name}}}});
+    });
 
     auto* line = new QHBoxLayout;
     line->addWidget(cellName_);

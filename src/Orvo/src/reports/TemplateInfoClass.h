@@ -15,7 +15,8 @@ struct TemplateInfoClass {
     bool isUserTemplate = true, isBeta = false;
     bool isFromState = false; // it is yet to be made, by saving the current state
 
-    // Of the engine's name|"description"|"keywords"|execution type|path|origin|support level; none when some are missing.
+    // Of the engine's name|"description"|"keywords"|execution type|path|origin|support level; none when some are
+    // missing.
     static std::optional<TemplateInfoClass> fromRecord(const QString& record);
     static TemplateInfoClass fromProperties(const ParamMap& properties); // of REPORT PROPERTIES
 

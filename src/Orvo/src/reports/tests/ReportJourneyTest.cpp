@@ -27,7 +27,7 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Outlet\"\nEND\nEND\n"
               "LINE: L\nPoint 1 = 0, 0.5, 0.5\nPoint 2 = 2, 0.5, 0.5\nEND\n"
               "CHART: C\nDefault Chart X Variable = X\nDefault Chart Y Variable = Pressure\n"
-"CHART SERIES: S\nLocation = L\nEND\nEND\n");
+              "CHART SERIES: S\nLocation = L\nEND\nEND\n");
     user.menu("Insert", "Figure").name("F");
     user.doubleClick("T").type("Caption", "Cells #3").press("Apply");
     user.doubleClick("Title Page").type("Title", "A & B #4").press("Refresh Preview");
@@ -66,7 +66,8 @@ TEST(Reports, SectionsAreEditedByTheirTables) {
 
 TEST(Reports, ATemplateOfTheCurrentStateServesInTheNextRun) {
     ReportsUser user("duct");
-    user.send("REPORT:\nREPORT PROPERTIES:\nKeywords = pipe,water\nEND\nEND\nCOMMENT: Mine\nComment Text = Hello\nEND\n");
+    user.send(
+        "REPORT:\nREPORT PROPERTIES:\nKeywords = pipe,water\nEND\nEND\nCOMMENT: Mine\nComment Text = Hello\nEND\n");
     user.menu("File", "Report", "Report Templates").press("Add template").press("From current state");
     user.type("Save to", "own.cst").type("Name", "Generic Report").type("Description", "first").press("OK");
     EXPECT_TRUE(user.box().contains("already used")) << user.box().toStdString();

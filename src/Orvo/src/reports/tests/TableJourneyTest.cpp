@@ -60,8 +60,9 @@ TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
         user.press(tool);
     pickColour(user, "Set Background Color", Qt::yellow);
     pickColour(user, "Set Text Color", Qt::blue);
-    const QString title = "\"Title &zhash;1\", True, True, True, Center, True, 1, Font Name, 1|2, %10.3e, True, ffff00, "
-                          "0000ff, True";
+    const QString title =
+        "\"Title &zhash;1\", True, True, True, Center, True, 1, Font Name, 1|2, %10.3e, True, ffff00, "
+        "0000ff, True";
     EXPECT_EQ(user.value(cells, "A1").toStdString(), title.toStdString());
 
     user.selectCells("A1", "B2").press("Cut");
