@@ -93,6 +93,7 @@ ProbeWindow::ProbeWindow()
         const bool isOther = index == variables_->count() - 1;
         chooseVariable(isOther ? lists_.getFirstVariableFor(pointPath) : variables_->itemText(index));
         probe();
+        startPicking();
     });
     connect(close, &QToolButton::clicked, this, &QWidget::hide);
 }

@@ -53,6 +53,21 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     EXPECT_TRUE(user.contents("out.qrb").startsWith("PK"));
 }
 
+TEST(Reports, ACommentGoesThroughAFileAndFollowsUndo) {
+    ReportsUser user;
+    const auto body = [&user] { return user.visible<QTextEdit>().at(0)->toPlainText(); };
+    user.tab("Comment Viewer").press("New Comment");
+    user.perform([] { QTest::keyClicks(QApplication::activeModalWidget()->focusWidget(), "First"); }).press("OK");
+    user.type({}, "one\n<two>", 2).press("Save Comment").chooseFile("c.htm");
+    user.press("Open Comment").type("Comment Name", "Second").chooseFile("c.htm");
+    EXPECT_TRUE(user.sees("<b>Second</b>"));
+    EXPECT_EQ(body().trimmed(), "one\n<two>");
+    user.doubleClick("First").type({}, "three", 2).menu("Edit", "Undo");
+    EXPECT_EQ(body(), "one\n<two>");
+    user.send("> delete /COMMENT:First\n");
+    EXPECT_TRUE(user.sees("Select 'New'"));
+}
+
 TEST(Reports, SectionsAreEditedByTheirTables) {
     ReportsUser user("duct");
     user.doubleClick("Mesh Report").check("Hexahedra").check("Nodes", false).press("Apply");
