@@ -48,7 +48,9 @@ void applyPlane(benchmark::State& state) {
     User user;
     QProcess::execute(LUMORA_BIN "/makeresults",
                       {"duct", user.file("large.res"), "--cells", QString::number(state.range(0))});
-    user.send("> load filename=" + user.file("large.res") + '\n');
+    user.perform([&] { engine().sendZAQ("> load filename=" + user.file("large.res") + '\n'); });
+    if (!user.box().isEmpty()) // a note on the names in this sample
+        user.press("OK");
     user.menu("Insert", "Location", "Plane")
         .name("Cut")
         .tab("Color")

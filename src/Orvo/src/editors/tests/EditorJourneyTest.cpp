@@ -248,6 +248,17 @@ TEST(Editors, WriteTextsWithAnyCharacterAndTheirAnnotations) {
     EXPECT_EQ(user.value(item + "2", "Text Item Active"), "Off");
 }
 
+TEST(Editors, ReplaceOnlyTheVariableThatWasMeantAndRestoreIt) {
+    User user("duct");
+    const QString replace = "Replace with expression (write to results)";
+    edit(user, "/SCALAR VARIABLE:Density").check(replace).type("Expression", "3 [kg m^-3]").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@Inlet"), 3, 1e-5);
+    edit(user, "/SCALAR VARIABLE:Pressure").choose("Units", "kPa").press("Apply");
+    EXPECT_EQ(user.read("Max"), "0.12 [kPa]");
+    edit(user, "/SCALAR VARIABLE:Density").check(replace, false).press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@Inlet"), 1, 1e-5);
+}
+
 TEST(Editors, KeepAColourMapForTheNextStart) {
     User user("duct");
     user.menu("Insert", "Color Map").name("Wärme");
