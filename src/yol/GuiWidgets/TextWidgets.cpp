@@ -62,12 +62,6 @@ void StringParamWgt::setReadOnly(bool isReadOnly) {
     line_->setReadOnly(isReadOnly);
 }
 
-QString StringParamWgt::getProblem() const {
-    // It would begin a comment.
-    return getValue().contains('#') && !isFreeText_ ? QUserMsg("'%1' cannot contain a '#'.").arg(getLabel()).str()
-                                                    : QString();
-}
-
 void StringParamWgt::doSetValue(const QString& value) {
     line_->setText(isFreeText_ ? QStringUtils::getStringFromSafeZAQ(value) : value);
 }

@@ -32,7 +32,6 @@ class StringParamWgt : public FullParamWgt {
     StringParamWgt(QWidget* parent, const QString& name, const StringOptions& options = {});
     void setReadOnly(bool isReadOnly);
     QLineEdit* getLineEdit() const { return line_; }
-    QString getProblem() const override;
 
   protected:
     void doSetValue(const QString& value) override;
