@@ -267,7 +267,8 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
     for (const auto& [child, values] : changes)
         for (const auto& [name, value] : values)
             if (value.contains('#')) // the rest would be taken for a comment; free texts have it in their safe form
-                return MessageHandler::displayMessage(QUserMsg("'%1' cannot contain a '#'.").arg(name), QMessageBox::Warning);
+                return MessageHandler::displayMessage(QUserMsg("'%1' cannot contain a '#'.").arg(name),
+                                                      QMessageBox::Warning);
     const QString path = getPath();
     const bool isNew = !isStateApplied();
     sent_ = changes;
