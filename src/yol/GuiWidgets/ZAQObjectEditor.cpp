@@ -263,15 +263,9 @@ void ZAQObjectEditor::applyState() {
 }
 
 void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPaths) {
-    const ParamCollection changes = changesIn(state);
-    for (const auto& [child, values] : changes)
-        for (const auto& [name, value] : values)
-            if (value.contains('#')) // the rest would be taken for a comment; free texts have it in their safe form
-                return MessageHandler::displayMessage(QUserMsg("'%1' cannot contain a '#'.").arg(name),
-                                                      QMessageBox::Warning);
     const QString path = getPath();
     const bool isNew = !isStateApplied();
-    sent_ = changes;
+    sent_ = changesIn(state);
     ParamCollection objects;
     objects.try_emplace(path);
     for (const auto& [child, values] : sent_)
