@@ -33,8 +33,12 @@ std::string preferenceDefault(const std::string& key) {
         {"Viewer Background Colour", "0.42, 0.55, 0.871"},
         {"Viewer Background Colour 2", "1, 1, 1"},
         {"Viewer Background Colour Type", "Top-Bottom Gradient"},
+        {"Viewer Background Image", "Mountains"},
+        {"Viewer Background Image Mapping", "Flat"},
+        {"Viewer Background Image Type", "Predefined"},
         {"Viewer Background Type", "Colour"},
         {"Viewer Eye Point", "Normal"},
+        {"Viewer Eye Separation", "50"}, // thousandths of the viewer's unit
         {"Viewer Highlight Type", "Surface Mesh"},
         {"Viewer Highlighting", "On"},
         {"Viewer Ruler Visibility", "On"},

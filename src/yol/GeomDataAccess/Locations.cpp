@@ -128,9 +128,8 @@ FloatYOLVectorConcrete getDistancesFromCut(const GeometricZAQObject& cut, Geomet
             "Locations", "getDistancesFromCut",
             UserMsg("'%1' doesn't divide its domains; choose a plane or an isosurface.").arg(cut.getName()));
     const float value = cut.getFloatValue(isVortexCore ? "Actual Isosurface Value" : "Value");
-    FloatYOLVectorConcrete distances =
-        getVertexValues(geometry, cut.getValue(isVortexCore ? "Method Name" : "Variable"),
-                        Variable::getVarType(cut.getValue("Variable Boundary Values")));
+    FloatYOLVectorConcrete distances = getVertexValues(geometry, cut.getValue("Variable"),
+                                                       Variable::getVarType(cut.getValue("Variable Boundary Values")));
     for (float& distance : distances)
         if (isDefined(distance))
             distance -= value;

@@ -33,7 +33,8 @@ std::string findLastColouredPlot(const ZAQObject& view) {
 }
 
 void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
-    const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath(viewPath);
+    const ZAQObject* view =
+        ZAQCoreAPI::instance()->getObjectByPath(viewPath.starts_with('/') ? viewPath : '/' + viewPath);
     if (!view)
         return;
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
@@ -47,7 +48,7 @@ void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
     ZAQBuilder text(legend);
     text.addParam("Legend Plot", plot);
     text.popAll();
-    text.pushRoot(viewPath);
+    text.pushRoot(view->getPath());
     text.addParam("Object Visibility List", shown);
     text.popAll();
     ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);

@@ -2,6 +2,7 @@
 
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
+#include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
@@ -59,6 +60,19 @@ ViewportState describeView(const ViewZAQObject& view) {
     state.camera = view.getCamera();
     state.clipPlane = describeClipPlane(view);
     return state;
+}
+
+// Of the pictures that come with the program, the mountains surround the scene and the earth stands in black space.
+void chooseBackgroundImage(const ZAQObject& manager, ViewerLayout& layout) {
+    if (manager.getValue("Background Image Type") == "Custom") {
+        layout.backgroundImage = manager.getValue("Background Image File");
+        layout.sphericalImage = manager.getValue("Background Image Mapping") == "Spherical";
+        return;
+    }
+    const std::string name = manager.getValue("Background Image");
+    layout.backgroundImage = DirectoryUtils::getDataDirectory() + "/backgrounds/" + name + ".jpg";
+    layout.sphericalImage = name == "Mountains";
+    layout.backgroundColour = layout.backgroundColour2 = {0, 0, 0, 1};
 }
 
 } // namespace
@@ -120,7 +134,7 @@ void ViewportManagerZAQObject::applyToViewer() const {
     layout.backgroundColour = readColour(*this, "Background Colour", layout.backgroundColour);
     layout.backgroundColour2 = readColour(*this, "Background Colour 2", layout.backgroundColour2);
     if (getValue("Background Type") == "Image")
-        layout.backgroundImage = getValue("Background Image File");
+        chooseBackgroundImage(*this, layout);
     layout.axisVisible = !hasParam("Axis Visibility") || getBoolValue("Axis Visibility");
     layout.rulerVisible = !hasParam("Ruler Visibility") || getBoolValue("Ruler Visibility");
 

@@ -17,6 +17,11 @@ FramingWindow::FramingWindow(QWidget* parent, const QString& title, Qt::WindowFl
 void FramingWindow::setWidget(QWidget* widget) {
     widget_ = widget;
     layout_->insertWidget(0, widget, 1);
+    if (layout_->count() > 1) { // added anew, the buttons get the focus after the fields
+        QWidget* buttons = layout_->itemAt(1)->widget();
+        buttons->setParent(nullptr);
+        layout_->addWidget(buttons);
+    }
 }
 
 void FramingWindow::setCharWidth(int characters, bool isMinimum) {

@@ -19,18 +19,23 @@ QString withSizesInPoints(QString html, double basePoints) {
 HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
     setOpenLinks(false);
     setContextMenuPolicy(Qt::NoContextMenu);
+    connect(this, &QTextBrowser::anchorClicked, this, [this](const QUrl& target) {
+        if (target.toString().startsWith('#'))
+            scrollToAnchor(target.fragment());
+    });
 }
 
 void HtmlView::setHtml(const QString& html) {
     static const QRegularExpression script("<script.*?</script>", QRegularExpression::CaseInsensitiveOption |
                                                                       QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression lineHeight("line-height:[^;}]*;?"); // Qt would stretch the lines of pictures too
     html_ = html;
     const int position = verticalScrollBar()->value();
     QFont zoomed = font();
     zoomed.setPointSizeF(font().pointSizeF() * zoom_);
     document()->clear();
     document()->setDefaultFont(zoomed);
-    QTextBrowser::setHtml(withSizesInPoints(QString(html).remove(script), zoomed.pointSizeF()));
+    QTextBrowser::setHtml(withSizesInPoints(QString(html).remove(script).remove(lineHeight), zoomed.pointSizeF()));
     verticalScrollBar()->setValue(position);
 }
 
@@ -43,5 +48,6 @@ QVariant HtmlView::loadResource(int type, const QUrl& name) {
     const QImage image = type == QTextDocument::ImageResource ? QImage(name.path()) : QImage();
     if (image.isNull())
         return QTextBrowser::loadResource(type, name);
-    return image.scaledToWidth(qRound(image.width() * zoom_), Qt::SmoothTransformation);
+    const int room = std::max(width() - 22 * fontMetrics().averageCharWidth(), 1); // less margins and scroll bar
+    return image.scaledToWidth(qRound(std::min(image.width(), room) * zoom_), Qt::SmoothTransformation);
 }

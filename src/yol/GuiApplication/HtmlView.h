@@ -2,7 +2,8 @@
 
 #include <QTextBrowser>
 
-// Shows HTML such as the engine's reports: read-only, without scripts, and following no links.
+// Shows HTML such as the engine's reports: read-only, without scripts, and following no links but those
+// within the page. Without zoom, pictures fit its width.
 class HtmlView : public QTextBrowser {
     Q_OBJECT
   public:

@@ -32,6 +32,7 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
     view.dragMovesObject = false; // the engine alone moves objects
     view.selected = [this](const std::vector<PickHit>& hits, int) {
         const Picked picked = describe(window_.getViewer(), hits);
+        lastPicked_ = picked;
         if (!picked.objects.empty() && engine().isIdle())
             objectsSelected(picked, static_cast<ParamWgt*>(waiting_.data()));
     };

@@ -22,7 +22,8 @@ class PickHandler : public PickHandlerIF {
     explicit PickHandler(ViewerWindow& window); // give it to ViewerWindow::setPickHandler
     ~PickHandler() override;
 
-    Picked pickAt(QPoint position) const; // of the 3-D window
+    Picked pickAt(QPoint position) const;                    // of the 3-D window
+    const Picked& lastPicked() const { return lastPicked_; } // by a click
     static std::optional<PickData> extractPickDataFromViewerName(const QString& viewerName);
 
     void notifyPointPicking(ParamWgt* widget) override;
@@ -39,5 +40,6 @@ class PickHandler : public PickHandlerIF {
 
   private:
     QPointer<QObject> waiting_;
+    Picked lastPicked_;
     bool wasSelecting_ = false;
 };

@@ -181,6 +181,9 @@ void ViewerWindow::updateZAQ() {
 void ViewerWindow::applyPreferences() {
     getViewer().SetIntParameter(viewerParameter::doubleBuffering, preferences().getBoolValue("Double Buffering"));
     getViewer().SetIntParameter(viewerParameter::limitZoom, !preferences().getBoolValue("Viewer Unlimited Zoom"));
+    if (preferences().getPrefValue("Viewer Eye Point") == "Stereo")
+        getViewer().SetFloatParameter(viewerParameter::eyeSeparation,
+                                      preferences().getFloatValue("Viewer Eye Separation") / 1000);
     applyMouseMapping(getWindow3D());
     const bool mayHighlight = preferences().getBoolValue("Object Highlighting");
     if (highlight_->isEnabled() != mayHighlight)

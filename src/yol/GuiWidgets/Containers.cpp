@@ -74,13 +74,10 @@ ParamWgt* ParamWgtContainer::findParamWgt(const QString& name, const QString& pa
     return ParamWgt::findParamWgt(name, parentPath);
 }
 
-ParamWgt* ParamWgtContainer::findProblem() {
-    if (!isShown())
-        return nullptr;
-    for (ParamWgt* widget : widgets_)
-        if (ParamWgt* found = widget->findProblem())
-            return found;
-    return ParamWgt::findProblem();
+void ParamWgtContainer::collectProblems(std::vector<ParamWgt*>& widgets) {
+    if (isShown())
+        for (ParamWgt* widget : widgets_)
+            widget->collectProblems(widgets);
 }
 
 void ParamWgtContainer::refresh() {
@@ -127,6 +124,7 @@ ParamWgtGroup::ParamWgtGroup(QWidget* parent, const QString& name, GroupBoxType 
     frame->setSpacing(rowSpacing);
     frame->addLayout(heading);
     frame->addWidget(content_);
+    frame->setAlignment(Qt::AlignTop);
     if (check_)
         followCheck();
 }

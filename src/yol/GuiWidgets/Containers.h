@@ -22,7 +22,7 @@ class ParamWgtContainer : public ParamWgt {
     void getState(ParamCollection& state, QStringList& deletedPaths) const override;
     void getNullState(ParamCollection& state) const override;
     ParamWgt* findParamWgt(const QString& name, const QString& parentPath) override;
-    ParamWgt* findProblem() override;
+    void collectProblems(std::vector<ParamWgt*>& widgets) override;
     void refresh() override;
 
   protected:

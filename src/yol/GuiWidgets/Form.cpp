@@ -68,11 +68,16 @@ ParamWgt* Form::find(const QString& name, const QString& path) const {
     return nullptr;
 }
 
-ParamWgt* Form::findProblem() const {
+std::vector<ParamWgt*> Form::findProblems() const {
+    std::vector<ParamWgt*> widgets;
     for (ParamWgtContainer* panel : panels_)
-        if (ParamWgt* found = panel->findProblem())
-            return found;
-    return nullptr;
+        panel->collectProblems(widgets);
+    return widgets;
+}
+
+ParamWgt* Form::findProblem() const {
+    const std::vector<ParamWgt*> widgets = findProblems();
+    return widgets.empty() ? nullptr : widgets.front();
 }
 
 void Form::setState(const ParamCollection& state) {

@@ -33,7 +33,8 @@ class Form : public QObject {
     void update(); // runs the rules; needed only when something else than a value has changed
 
     ParamWgt* find(const QString& name, const QString& path = {}) const;
-    ParamWgt* findProblem() const;
+    std::vector<ParamWgt*> findProblems() const;
+    ParamWgt* findProblem() const; // the first of them
     void setState(const ParamCollection& state);
     void getState(ParamCollection& state, QStringList& deletedPaths) const;
     ParamCollection getNullState() const;

@@ -251,6 +251,10 @@ Row Rows::hidden(const QString& name) const {
     return row;
 }
 
+void Rows::fact(const QString& name) const {
+    hidden(name)->setBinding(ParamWgt::Binding::readOnly);
+}
+
 Row Rows::display(const QString& label, Reader<QString> text) const {
     const Row line = add<InternalParamWgt>({}, label);
     return line.whileInSight([text, line](const Values& values) { line->setValue(text(values)); });

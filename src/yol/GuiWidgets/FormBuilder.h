@@ -87,6 +87,7 @@ class Rows : public Row {
     Row radio(const QString& name, const QString& label, const Choices& choices = {}) const;
     Row readOnly(const QString& name, const QString& label = {}) const;
     Row hidden(const QString& name) const;                         // for rules to read and set
+    void fact(const QString& name) const;                          // for rules to read
     Row display(const QString& label, Reader<QString> text) const; // of something that is no parameter
     Row note(const QString& text) const;
     Row button(const QString& text, std::function<void()> run) const;

@@ -117,8 +117,15 @@ ParamWgt* ParamWgt::findParamWgt(const QString& name, const QString& parentPath)
     return name == name_ && parentPath == parentPath_ ? this : nullptr;
 }
 
+void ParamWgt::collectProblems(std::vector<ParamWgt*>& widgets) {
+    if (isShown_ && isEnabled() && !getProblem().isEmpty())
+        widgets.push_back(this);
+}
+
 ParamWgt* ParamWgt::findProblem() {
-    return isShown_ && isEnabled() && !getProblem().isEmpty() ? this : nullptr;
+    std::vector<ParamWgt*> widgets;
+    collectProblems(widgets);
+    return widgets.empty() ? nullptr : widgets.front();
 }
 
 void ParamWgt::refresh() {

@@ -52,7 +52,8 @@ class ParamWgt : public QWidget, public HelpLink {
     void getState(ParamMap& state) const;
 
     virtual ParamWgt* findParamWgt(const QString& name, const QString& parentPath);
-    virtual ParamWgt* findProblem(); // the first widget in sight that has one
+    virtual void collectProblems(std::vector<ParamWgt*>& widgets); // those that are shown and have one
+    ParamWgt* findProblem();                                       // the first of them
 
     // Asks the engine again for what goes with the value (units, ranges): now, or as soon as the widget is on screen.
     virtual void refresh();

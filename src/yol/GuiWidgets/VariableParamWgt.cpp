@@ -47,7 +47,10 @@ QStringList VariableParamWgt::getVariablePathsToAddToSelector() const {
 Choices VariableParamWgt::listCommonVariables() const {
     auto levels = engine().getParamForAllObjects("User Level");
     QStringList paths = getVariablePathsToAddToSelector();
-    paths.removeIf([&](const QString& path) { return !path.startsWith("/USER") && levels[path].toInt() > 1; });
+    paths.removeIf([&](const QString& path) {
+        const bool isCoordinate = QStringList{"X", "Y", "Z"}.contains(QStringUtils::getNameFromPath(path));
+        return !isCoordinate && !path.startsWith("/USER") && levels[path].toInt() > 1;
+    });
     return sortedNames(paths);
 }
 

@@ -3,6 +3,8 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiWidgets/FormBuilder.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 
 #include <QKeyEvent>
 #include <QScrollArea>
@@ -27,7 +29,22 @@ void overlay(ParamMap& target, const ParamMap& values) {
         target[name] = value;
 }
 
-// Scrolls up and down only, and asks for the room of its page.
+// Values are shown in the preferred units. But most systems prefer the radian, and nobody wants to read 45 degrees so.
+void keepDegrees(QString& preferred, const QString& asWritten) {
+    if (preferred.contains("[radian]") && asWritten.contains("[degree]"))
+        preferred = asWritten;
+}
+
+ParamMap defaultsOf(const QString& type) {
+    ParamMap defaults = engine().getParamsForObjectType(type);
+    if (const yol::TypeDefinition* definition = findTypeDefinition(type))
+        for (const auto& parameter : definition->parameters)
+            if (parameter->quantity == "Angle")
+                keepDegrees(defaults[yol::MakeQString(parameter->name)], yol::MakeQString(parameter->defaultValue));
+    return defaults;
+}
+
+// Scrolls a panel, and asks for the room that it would like.
 class Page : public QScrollArea {
   public:
     explicit Page(QWidget* panel) {
@@ -121,7 +138,7 @@ ParamCollection ZAQObjectEditor::readDefaults() const {
     state.try_emplace(QString());
     for (auto& [path, values] : state) {
         const QString type = path.isEmpty() ? getType() : QStringUtils::getTypeFromPath(path);
-        overlay(values, engine().getParamsForObjectType(type));
+        overlay(values, defaultsOf(type));
     }
     return state;
 }
@@ -129,8 +146,12 @@ ParamCollection ZAQObjectEditor::readDefaults() const {
 ParamCollection ZAQObjectEditor::readObject() const {
     const QString path = getPath();
     ParamCollection state = readDefaults();
-    for (const auto& [object, values] : engine().getParameters(path, 1, true))
+    ParamCollection stored = engine().getParameters(path, EngineInterface::storedUnits, true);
+    for (auto& [object, values] : engine().getParameters(path, EngineInterface::preferredUnits, true)) {
+        for (auto& [name, value] : values)
+            keepDegrees(value, stored[object][name]);
         overlay(state[object.mid(path.size())], values);
+    }
     overlay(state[QString()], engine().getObjectInternalParamsByPath(path));
     return state;
 }
@@ -170,7 +191,7 @@ void ZAQObjectEditor::doUpdateZAQ() {
 }
 
 void ZAQObjectEditor::getDefaultState(ParamMap& state) {
-    overlay(state, engine().getParamsForObjectType(getType()));
+    overlay(state, defaultsOf(getType()));
     overlay(state, options_.initial);
 }
 
@@ -182,7 +203,9 @@ void ZAQObjectEditor::resetState() {
 void ZAQObjectEditor::defaultState() {
     ParamCollection state = readDefaults();
     getDefaultState(state[QString()]);
-    overlay(state[QString()], engine().getObjectInternalParamsByPath(getPath()));
+    for (const ParamWgt* widget : findChildren<ParamWgt*>())
+        if (widget->getBinding() == ParamWgt::Binding::readOnly)
+            state[widget->getParentPath()].erase(widget->getName());
     setState(state);
     setDefaultGuiState();
 }
@@ -218,14 +241,15 @@ bool ZAQObjectEditor::hasUnappliedEdits() const {
 }
 
 bool ZAQObjectEditor::isReadyToApply() {
-    ParamWgt* widget = form_.findProblem();
-    // What the object holds already is the engine's to judge.
-    if (!widget || (holds(held_, widget->getParentPath(), widget->getName(), widget->getValue()) && isStateApplied()))
-        return true;
-    bringIntoSight(widget);
-    MessageHandler::displayMessage(widget->getProblem(), QMessageBox::Warning, translated("Warning"));
-    widget->setFocus();
-    return false;
+    for (ParamWgt* widget : form_.findProblems()) {
+        if (holds(held_, widget->getParentPath(), widget->getName(), widget->getValue()) && isStateApplied())
+            continue; // what the object holds already is the engine's to judge
+        bringIntoSight(widget);
+        MessageHandler::displayMessage(widget->getProblem(), QMessageBox::Warning);
+        widget->setFocus();
+        return false;
+    }
+    return true;
 }
 
 void ZAQObjectEditor::applyState() {

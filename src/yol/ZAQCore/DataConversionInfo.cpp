@@ -94,7 +94,8 @@ std::string DataConversionInfo::insertTOC(const std::string& document) const {
     int level = 0; // of the last heading
     for (const ContentsItem& item : contents_) {
         level = item.level > 0 ? item.level : level;
-        contents += contentsLine(item, item.level > 0 ? level - 1 : level);
+        if (item.level > 0 || showsCaptionsInTOC_)
+            contents += contentsLine(item, item.level > 0 ? level - 1 : level);
     }
     return std::string(document).replace(place, getTOCPlaceholder().size(), contents);
 }

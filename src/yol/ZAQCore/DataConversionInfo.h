@@ -42,6 +42,7 @@ class DataConversionInfo : public NonCopyable {
     int itemCounter(int item) const;
     // Level -1: a figure or table, whose label ("Figure 3") stands before the caption; else the depth of a heading.
     void setTOCItem(int level, const std::string& label, const std::string& anchorId, const std::string& caption);
+    void showCaptionsInTOC(bool areShown) { showsCaptionsInTOC_ = areShown; } // those of figures and tables
     std::string getTOCPlaceholder() const { return "<!--table of contents-->"; }
     std::string insertTOC(const std::string& document) const; // contents in place of the placeholder
     // Of XML: a heading ends the sections of its depth and below, and begins one. Returns how many it ends.
@@ -101,7 +102,7 @@ class DataConversionInfo : public NonCopyable {
     std::string fileTypeOf(const std::string& kind) const;
 
     int format_;
-    bool forReport_;
+    bool forReport_, showsCaptionsInTOC_ = true;
     std::map<std::string, const ZAQObject*> reportObjects_;
     std::set<std::string> included_;
     ZAQObject* object_ = nullptr;

@@ -18,7 +18,7 @@ void PreferencesExecutor::invoke(const Names& tokens) {
         if (key.empty() || tokens[i].find('=') == std::string::npos)
             throw zaq::invalid("PreferencesExecutor", "invoke",
                                UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
-        changed[key] = StringUtilities::replaceSubstring(value, "&", ",");
+        changed[key] = key.ends_with(" File") ? value : StringUtilities::replaceSubstring(value, "&", ",");
     }
     std::set<std::string> keys;
     for (const auto& [key, value] : changed) {

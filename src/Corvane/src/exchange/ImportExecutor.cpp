@@ -99,6 +99,7 @@ std::string findFreeName(const std::string& type, std::string name) {
     std::replace_if(
         name.begin(), name.end(), [](char c) { return std::string_view("/:,=").find(c) != std::string_view::npos; },
         ' ');
+    name = StringUtilities::simplifyWhitespace(name); // as the language will read it
     return ZAQCoreAPI::instance()->hasObject(name) ? ZAQCoreAPI::instance()->getUniqueObjectName(type, name) : name;
 }
 

@@ -9,6 +9,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -56,6 +57,19 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
                      errorType::warning));
 }
 
+// Without a method, the swirling strength of the first fluid. The name of any variable will do as a method too.
+std::string findVortexVariable(const ZAQObject& region) {
+    const std::string method = region.getValue("Method Name");
+    for (const ZAQObject* variable : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
+        if (const std::string own = variable->getValue("Method Name");
+            method.empty() ? own.ends_with("Swirling Strength") : own == method)
+            return variable->getName();
+    if (method.empty())
+        throw data::invalid("Isosurfaces", "findVortexVariable",
+                            UserMsg("%1: no 'Method Name' is given.").arg(region.getName()));
+    return method;
+}
+
 } // namespace
 
 void buildIsosurface(GeometricZAQObject& isosurface) {
@@ -65,18 +79,16 @@ void buildIsosurface(GeometricZAQObject& isosurface) {
 }
 
 void buildVortexCoreRegion(GeometricZAQObject& region) {
-    const std::string method = region.getValue("Method Name");
-    if (method.empty())
-        throw data::invalid("Isosurfaces", "buildVortexCoreRegion",
-                            UserMsg("%1: no 'Method Name' is given.").arg(region.getName()));
+    const std::string variable = findVortexVariable(region);
+    region.setValueWithoutPending("Variable", variable);
     const float fraction = region.getFloatValue("Fractional Value");
     if (!(fraction >= 0 && fraction <= 1))
         throw data::invalid("Isosurfaces", "buildVortexCoreRegion",
                             UserMsg("%1: 'Fractional Value' must be from 0 to 1.").arg(region.getName()));
-    const auto [min, max] = region.getVariableRangeForType("Global", method, VarType::Current, VarLocation::Vertex);
+    const auto [min, max] = region.getVariableRangeForType("Global", variable, VarType::Current, VarLocation::Vertex);
     const float value = min + fraction * (max - min);
-    region.setValueWithoutPending("Actual Isosurface Value", toText(method, value));
-    cutByValue(region, method, VarType::Current, value);
+    region.setValueWithoutPending("Actual Isosurface Value", toText(variable, value));
+    cutByValue(region, variable, VarType::Current, value);
 }
 
 } // namespace yol

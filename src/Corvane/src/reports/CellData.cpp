@@ -96,7 +96,7 @@ std::string writeNumber(const CellData& cell, const Quantity& quantity) {
     return result;
 }
 
-std::string evaluateExpression(const CellData& cell, const std::string& expression) try {
+std::string evaluateExpression(const CellData& cell, const std::string& expression) {
     Quantity quantity = ExpressionEvaluator::evalSingleValue(expression, "");
     const EngineUnitSystemHandler& units = *EngineUnitSystemHandler::instance();
     if (quantity.isValid() && UnitsUtilities::requiresAbsoluteTemperatureConversion(units, quantity))
@@ -104,8 +104,6 @@ std::string evaluateExpression(const CellData& cell, const std::string& expressi
     else if (quantity.isValid())
         quantity.convertTo(units.getPreferredUnitsFromUnits(quantity.getUnits()));
     return writeNumber(cell, quantity);
-} catch (const Error&) {
-    return "ERROR in cell expression!";
 }
 
 struct FileInfoQuery {
@@ -124,7 +122,7 @@ FileInfoQuery parseFileInfoQuery(std::string_view expression) {
             given >= 2 || cases.empty() ? parts[1] : cases.back()};
 }
 
-std::string evaluateQuery(const CellData& cell, const std::string& expression, bool forceASCII) try {
+std::string evaluateQuery(const CellData& cell, const std::string& expression, bool forceASCII) {
     const auto [query, argument, locations] = parseFileInfoQuery(expression);
     const std::string answer = TextQueryEvaluator().evaluate(query, argument, locations, forceASCII);
     double time = 0;
@@ -132,8 +130,6 @@ std::string evaluateQuery(const CellData& cell, const std::string& expression, b
     if (StringUtilities::toLowerCase(query) == "timevalue" && StringUtilities::valueAsFloat(answer, time, units))
         return writeNumber(cell, {time, StringUtilities::removeWhitespace(units)});
     return StringUtilities::removeWhitespace(answer);
-} catch (const Error&) {
-    return "ERROR in cell evaluation!";
 }
 
 } // namespace
@@ -210,14 +206,20 @@ std::string CellData::write() const {
         ", ");
 }
 
-std::string CellData::formattedValue(bool forHTML, bool forceASCII) const {
+std::string CellData::formattedValue(bool forHTML, bool forceASCII, std::string* problem) const {
     const std::string plain = StringUtilities::getStringFromSafeZAQ(text);
     const std::string_view content = StringUtilities::trimmed(plain);
     std::string shown, units;
     if (content.starts_with('=')) {
         const std::string expression = StringUtilities::removeWhitespace(content.substr(1));
-        shown = expression.starts_with("fileInfo") ? evaluateQuery(*this, expression, forceASCII)
-                                                   : evaluateExpression(*this, expression);
+        const bool isQuery = expression.starts_with("fileInfo");
+        try {
+            shown = isQuery ? evaluateQuery(*this, expression, forceASCII) : evaluateExpression(*this, expression);
+        } catch (const Error& error) {
+            shown = isQuery ? "ERROR in cell evaluation!" : "ERROR in cell expression!";
+            if (problem)
+                *problem = error.getMessage();
+        }
     } else if (double number = 0; StringUtilities::valueAsFloat(content, number, units)) {
         shown = writeNumber(*this, {number, units});
     } else {

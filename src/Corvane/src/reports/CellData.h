@@ -39,8 +39,9 @@ struct CellData {
     static CellData read(std::string_view value);
     std::string write() const;
 
-    // What the cell shows now: markup or plain text. An expression that fails shows a text that says so.
-    std::string formattedValue(bool forHTML, bool forceASCII) const;
+    // What the cell shows now: markup or plain text. An expression that fails shows a text that says so;
+    // the reason goes to `problem`.
+    std::string formattedValue(bool forHTML, bool forceASCII, std::string* problem = nullptr) const;
     // Gives the document a style for the cell's look, unless it has one, and returns its class.
     std::string registerStyle(DataConversionInfo& info) const;
 };

@@ -37,11 +37,15 @@ std::string exportHTML(const Comment& comment, DataConversionInfo& info) {
 }
 
 std::string exportText(const Comment& comment) {
+    const auto letters = std::ranges::count_if(comment.heading, [](char c) { return (c & 0xc0) != 0x80; }); // UTF-8
     std::string text;
     if (!comment.heading.empty())
-        text = comment.heading + "\n" + std::string(comment.heading.size(), comment.level == 1 ? '=' : '-') + "\n";
-    if (comment.text.find_first_of("<&") != std::string::npos)
-        return text + QtServicesInterface::instance().convertHtmlToText(harmlessHtml(comment.text)) + "\n";
+        text =
+            comment.heading + "\n" + std::string(static_cast<size_t>(letters), comment.level == 1 ? '=' : '-') + "\n";
+    if (comment.text.find_first_of("<&") != std::string::npos) {
+        const std::string plain = QtServicesInterface::instance().convertHtmlToText(harmlessHtml(comment.text));
+        return text + StringUtilities::replaceSubstring(plain, "\uFFFC", " ") + "\n"; // which stands for a picture
+    }
     return comment.text.empty() ? text : text + comment.text + "\n";
 }
 

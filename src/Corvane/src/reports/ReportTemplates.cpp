@@ -219,7 +219,9 @@ void ReportTemplates::updateTemplate(const std::string& edit) {
             "ReportBuilder", "updateTemplate",
             UserMsg("'%1' lacks one of: old name|new name|description|keywords|execution type.").arg(edit));
     TemplateInfo info;
-    info.path = getTemplateItem(fields[0]).path;
+    // A file in place of the old name is added: the name that it holds may be that of another template.
+    const bool isNewFile = !templates_.contains(fields[0]) && YOLFile::isRegularFile(fields[0]);
+    info.path = isNewFile ? YOLFile::getFilePath(fields[0]) : getTemplateItem(fields[0]).path;
     info.name = fields[1];
     info.description = fields[2];
     info.keywords = StringUtilities::stringToSet(fields[3], ',');

@@ -10,6 +10,7 @@
 #include "Corvane/src/reports/ReportItems.h"
 #include "Corvane/src/reports/ReportObjects.h"
 #include "Corvane/src/reports/ReportTemplates.h"
+#include "Corvane/src/reports/TableConverter.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/WriteStateExecutor.h"
@@ -29,6 +30,7 @@ void registerQueryFunctions() {
     static ReportTemplates& templates = ReportTemplates::instance();
     const std::pair<const char*, IQHCorvane::QueryFunction> queries[] = {
         {"report preview data", [](Text) { return ReportBuilder::instance().reportPreview(); }},
+        {"table values", answerTableValues},
         {"report templates", [](Text) { return templates.reportTemplates(); }},
         {"report template", [](Text name) { return templates.getReportTemplate(name); }},
         {"report template for path", [](Text path) { return templates.getReportTemplateForPath(path); }},

@@ -26,6 +26,8 @@ class Grid {
         CellAddress anchor{CellAddress::mostRows, CellAddress::mostColumns};
         for (const ZAQObject* child : table.getChildObjectsByType("TABLE CELLS"))
             child->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+                if (value.empty()) // a cell that was removed
+                    return;
                 const CellAddress address = addresses.emplace_back(parseCellAddress(facets.name));
                 anchor = {std::min(anchor.row, address.row), std::min(anchor.column, address.column)};
                 cells_.push_back(CellData::read(value));
@@ -265,21 +267,58 @@ std::string importCSV(const DataConversionInfo& info) {
     return text.getZAQ();
 }
 
-// Among several cases, expressions mean the table's.
-void chooseCase(const ZAQObject& table) {
-    const std::string caseName = table.getValue("Table Default Case Name");
-    ZAQObject* calculator = ZAQCoreAPI::instance()->getObjectByPath("/CALCULATOR");
-    if (calculator && !caseName.empty() && OpenCases::getCurrentCaseList().size() > 1)
-        calculator->setValueWithoutPending("Case Name", caseName);
-}
+// Among several cases, expressions mean the table's for as long as this lives.
+class CaseOfTable {
+  public:
+    explicit CaseOfTable(const ZAQObject& table) {
+        const std::string caseName = table.getValue("Table Default Case Name");
+        if (!caseName.empty() && OpenCases::getCurrentCaseList().size() > 1)
+            calculator_ = ZAQCoreAPI::instance()->getObjectByPath("/CALCULATOR");
+        if (!calculator_)
+            return;
+        before_ = calculator_->getValue("Case Name");
+        calculator_->setValueWithoutPending("Case Name", caseName);
+    }
+    ~CaseOfTable() {
+        if (calculator_)
+            calculator_->setValueWithoutPending("Case Name", before_);
+    }
+
+  private:
+    ZAQObject* calculator_ = nullptr;
+    std::string before_;
+};
 
 } // namespace
+
+std::string answerTableValues(const std::string& pathAndCells) {
+    const Names arguments = StringUtilities::stringToVector(pathAndCells, ',');
+    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    const ZAQObject* cells = arguments.empty() ? nullptr : core.getObjectByPath(arguments[0] + "/TABLE CELLS");
+    if (!cells)
+        return "";
+    const CaseOfTable chosenCase(*core.getObjectByPath(arguments[0]));
+    const std::set<std::string> wanted(arguments.begin() + 1, arguments.end());
+    ParamMap stored;
+    cells->visitParameters([&](const ParameterFacets& facets, const std::string& text) {
+        if (wanted.empty() || wanted.contains(facets.name))
+            stored[facets.name] = text;
+    });
+    std::string answer;
+    for (const auto& [name, text] : stored) {
+        std::string problem;
+        const std::string value = CellData::read(text).formattedValue(false, false, &problem);
+        answer += name + '\t' + StringUtilities::makeStringZAQSafe(value) + '\t' +
+                  StringUtilities::makeStringZAQSafe(problem) + '\n';
+    }
+    return answer;
+}
 
 void TableConverter::convert(DataConversionInfo& info) {
     if (info.getFormat() == DataConversionInfo::csvImport)
         return info.setResults(importCSV(info));
     const ZAQObject& table = *info.referenceObject();
-    chooseCase(table);
+    const CaseOfTable chosenCase(table);
     if (info.getFormat() == DataConversionInfo::text)
         info.setResults(exportText(table, separator_.value_or(separatorOf(table)), info));
     else if (info.getFormat() == DataConversionInfo::xml)

@@ -19,4 +19,8 @@ class TableConverter : public StateConverterIF {
     std::optional<std::string> separator_;
 };
 
+// The query "table values, PATH, A1, B2": for each cell that is named, or else for all, a line with its name, what it
+// shows and why it fails. Tabs stand between the three, and the texts are in the safe form.
+std::string answerTableValues(const std::string& pathAndCells);
+
 } // namespace yol

@@ -78,6 +78,7 @@ std::string exportXML(const TitlePage& page, const DataConversionInfo& info) {
 } // namespace
 
 void TitlePageConverter::convert(DataConversionInfo& info) {
+    info.showCaptionsInTOC(info.referenceObject()->getBoolValue("Show Captions in TOC"));
     const TitlePage page{*info.referenceObject()};
     info.setResults(info.getFormat() == DataConversionInfo::text  ? exportText(page, info)
                     : info.getFormat() == DataConversionInfo::xml ? exportXML(page, info)

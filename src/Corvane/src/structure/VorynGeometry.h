@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Corvane/src/structure/SurfaceMapping.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/Geometry/Geometry.h"
 
 namespace yol {

@@ -68,14 +68,23 @@ std::unique_ptr<Variable> calculateStress(VorynGeometry& surface) {
     return toVariable(mapStress(surface, "Force"));
 }
 
-std::unique_ptr<Variable> calculateNormalStress(VorynGeometry& surface) {
+// Midside nodes belong to no face, so they have no normal.
+std::unique_ptr<Variable> splitStress(VorynGeometry& surface, bool wantsNormalPart) {
     const TripletYOLVector& normals = surface.getVertexNormals();
-    return fromStress(surface, "Force", [&](const Triplet& s, size_t i) { return normals[i] * normals[i].dot(s); });
+    return fromStress(surface, "Force", [&](const Triplet& stress, size_t i) {
+        if (normals[i].isUndefined() || normals[i] == Triplet())
+            return Triplet::undefined();
+        const Triplet normalPart = normals[i] * normals[i].dot(stress);
+        return wantsNormalPart ? normalPart : stress - normalPart;
+    });
+}
+
+std::unique_ptr<Variable> calculateNormalStress(VorynGeometry& surface) {
+    return splitStress(surface, true);
 }
 
 std::unique_ptr<Variable> calculateShearStress(VorynGeometry& surface) {
-    const TripletYOLVector& normals = surface.getVertexNormals();
-    return fromStress(surface, "Force", [&](const Triplet& s, size_t i) { return s - normals[i] * normals[i].dot(s); });
+    return splitStress(surface, false);
 }
 
 // --- Heat

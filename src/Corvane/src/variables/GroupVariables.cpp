@@ -51,7 +51,7 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& geometry) {
 }
 
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
-                        VarLocation location, VarType type) {
+                        VarLocation location) {
     std::vector<const Variable*> variables;
     const Variable* any = nullptr;
     for (Geometry* part : parts) {
@@ -72,14 +72,14 @@ Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, co
                                             [&](const Variable& v) -> auto& {
                                                 return dynamic_cast<const VectorVariable&>(v).getTripletValues(which);
                                             }),
-                                        location, type);
+                                        location);
     }
     return group.makeSystemVariable(
         name,
         join(
             runs, variables, FloatYOLVectorConcrete(size, UNDEFINED),
             [&](const Variable& v) -> auto& { return dynamic_cast<const ScalarVariable&>(v).getFloatValues(which); }),
-        location, type);
+        location);
 }
 
 } // namespace yol

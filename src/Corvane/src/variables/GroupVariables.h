@@ -16,6 +16,6 @@ std::vector<Geometry*> findPartsOfGroup(const Geometry& group);
 
 // Gives a group the values that its surfaces have, which may be the solver's own. Null when none of them has any.
 Variable* joinVariables(Geometry& group, const std::vector<Geometry*>& parts, const std::string& name,
-                        VarLocation location, VarType type = VarType::System);
+                        VarLocation location);
 
 } // namespace yol

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -40,6 +41,29 @@ Variable* findBoundaryFlow(const std::string& name, Geometry& geometry, VarLocat
     return Geometry::getGeometryInfo()->getBoundaryFlow(name, &geometry, location);
 }
 
+// The structural surface whose node numbers or loads a variable holds; null for other variables.
+GeometricZAQObject* findStructuralOwner(const std::string& variable) {
+    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(variable);
+    const std::string path = object ? object->getValue("Related Object") : "";
+    GeometricZAQObject* owner = path.starts_with("/USER SURFACE:") ? GeometricZAQObject::find(path) : nullptr;
+    return owner && owner->getValue("Option") == "VORYN" ? owner : nullptr;
+}
+
+// For plots on that surface. Points that lie elsewhere have no value.
+Variable* takeFromOwner(Geometry& geometry, GeometricZAQObject& owner, const std::string& name) {
+    if (geometry.getName() == owner.getPath() || dynamic_cast<const DomainGeometry*>(&geometry))
+        return nullptr;
+    for (Geometry* surface : owner.getGeometry())
+        if (const Variable* values = surface->getVariable(name)) {
+            const SurfaceMapping mapping(geometry.getVertices(), {surface}, {.usesLayer = true, .layerTolerance = -25});
+            std::unique_ptr<Variable> taken = mapping.interpolant.interpolate({values});
+            if (taken)
+                taken->setName(name);
+            return geometry.addVariable(std::move(taken), VarLocation::Vertex);
+        }
+    return nullptr;
+}
+
 // Nothing flows there.
 bool isSolid(const std::string& domain) {
     DataStorage& store = *DataStorage::instance();
@@ -64,10 +88,8 @@ Variable* PostGeometryVariableProvider::getVariable(Geometry* geometry, const st
         object && object->isA("user-variable") && object->getValue("Recipe") == "Vector Component")
         return geometry->makeComponentVariable(object->getValue("Variable"), name,
                                                object->getIntValue("Component Index") - 1, location);
-    if (const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
-        object && object->getValue("Related Object").starts_with("/USER SURFACE:") && location == VarLocation::Vertex)
-        if (Variable* joined = joinVariables(*geometry, findPartsOfGroup(*geometry), name, location, VarType::Local))
-            return joined;
+    if (GeometricZAQObject* owner = findStructuralOwner(name); owner && location == VarLocation::Vertex)
+        return takeFromOwner(*geometry, *owner, name);
     const VariableDefinition wanted = split(name, location);
     const bool isSurface = geometry->getNumFaces() > 0 && !dynamic_cast<const DomainGeometry*>(geometry);
     const auto makeComponent = [&](const std::string& vector) {

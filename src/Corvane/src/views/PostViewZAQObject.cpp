@@ -60,7 +60,8 @@ bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
 
 // By the list itself: the filtered one leaves out what the viewer doesn't hold yet.
 bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject&) const {
-    return ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath) && shows(info);
+    // Outlines are also for what is hidden; the GUI switches them on.
+    return (info.isHighlight || ViewZAQObject::getObjectVisibilitySet().contains(info.objectPath)) && shows(info);
 }
 
 std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {

@@ -333,6 +333,7 @@ void AppWindow::undoOrRedo(bool isRedo) {
         if (auto* handler = dynamic_cast<EditorActionHandler*>(editor);
             handler && handler->handleAction(isRedo ? EditorActionHandler::redo : EditorActionHandler::undo))
             return;
+    offer("sendPendingComment"); // what was typed is a step of its own
     engine_->sendZAQ(isRedo ? ">redo\n" : ">undo\n");
 }
 

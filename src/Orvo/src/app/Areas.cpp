@@ -2,7 +2,9 @@
 
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/files/FilesArea.h"
+#include "Orvo/src/options/OptionsArea.h"
 #include "Orvo/src/outline/OutlineArea.h"
+#include "Orvo/src/reports/ReportsArea.h"
 
 // A later one may replace a command of an earlier one.
 void plugInAreas(AppWindow& window) {
@@ -17,4 +19,6 @@ void plugInAreas(AppWindow& window) {
 
     plugInFiles(window);
     plugInOutline(window);
+    plugInReports(window); // after the outline, which makes the insertion menus
+    plugInOptionPages(window);
 }

@@ -75,6 +75,8 @@ void newObject(AppWindow& window, const QString& type) {
     const QString keyword = type.toUpper().replace("COLOR MAP", "COLOUR MAP");
     if (keyword == "VIEW" || keyword == "FIGURE")
         return createView(window, QUserMsg("Insert Figure"), {});
+    if (keyword == "EXPRESSION") // whose names have rules of their own
+        return window.run("newExpression");
     const QString shown = keyword == "COLOUR MAP" ? "Color Map" : type == keyword ? toTitleCase(type) : type;
     const yol::PostNameValidator validator;
     const auto chosen = NameTypeDialog::getNameType(

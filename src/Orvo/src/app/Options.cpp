@@ -1,4 +1,4 @@
-// The preferences of the window and the 3-D view.
+// The preferences of the window and the mouse; the areas add their own pages.
 
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/Areas.h"
@@ -12,16 +12,9 @@ void plugInOptions(AppWindow& window) {
         dialog.addPage("Mouse Mapping");
         for (const QString& key : getMouseMappingKeys())
             dialog.addChoice(key, QString(key).remove(" Function"), getMouseFunctions());
-        dialog.addPage("Lumora");
+        dialog.addPage("Window");
         dialog.addNumber("Save State Frequency", "Automatic Save (minutes, 0 for none)", 0, 1440, 1);
         dialog.addSwitch("Save Panels on Exit", "Remember the layout of the window");
-        dialog.addPage("Lumora/Files");
-        dialog.addSwitch("Show Domain Selector", "Show domain selector before load");
-        dialog.addPage("Lumora/Viewer");
-        dialog.addSwitch("Object Highlighting", "Object Highlighting");
-        dialog.addSwitch("Viewer Axis Visibility", "Axis Visibility");
-        dialog.addSwitch("Viewer Ruler Visibility", "Ruler Visibility");
-        dialog.addSwitch("Viewer Unlimited Zoom", "Unlimited Zoom");
         Q_EMIT window.optionsAboutToShow(dialog);
         dialog.setCurrentPanel(page);
         QObject::connect(&dialog, &PreferencesDialogBase::optionsChanged, &window, &MainWindowIF::preferencesChanged);

@@ -4,6 +4,7 @@
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/Queries.h"
+#include "Orvo/src/reports/ReportTemplatesDialog.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -21,18 +22,27 @@ void warnReportTemplatesWithComparison() {
             "report template on one of the cases, appending other cases, and optionally entering comparison mode."));
 }
 
-void runAutoReport() {
-    const QString name = getAutoReportTemplate();
-    if (name.isEmpty())
-        return;
+void loadTemplate(const TemplateChoice& choice) {
     warnReportTemplatesWithComparison();
-    if (engine().runZAQ(yol::QStringActionBuilder("report").addParam("loadtemplate", name).getZAQ()))
+    yol::QStringActionBuilder action("report");
+    if (engine().runZAQ(action.addParam("generatemode", choice.mode).addParam("loadtemplate", choice.name).getZAQ()))
         mainWindow().editOnNextUpdate("/TITLE PAGE");
+}
+
+void runAutoReport() {
+    if (const QString name = getAutoReportTemplate(); !name.isEmpty())
+        loadTemplate({name, "APPEND"});
+}
+
+void reportTemplates() {
+    mainWindow().run("sendPendingComment"); // a template may be made of the current state
+    if (const auto choice = runReportTemplatesDialog(&mainWindow()))
+        loadTemplate(*choice);
 }
 
 void offerTemplate() {
     static const QString preference = "Dont Prompt Auto Template";
-    if (preferences().getBoolValue(preference) || !mainWindow().isProvided("generatingNewReport"))
+    if (preferences().getBoolValue(preference))
         return;
     const QString name = engine().tryQuery("auto report template").value_or("");
     if (name.isEmpty() || name == "Generic Report")
@@ -54,8 +64,6 @@ void offerTemplate() {
 // The page that shows the preview provides "generatingNewReport". Outlines of the selection stay out of the figures.
 void refreshReport() {
     mainWindow().run("generatingNewReport");
-    if (!mainWindow().isProvided("generatingNewReport"))
-        return;
     ViewerWindow::instance()->updateBBoxSelection({});
     ViewerWindow::instance()->updateTemporaryVisibleItems({});
     engine().runZAQ(">report save, format=preview\n", false);
@@ -65,6 +73,7 @@ void refreshReport() {
 
 void plugInReportTemplates(AppWindow& window) {
     window.provide("runAutoReport", [](const QString&) { runAutoReport(); });
+    window.provide("reportTemplates", [](const QString&) { reportTemplates(); });
     window.provide("refreshReport", [](const QString&) { refreshReport(); });
     QObject::connect(&window, &MainWindowIF::resultsLoaded, offerTemplate);
 }

@@ -46,5 +46,6 @@ void plugInVariables(AppWindow& window) {
     window.provide("newVariable", [page](const QString& name) {
         page->controller.editNewObject(QStringUtils::typeNameToPath("USER SCALAR VARIABLE", name));
     });
+    window.provide("editVariable", [page](const QString& path) { page->controller.editExistingObject(path); });
     QObject::connect(&window, &MainWindowIF::aboutToCloseCases, page, [page] { page->controller.clearObjectEditor(); });
 }

@@ -225,7 +225,8 @@ void vortexCoreForm(const FormBuilder& form) {
         Choices methods;
         for (const auto& [method, variable] : vortexCoreMethods()) {
             methods.push_back(Choice::named(method));
-            if (values["Method Name"].isEmpty() && method.endsWith("Swirling Strength"))
+            if (values["Method Name"].isEmpty() && method.endsWith("Swirling Strength") &&
+                !engine().doesObjectExist(values.objectPath()))
                 values.set("Method Name", method);
         }
         return methods;

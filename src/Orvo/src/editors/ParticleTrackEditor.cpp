@@ -27,8 +27,8 @@ Condition isFromTrackFile() {
 
 QStringList collectTrackMaterials() {
     QStringList materials;
-    for (const QString& path : engine().getObjectPathsByType("CASE"))
-        materials += qStringToQStringList(engine().getObjectParamValueByPath(path, "Particle Track Material List"));
+    for (const auto& [path, list] : engine().getParamForAllObjects("Particle Track Material List"))
+        materials += qStringToQStringList(list);
     materials.sort();
     materials.removeDuplicates();
     return materials;
@@ -75,7 +75,7 @@ void addSource(const Rows& geometry, bool isUsers) {
             const Choice file("From File", "TROV-4 Tracks From File");
             return collectTrackMaterials().isEmpty() ? Choices{file} : Choices{"From Res", file};
         });
-        geometry.hidden("Track File Type");
+        geometry.fact("Track File Type");
         geometry.add<FileParamWgt>("Input File", "File", "TROV4PT").shownIf(isFromTrackFile());
     }
     addDomains(geometry).shownIf(isFromResults());
@@ -122,7 +122,7 @@ void addLimits(const Rows& limits) {
 void addDiameterFilter(const Rows& rows) {
     const Choices conditions = {{"gt", ">"}, {"gte", ">="}, {"lt", "<"}, {"lte", "<="}, {"eq", "=="}};
     Choices optionalConditions = conditions;
-    optionalConditions.insert(optionalConditions.begin(), {"NA", "N/A"});
+    optionalConditions.insert(optionalConditions.begin(), Choice("NA", "N/A"));
     rows.row("Filter On Diameter", "Diameter");
     const Rows filter = rows.section().shownIf(isOn("Filter On Diameter"));
     filter.row("Particle Diameter Condition", "").choices(conditions);
@@ -215,7 +215,7 @@ void ParticleTrackEditor::getDefaultState(ParamMap& state) {
     state["Option"] = materials.isEmpty() ? "From File" : "From Res";
     state["Track Material"] = materials.value(0);
     if (isStateApplied()) // the tracks stay the same
-        for (const char* source : {"Option", "Track Material", "Track File Type", "Input File"})
+        for (const char* source : {"Option", "Track Material", "Input File"})
             state[source] = getValue(source);
 }
 

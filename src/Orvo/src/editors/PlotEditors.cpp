@@ -159,7 +159,7 @@ void particleCloudForm(const FormBuilder& form) {
 
     addColourTab(form);
     const Rows symbol = form.tab("Symbol");
-    symbol.hidden("Variable");
+    symbol.fact("Variable");
     symbol.row("Symbol");
     symbol.row("Symbol Size").slider(0, 10);
     symbol.add<ComboParamWgt>("Normalized", "Size Option")

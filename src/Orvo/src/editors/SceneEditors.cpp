@@ -31,7 +31,7 @@ void addLegendAppearance(const Rows& appearance) {
 void legendForm(const FormBuilder& form) {
     const Rows tab = form.tab("Definition"), definition = tab.group({});
     if (form.editor().getType() == "DEFAULT LEGEND") // it goes with whichever plot was made last
-        definition.hidden("Legend Plot");
+        definition.fact("Legend Plot");
     else
         addLocations(definition, "Legend Plot", "Plot", {.categories = {"has-variable-colour"}});
     definition.row("Legend Title Mode", "Title Mode");

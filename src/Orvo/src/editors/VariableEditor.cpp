@@ -96,7 +96,7 @@ void VariableEditor::addResultsUnits(const Rows& tab) {
 
 void VariableEditor::addReplacement(const Rows& tab) {
     for (const char* fact : {"Recipe", "Variable Description", "Can Be Overwritten", "Replaced with Expression"})
-        tab.hidden(fact)->setBinding(ParamWgt::Binding::readOnly);
+        tab.fact(fact);
     const Row description = tab.note({}).shownIf(!is("Variable Description", ""));
     description.rule([description](const Values& values) {
         description->setValue(translated("<b>Description</b><br>") + values["Variable Description"].toHtmlEscaped());

@@ -27,6 +27,8 @@ struct Pages {
             mainWindow().showPage("Variables");
             if (how == Opening::asNew)
                 mainWindow().run("newVariable", name);
+            else
+                mainWindow().run("editVariable", path);
         } else if (type == "EXPRESSION") {
             mainWindow().showPage("Expressions");
             how == Opening::asNew ? expressions->editNewExpression(name) : expressions->editExpression(name);

@@ -3,5 +3,6 @@
 class MainWindowIF;
 
 // Adds the pages "Outline", "Expressions" and "Calculators", and provides the commands that open objects, each on its
-// page: editObject, editNewObject, editOnNextUpdate (a path); showCalculator (its name); setCurrentView; resetPanels.
+// page: editObject, editNewObject, editOnNextUpdate (a path); showCalculator (its name); newExpression;
+// setCurrentView; resetPanels.
 void plugInOutline(MainWindowIF& window);

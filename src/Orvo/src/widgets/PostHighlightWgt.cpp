@@ -4,6 +4,8 @@
 #include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/Utilities/ViewerName.h"
 
 using namespace QStringUtils;
@@ -16,16 +18,11 @@ bool hasOutline(const QString& path) {
            engine().getObjectParamValueByPath(path, "Object State") != "unavailable";
 }
 
-// Once between two changes of the engine's objects.
-void makeOutline(const QString& region, const QString& domain) {
-    static QStringSet made;
-    static QMetaObject::Connection forgetting;
-    if (!forgetting) {
-        made.clear();
-        forgetting = QObject::connect(&engine(), &EngineInterface::updateObjectLists, [] { made.clear(); });
-    }
-    if (made.insert(region + domain).second)
-        engine().sendQuery("pregenerate highlight, " + region + ',' + domain);
+bool viewerHasOutline(const QString& region, const QString& domain) {
+    const ViewerWindow* viewer = ViewerWindow::instance();
+    return !viewer || std::ranges::any_of(viewer->getMatchingViewerNames(region, domain), [](const QString& name) {
+        return yol::ViewerName::hasBBoxTag(name.toStdString());
+    });
 }
 
 } // namespace
@@ -80,6 +77,7 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
     const DomainListExpander expander;
     const QStringSet wanted = expander.expandDomains(domains);
     QStringSet pairs;
+    QString requests;
     for (const QString& region : paths) {
         if (!hasOutline(region))
             continue;
@@ -88,7 +86,11 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
             if (getCaseNameFromPath(domain) != getCaseNameFromPath(region) ||
                 !(wanted.empty() || wanted.contains(domain)))
                 continue;
-            makeOutline(region, domain);
+            if (!viewerHasOutline(region, domain))
+                requests += yol::QStringActionBuilder("highlight")
+                                .addParam("regionlist", region)
+                                .addParam("domainlist", domain)
+                                .getZAQ();
             // A boundary is drawn in the copies of its domain too, a mesh region is not.
             const QString copies =
                 getTypeFromPath(region) == "BOUNDARY"
@@ -99,5 +101,7 @@ QStringSet PostHighlightWgt::getHighlightRegions(const QStringSet& paths, const 
                     yol::MakeQString(yol::ViewerName::buildDomainObjPair(place.toStdString(), region.toStdString())));
         }
     }
+    if (!requests.isEmpty())
+        engine().sendZAQWithoutUpdate(requests, false);
     return pairs;
 }

@@ -146,7 +146,8 @@ TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
 TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
     std::ofstream(folder + "red.ppm") << "P3 1 1 255 255 0 0\n";
     ASSERT_EQ(runSession("> load filename=duct.res\n> hide Wireframe\n"
-                         "VIEWPORT MANAGER:\n  Background Type = Image\n  Background Image File = " +
+                         "VIEWPORT MANAGER:\n  Background Type = Image\n  Background Image Type = Custom\n"
+                         "  Background Image File = " +
                          folder +
                          "red.ppm\nEND\n> print one.png, Width=400, Height=300\n"
                          "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"

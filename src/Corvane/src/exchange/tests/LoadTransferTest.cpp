@@ -1,5 +1,6 @@
 #include "Corvane/src/exchange/tests/ExportFixture.h"
 #include "Corvane/src/structure/ModelFiles.h"
+#include "io/samples/HalfDuct.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
 
@@ -111,6 +112,10 @@ TEST_F(LoadTransfer, PlotsShowTheLoads) {
     EXPECT_NEAR(evaluate("areaAve(Pressure)@Group"), 450, 0.1);
     EXPECT_NEAR(evaluate("areaAve(Heat Flux on Model)@Group"), 1250, 0.1);
     EXPECT_NEAR(evaluate("areaAve(Normal Stress on Model Z)@Model"), -450, 0.1);
+    EXPECT_NEAR(evaluate("maxVal(Shear Stress on Model)@Model"), 3, 1e-3);
+    run("POINT CLOUD:Dots\n  Location List = Model\nEND\n");
+    reader.changeTimestepByCase(1, "Case plate", false);
+    EXPECT_NEAR(evaluate("ave(Stress on Model Z)@Dots"), -150, 10);
 }
 
 TEST_F(LoadTransfer, DiagnosticsCollectWholeRecordsOfBothSides) {
@@ -136,6 +141,15 @@ TEST_F(LoadTransfer, NodesOfABodyTakeTemperaturesFromTheDomains) {
     ASSERT_EQ(commands.size(), 55u);
     EXPECT_EQ(commands[12], (Names{"bf", "20000013", "temp", "382"}));
     EXPECT_CONTAINS(failureOf([&] { write("VORYN Export Data = Element Stress"); }), "Stress on Model");
+}
+
+TEST_F(LoadTransfer, NodesOverTwoDomainsTakeTheNearestFace) {
+    load("duct.res", resultswriter::writeDuctVariant, "", 200);
+    run("SURFACE GROUP:Around\n  Location List = Upstream Walls, Downstream Walls\nEND\n");
+    writeChanged("2.0000000000000E+02", "1.4000000000000E+03"); // its last nodes reach into the second domain
+    import("changed.cdb", ", boundary=Around");
+    EXPECT_NEAR(evaluate("minVal(Pressure)@Model"), 90, 1e-3);
+    EXPECT_NEAR(evaluate("maxVal(Pressure)@Model"), 90 + 25 * 1.4, 1e-3);
 }
 
 TEST_F(LoadTransfer, DamagedModelFilesAreNamed) {

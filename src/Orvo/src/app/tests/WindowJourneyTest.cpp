@@ -112,7 +112,7 @@ TEST(Window, WorkSurvivesTheDeathOfTheEngine) {
     User user("duct");
     user.send(plane)
         .menu("Edit", "Options")
-        .select("Lumora")
+        .select("Window")
         .type("Automatic Save (minutes, 0 for none)", "5")
         .press("OK");
     ASSERT_TRUE(QFile::exists("AutoSaveState.cst"));

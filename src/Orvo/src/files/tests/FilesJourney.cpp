@@ -132,7 +132,7 @@ TEST(Files, ImportsASurfaceInItsUnits) {
     write(user.file("wall, ä.STL"), "solid s\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 2000 0 0\n"
                                     "vertex 0 1000 0\nendloop\nendfacet\nendsolid s\n");
     user.menu("File", "Import", "Import Surface or Line Data");
-    EXPECT_FALSE(user.sees("Length Units"));
+    EXPECT_FALSE(user.type("File", "wall.csv").sees("Length Units"));
     user.type("File", user.file("wall, ä.STL")).choose("Length Units", "mm").press("OK");
     const QStringVector surfaces = engine().getObjectsByType("USER SURFACE");
     ASSERT_EQ(surfaces.size(), 1u);

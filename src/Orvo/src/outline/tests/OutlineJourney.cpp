@@ -39,7 +39,7 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     EXPECT_GT(difference(user.tick("Walls").picture(), bare), 0.02);
     user.rightClick("Walls").menu("Hide");
     EXPECT_FALSE(user.isTicked("Walls"));
-    EXPECT_LT(difference(user.picture(), bare), 0.002);
+    EXPECT_LT(difference(user.select("Wireframe").picture(), bare), 0.002); // a selected region is outlined
 
     user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Cut 1");
     EXPECT_TRUE(user.box().startsWith("Already exists"));

@@ -4,7 +4,7 @@
 
 namespace yol {
 
-// How the nodes of a structural surface take values from the vertices of a flow boundary.
+// How points take values from a surface that they lie on or near: the nodes of a structure from a flow boundary.
 struct SurfaceMapping {
     // As the user's preferences have them. Without the layer a node belongs to a face that is no further away than it
     // is large; one that is still near the boundary takes the nearest vertex. With it only nodes within the layer

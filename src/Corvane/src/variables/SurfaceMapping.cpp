@@ -1,4 +1,4 @@
-#include "Corvane/src/structure/SurfaceMapping.h"
+#include "Corvane/src/variables/SurfaceMapping.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/ProgressTracker.h"

@@ -1,0 +1,288 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/widgets/ColourMapPanel.h"
+#include "Orvo/src/widgets/LocatorParamWgt.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
+
+#include <gtest/gtest.h>
+
+#include <QSlider>
+#include <QTest>
+
+namespace {
+
+ParamWgt& row(User& user, const QString& parameter) {
+    return *user.visible<ZAQObjectEditor>().at(0)->getForm().find(parameter);
+}
+
+QStringList offered(User& user, const QString& parameter) {
+    QStringList texts;
+    for (const Choice& choice : static_cast<ComboParamWgt&>(row(user, parameter)).getChoices())
+        texts << choice.text;
+    return texts;
+}
+
+User& edit(User& user, const QString& path) {
+    return user.perform([path] { mainWindow().editObject(path); });
+}
+
+void expectOneMessage(User& user, const QString& naming) {
+    EXPECT_TRUE(user.box().contains(naming)) << user.box().toStdString();
+    user.press("OK");
+    EXPECT_EQ(user.box(), "");
+}
+
+} // namespace
+
+TEST(Editors, MakeLocationsAndAVariableFromTheInsertMenu) {
+    User user("duct");
+    const QImage empty = user.picture();
+    user.menu("Insert", "Location", "Plane").name("Cut").choose("Method", "YZ Plane").type("X", "1");
+    user.tab("Color").choose("Mode", "Variable").choose("Range", "Local").press("Apply");
+    EXPECT_EQ(user.read("Min"), "110 [Pa]");
+    EXPECT_EQ(user.read("Max"), "110 [Pa]");
+    EXPECT_TRUE(user.isTicked("Cut"));
+    EXPECT_GT(difference(empty, user.picture()), 0.01);
+    EXPECT_TRUE(user.value("/DEFAULT LEGEND:Default Legend View 1", "Legend Plot").endsWith("Cut"));
+
+    user.menu("Insert", "Location", "Isosurface").name("Level").type("Value", "107\n");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Level"), 0.7, 1e-4);
+
+    user.menu("Insert", "Location", "Iso Clip").name("High").choose("Locations", "Walls").press("Apply");
+    EXPECT_TRUE(user.box().startsWith("Data Is Missing"));
+    user.press("Create").type("Value", "110").press("Apply");
+    EXPECT_NEAR(user.evaluate("area()@High"), 4, 1e-3);
+    user.press("New").choose("Variable", "X").choose("Visible where", "<=").type("Value", "1.5").press("Apply");
+    EXPECT_NEAR(user.evaluate("area()@High"), 2, 1e-3);
+    user.select("Pressure >= 110 [Pa]").press("Delete").press("Apply");
+    EXPECT_NEAR(user.evaluate("area()@High"), 6, 1e-3);
+    user.menu("Edit", "Undo");
+    EXPECT_TRUE(user.hasItem("Pressure >= 110 [Pa]"));
+
+    user.menu("Insert", "Variable").name("Twice").type("Expression", "2*Pressure").press("Apply");
+    user.menu("Insert", "Variable")
+        .name("Slope")
+        .choose("Method", "Gradient")
+        .choose("Gradient of", "Twice")
+        .press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Twice)@Outlet"), 240, 1e-2);
+    EXPECT_NEAR(user.evaluate("areaAve(Twice.Gradient X)@Cut"), 20, 1e-2);
+}
+
+TEST(Editors, MakeEveryOtherKindOfObjectWithItsFirstSettings) {
+    User user("duct");
+    user.send("PLANE:Cut\nX = 1 [m]\nEND\n");
+    for (const QString type : {"Point", "Point Cloud", "Line", "Volume", "Vortex Core Region", "Surface of Revolution",
+                               "Surface Group", "Vector", "Contour", "Streamline", "Volume Rendering", "Text",
+                               "Coordinate Frame", "Legend", "Instance Transform", "Clip Plane"}) {
+        user.perform([type] { mainWindow().newObject(type); }).name("My " + type).press("Apply");
+        ASSERT_EQ(user.box().toStdString(), "") << type.toStdString();
+        EXPECT_TRUE(user.hasItem("My " + type)) << type.toStdString();
+    }
+}
+
+TEST(Editors, KeepWhatWasTypedWhenItIsRefused) {
+    User user("duct");
+    user.menu("Insert", "Location", "Plane").name("Cut").type("X", "abc").press("Apply");
+    expectOneMessage(user, "abc");
+    EXPECT_EQ(user.read("X"), "abc");
+    user.type("X", "").press("Apply");
+    expectOneMessage(user, "'X'");
+    user.type("X", "0.5").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.5, 1e-5);
+    EXPECT_TRUE(user.isTicked("Cut"));
+
+    user.choose("Method", "Point and Normal").type("Normal", "0").press("Apply");
+    expectOneMessage(user, "ormal");
+    EXPECT_EQ(user.read("Normal"), "0");
+    EXPECT_FALSE(row(user, "X").isVisible());
+    user.press("Reset");
+
+    user.menu("Insert", "Variable").name("Wrong").type("Expression", "2 * Presure").press("Apply");
+    expectOneMessage(user, "Presure");
+    EXPECT_EQ(user.read("Expression"), "2 * Presure");
+}
+
+TEST(Editors, ChangeOnlyWhatTheUserChanged) {
+    User user("duct");
+    const QString cut = "/PLANE:Cut";
+    user.send("PLANE:Cut\nX = 123.456789 [mm]\nBound Radius = 2 [in]\nEND\n");
+    edit(user, cut).choose("Type", "Circular");
+    user.send("PLANE:Cut\nTransparency = 0.5\nEND\n"); // from elsewhere, meanwhile
+    EXPECT_EQ(user.read("Type"), "Circular");
+    user.press("Apply");
+    const ParamMap stored = engine().getObjectParamsByPath(cut, EngineInterface::storedUnits);
+    EXPECT_EQ(stored.value("X"), "123.456789 [mm]");
+    EXPECT_EQ(stored.value("Transparency"), "0.5");
+    EXPECT_EQ(stored.value("Plane Bound"), "Circular");
+
+    user.type("Radius", "7").press("Reset");
+    EXPECT_EQ(user.read("Radius"), "0.0508");
+    user.press("Default").press("Apply");
+    EXPECT_EQ(user.value(cut, "Transparency"), "0");
+    user.send("> delete Cut\n");
+    EXPECT_TRUE(user.visible<ZAQObjectEditor>().isEmpty());
+}
+
+TEST(Editors, FollowThePreferredUnits) {
+    User user("duct");
+    user.send("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Length,mm\nEND\n");
+    user.menu("Insert", "Location", "Plane").name("Cut");
+    user.perform([&] { row(user, "X").findChild<QSlider*>()->setValue(250); });
+    EXPECT_EQ(user.read("X"), "500");
+    user.press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut"), 105, 1e-3);
+
+    user.menu("Insert", "Location", "Isosurface")
+        .name("Level")
+        .type("Value", "107")
+        .choose("Variable", "X")
+        .press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Level"), 101.07,
+                1e-3); // the number stays, in the units of the variable
+}
+
+TEST(Editors, KnowTheSizeOfAMeshInMillimetres) {
+    User user("exchanger");
+    double low = 1e9, high = -1e9;
+    for (const QString& name : engine().getObjectsByType("DOMAIN")) {
+        low = std::min(low, user.evaluate("minVal(X)@" + name));
+        high = std::max(high, user.evaluate("maxVal(X)@" + name));
+    }
+    user.menu("Insert", "Location", "Plane").name("Cut");
+    user.perform([&] { row(user, "X").findChild<QSlider*>()->setValue(300); }).press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.7 * low + 0.3 * high, 1e-3 * (high - low));
+
+    const QString domain = engine().getObjectPathsByType("DOMAIN").at(0);
+    user.menu("Insert", "Location", "Point").name("Last").choose("Domains", QStringUtils::getNameFromPath(domain));
+    user.choose("Method", "Node Number");
+    EXPECT_EQ(row(user, "Node Number").findChild<QSlider*>()->maximum(),
+              engine().getObjectInternalParamsByPath(domain).value("Number of Nodes").toInt());
+}
+
+TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");
+    user.menu("Insert", "Contour").name("Bands");
+    EXPECT_EQ(offered(user, "Location List").filter("Inlet").mid(0, 3),
+              (QStringList{"Inlet", "Inlet (duct)", "Inlet (other)"}));
+    user.choose("Locations", "Inlet (other)").press("Apply");
+    const QString chosen = "/DATA READER/CASE:Case other/BOUNDARY:Inlet";
+    EXPECT_EQ(user.value("/CONTOUR:Bands", "Location List"), chosen);
+
+    user.send("PLANE:Later\nEND\n");
+    EXPECT_TRUE(offered(user, "Location List").contains("Later"));
+    const QString ofFirstCase = offered(user, "Domain List").filter("(duct)").value(0);
+    user.choose("Domains", ofFirstCase);
+    EXPECT_FALSE(offered(user, "Location List").contains("Inlet (other)"));
+    EXPECT_EQ(user.read("Locations"), "Inlet (other) (missing)");
+    EXPECT_EQ(row(user, "Location List").getValue(), chosen);
+    user.press("Reset");
+
+    user.perform([&] { static_cast<LocatorParamWgt&>(row(user, "Location List")).selectMultiple(); });
+    user.select("Later", Qt::ControlModifier).press("OK");
+    EXPECT_EQ(row(user, "Location List").getValue(), chosen + ",Later");
+
+    edit(user, chosen).send("> delete Bands\n> unload case=Case other\n");
+    ASSERT_FALSE(user.visible<ZAQObjectEditor>().isEmpty());
+    EXPECT_EQ(user.visible<ZAQObjectEditor>().at(0)->getPath(), "/DATA READER/CASE:Case duct/BOUNDARY:Inlet");
+}
+
+TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
+    User user("duct");
+    QStringSet lit;
+    QObject watcher;
+    QObject::connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, &watcher,
+                     [&](const QStringSet& now) { lit = now; });
+    user.menu("Insert", "Contour").name("Bands").choose("Locations", "Inlet");
+    const QImage before = user.picture();
+    QComboBox* list = static_cast<ComboParamWgt&>(row(user, "Location List")).getCombo();
+    user.perform([list] {
+        list->showPopup();
+        for (const char* name : {"Outlet", "Walls"})
+            Q_EMIT list->highlighted(list->findText(name));
+    });
+    user.waitUntil([&] { return lit.size() == 1 && lit.begin()->endsWith("BOUNDARY:Walls"); }, "the outline of Walls");
+    user.perform([list] { list->hidePopup(); }).choose("Locations", "Walls");
+    user.perform([list] { QApplication::postEvent(list, new QEnterEvent({}, {}, {})); });
+    user.waitUntil([&] { return difference(before, user.picture()) > 0.001; }, "the outline in the view");
+    user.press("Apply");
+
+    user.menu("Insert", "Location", "Point")
+        .name("Probe")
+        .press("Pick a point in the view")
+        .clickInView({0.5, 0.5})
+        .press("Apply");
+    const double x = user.evaluate("probe(X)@Probe");
+    EXPECT_TRUE(x > 0.1 && x < 1.9) << x;
+}
+
+TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
+    User user("duct");
+    user.send("LINE:Rake\nPoint 1 = 0.1 [m], 0.2 [m], 0.5 [m]\nPoint 2 = 0.1 [m], 0.8 [m], 0.5 [m]\nEND\n");
+    user.menu("Insert", "Streamline").name("Flow").choose("Start From", "Inlet").choose("Sampling", "Rectangular Grid");
+    user.choose("Start From", "Rake");
+    EXPECT_EQ(offered(user, "Locator Sampling Method"), QStringList{"Vertex"});
+    user.choose("Start From", "Inlet");
+    EXPECT_EQ(user.read("Sampling"), "Rectangular Grid");
+
+    const QImage before = user.picture();
+    user.press("Preview Seed Points");
+    user.waitUntil([&] { return difference(before, user.picture()) > 0; }, "the seeds");
+    user.choose("Start From", "Rake");
+    user.waitUntil([&] { return difference(before, user.picture()) == 0; }, "the seeds to go");
+    user.press("Apply");
+    EXPECT_NEAR(user.evaluate("length()@Flow"), 10 * 1.9, 0.1);
+}
+
+TEST(Editors, WriteTextsWithAnyCharacterAndTheirAnnotations) {
+    User user("duct");
+    const QString item = "/TEXT:Note/TEXT ITEM:Text Item ";
+    user.menu("Insert", "Text").name("Note").check("Embed Auto Annotation").choose("Type", "Timestep");
+    EXPECT_EQ(user.read("Text String"), "Timestep = <aa>");
+    user.type("Text String", "Run #3 \\").choose("Type", "Filename").press("More").press("Apply").press("Reset");
+    EXPECT_EQ(user.read("Text String"), "Run #3 \\ <aa>");
+    EXPECT_EQ(user.value(item + "2", "Text Item Active"), "On");
+    user.press("Fewer").press("Apply");
+    EXPECT_EQ(user.value(item + "2", "Text Item Active"), "Off");
+}
+
+TEST(Editors, ReplaceOnlyTheVariableThatWasMeantAndRestoreIt) {
+    User user("duct");
+    const QString replace = "Replace with expression (write to results)";
+    edit(user, "/SCALAR VARIABLE:Density").check(replace).type("Expression", "3 [kg m^-3]").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@Inlet"), 3, 1e-5);
+    edit(user, "/SCALAR VARIABLE:Pressure").choose("Units", "kPa").press("Apply");
+    EXPECT_EQ(user.read("Max"), "0.12 [kPa]");
+    edit(user, "/SCALAR VARIABLE:Density").check(replace, false).press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Density)@Inlet"), 1, 1e-5);
+}
+
+TEST(Editors, KeepAColourMapForTheNextStart) {
+    User user("duct");
+    user.menu("Insert", "Color Map").name("Wärme");
+    auto* panel = user.visible<ColourMapPanel>().at(0);
+    const int points = panel->colourMap().getNumColours();
+    user.perform([panel] { QTest::mouseClick(panel, Qt::LeftButton, {}, panel->markerAt(0.6f) - QPoint(10, 0)); });
+    EXPECT_NEAR(user.read("Position (%)").toDouble(), 60, 1);
+    user.type("Transparency (%)", "25");
+    const QString gradient = panel->getValue();
+    user.press("Zebra").press("Gradient");
+    EXPECT_EQ(panel->getValue(), gradient);
+    user.check("Set as default").press("Apply").restart();
+
+    EXPECT_EQ(engine().getDefaultColourMapName(), "Wärme");
+    const auto kept = yol::ColourMap::fromString(user.value("/COLOUR MAP:Wärme", "Colour Map Colours").toStdString());
+    EXPECT_EQ(kept.getNumColours(), points + 1);
+    EXPECT_NEAR(kept.getColourAt(0.6f).opacity, 0.75, 0.02);
+}
+
+TEST(Editors, CompareTwoDifferentCases) {
+    User user("duct");
+    user.send("> load filename=" + user.makeResults("duct", "other.res") + ", multifile=append\n");
+    const QString comparison = "/DATA READER/CASE COMPARISON";
+    edit(user, comparison).check("Case Comparison Active").choose("Case 1", "other").press("Apply");
+    EXPECT_EQ(user.value(comparison, "Case Name 1"), "Case other");
+    EXPECT_EQ(user.value(comparison, "Case Name 2"), "Case duct");
+}

@@ -1,0 +1,205 @@
+#include "Orvo/src/reports/ProbeWindow.h"
+
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/Names.h"
+#include "Orvo/src/widgets/CaseParamWgt.h"
+#include "yol/GuiApplication/Icons.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/GuiUnitSystemHandler.h"
+#include "yol/GuiUtilities/QUserMsg.h"
+#include "yol/GuiViewer/PickHandler.h"
+#include "yol/GuiViewer/ViewerWindow.h"
+#include "yol/GuiWidgets/NumberWidgets.h"
+
+namespace {
+
+const QString location = "Probe Point", pointPath = "/INTERNAL POINT:" + location, calculator = "/CALCULATOR";
+
+QString colourVariableOf(const QString& path) {
+    const ParamMap object = engine().getObjectParamsByPath(path);
+    return object.value("Colour Mode", "Constant") == "Constant" ? QString() : object.value("Colour Variable");
+}
+
+QString caseOf(const PickData& object) {
+    if (isCaseComparisonActive() && isDifferencePlotObjectName(object.name))
+        return differenceCaseLabel();
+    return object.context.startsWith(paths::casePrefix)
+               ? caseComparisonLabel(object.context.mid(paths::casePrefix.size()).section('/', 0, 0))
+               : QString();
+}
+
+// The symbol of a point is larger than the point.
+std::vector<float> centreOf(const QString& pointObject, const std::vector<float>& otherwise) {
+    const auto& units = *yol::GuiUnitSystemHandler::instance();
+    const ParamMap object = engine().getObjectParamsByPath(pointObject);
+    std::vector<float> centre;
+    for (const QString& text : object.value("Point").split(','))
+        if (!units.convertValue(text, units.getBaseUnitsFromQuantity("Length"), centre.emplace_back()))
+            return otherwise;
+    return centre.size() == 3 && object.value("Option") == "XYZ" ? centre : otherwise;
+}
+
+} // namespace
+
+class ProbeWindow::PointField : public Float3ParamWgt {
+  public:
+    explicit PointField(ProbeWindow& window) : Float3ParamWgt(&window, "Point"), window_(window) {}
+    void setPickedValueInBaseUnits(const std::vector<float>& point) override { window_.takePick(point); }
+
+  private:
+    ProbeWindow& window_;
+};
+
+ProbeWindow::ProbeWindow()
+    : ZAQObjectWidget(nullptr, "Probe"), point_(new PointField(*this)), stick_(new QToolButton),
+      variables_(new QComboBox), case_(new CaseParamWgt(this, {}, {.followComparison = true, .difference = true})),
+      result_(new QLineEdit) {
+    setHelpId("Probe");
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    lists_.setAllowRelatedObjectVariables(false);
+    point_->useMinimalGui();
+    point_->setQuantityType("Length");
+    point_->setPickable(true);
+    point_->setValue("0, 0, 0");
+    stick_->setIcon(yol::getIcon("window-pin"));
+    stick_->setToolTip(QUserMsg("Probe only this variable"));
+    stick_->setAutoRaise(true);
+    stick_->setCheckable(true);
+    case_->useMinimalGui();
+    case_->setToolTip(QUserMsg("Probe for values from this case"));
+    result_->setToolTip(QUserMsg("Probe Results"));
+    result_->setReadOnly(true);
+    auto* close = new QToolButton;
+    close->setIcon(yol::getIcon("close"));
+    close->setToolTip(QUserMsg("Close the probe"));
+    close->setAutoRaise(true);
+
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(5, 3, 0, 3);
+    row->addWidget(new QLabel(QUserMsg("Probe At")));
+    row->addWidget(point_, 5);
+    row->addWidget(stick_);
+    row->addWidget(variables_, 2);
+    row->addWidget(case_, 2);
+    row->addWidget(result_, 2);
+    row->addWidget(close);
+
+    connect(point_, &ParamWgt::stateChanged, result_, &QLineEdit::clear);
+    for (QLineEdit* field : point_->findChildren<QLineEdit*>())
+        connect(field, &QLineEdit::editingFinished, this, &ProbeWindow::probe, Qt::QueuedConnection);
+    connect(point_->findChild<QComboBox*>(), &QComboBox::activated, this, &ProbeWindow::probe); // the units
+    connect(case_, &ParamWgt::stateChanged, this, &ProbeWindow::probe);
+    connect(variables_, &QComboBox::activated, this, [this](int index) {
+        const bool isOther = index == variables_->count() - 1;
+        chooseVariable(isOther ? lists_.getFirstVariableFor(pointPath) : variables_->itemText(index));
+        probe();
+        startPicking();
+    });
+    connect(close, &QToolButton::clicked, this, &QWidget::hide);
+}
+
+void ProbeWindow::reset() {
+    lists_.clearLists();
+    result_->clear();
+    probedResults_.clear();
+}
+
+void ProbeWindow::showEvent(QShowEvent* event) {
+    ZAQObjectWidget::showEvent(event);
+    startPicking();
+    QTimer::singleShot(0, this, &ZAQObjectWidget::updateZAQ);
+}
+
+// The mark goes with the strip, so that it is in no figure of the report either.
+void ProbeWindow::hideEvent(QHideEvent* event) {
+    ZAQObjectWidget::hideEvent(event);
+    result_->clear();
+    probedResults_.clear();
+    QTimer::singleShot(0, this, [this] {
+        if (!isVisible() && engine().doesObjectExist(pointPath))
+            engine().runZAQ(EngineInterface::makeZAQ({}, {pointPath}), false);
+    });
+}
+
+void ProbeWindow::startPicking() {
+    ViewerWindow::instance()->getPickHandler().notifyPointPicking(point_);
+    point_->setPicking(true);
+}
+
+// A probe is followed by an update, so only a change of what it was made on may ask for the next.
+void ProbeWindow::doUpdateZAQ() {
+    if (!isVisible())
+        return;
+    point_->refresh();
+    case_->updateListFromZAQ();
+    case_->setShown(hasMultipleCases());
+    updateVariableList();
+    if (!probedResults_.isEmpty() && probedResults_ != describeResults())
+        probe();
+}
+
+QString ProbeWindow::describeResults() const {
+    QStringList parts = {variable_, case_->getValue(), yol::GuiUnitSystemHandler::instance()->getCurrentSystem()};
+    for (const QString& name : loadedCaseNames())
+        parts << caseResultsFile(name) << engine().getObjectParamValueByPath(casePath(name), "Current Timestep");
+    return parts.join('\n');
+}
+
+void ProbeWindow::updateVariableList() {
+    QStringList names = lists_.getVariablesFor(variable_, pointPath);
+    if (!names.contains(variable_))
+        variable_ = lists_.getDefaultVariableFor(pointPath);
+    if (!names.contains(variable_))
+        variable_ = names.contains("Pressure") ? "Pressure" : names.value(0);
+    lists_.addRecentVariable(variable_);
+    variables_->clear();
+    variables_->addItems(names << QUserMsg("Other..."));
+    variables_->setCurrentIndex(variables_->findText(variable_));
+    variables_->setToolTip(variable_);
+}
+
+void ProbeWindow::chooseVariable(const QString& variable) {
+    if (!variable.isEmpty())
+        variable_ = variable;
+    updateVariableList();
+}
+
+void ProbeWindow::takePick(std::vector<float> point) {
+    const std::vector<PickData> objects = ViewerWindow::instance()->getPickHandler().lastPicked().objects;
+    const PickData object = objects.empty() ? PickData() : objects.front();
+    setPointToProbe(object.type == "POINT" ? centreOf(object.path, point) : point,
+                    object.path == pointPath ? QString() : colourVariableOf(object.path), caseOf(object));
+}
+
+void ProbeWindow::setPointToProbe(const std::vector<float>& point, const QString& variable, const QString& caseName) {
+    if (point.size() != 3)
+        return;
+    chooseVariable(stick_->isChecked() ? QString() : variable);
+    if (!caseName.isEmpty())
+        case_->setValue(caseName);
+    case_->updateListFromZAQ();
+    point_->Float3ParamWgt::setPickedValueInBaseUnits(point);
+    probe();
+}
+
+void ProbeWindow::probe() {
+    result_->clear();
+    probedResults_ = describeResults();
+    if (!isVisible() || variable_.isEmpty() || loadedCaseNames().empty())
+        return;
+    if (const QString problem = point_->getProblem(); !problem.isEmpty())
+        return result_->setText(problem);
+    const ParamMap mark = {{"Option", "XYZ"},           {"Point", point_->getValue()},   {"Colour Variable", variable_},
+                           {"Colour Mode", "Constant"}, {"Colour", "0.5, 0.5, 0.5"},     {"Symbol Size", "9"},
+                           {"Point Symbol", "Point2D"}, {"Symbol Size Mode", "Absolute"}};
+    const ParamMap question = {
+        {"Function", "probe"}, {"Expression", variable_}, {"Location", location}, {"Case Name", case_->getValue()}};
+    const QString text = EngineInterface::makeZAQ({{pointPath, mark}}, {}, ">show " + pointPath) +
+                         EngineInterface::makeZAQ({{calculator, question}}, {}, ">calculate");
+    if (!engine().runZAQ(text, false))
+        return;
+    const ParamMap answer = engine().getObjectInternalParamsByPath(calculator);
+    const QString units = answer.value("Result Units");
+    result_->setText(answer.value("Result") + (units.isEmpty() ? "" : " [" + units + "]"));
+    result_->setCursorPosition(0);
+}

@@ -1,0 +1,80 @@
+#include "Orvo/src/reports/TextTools.h"
+
+#include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/base/PostNameValidator.h"
+#include "yol/GuiApplication/Icons.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NameTypeDialog.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+
+#include <QColorDialog>
+#include <QToolBar>
+
+namespace {
+
+void rememberCustomColour(const QColor& colour) {
+    static int nextSlot = 0;
+    for (int slot = 0; slot < QColorDialog::customCount(); ++slot)
+        if (QColorDialog::customColor(slot).rgb() == colour.rgb())
+            return;
+    QColorDialog::setCustomColor(nextSlot, colour);
+    nextSlot = (nextSlot + 1) % QColorDialog::customCount();
+}
+
+} // namespace
+
+QToolBar* makeToolBar(QWidget* page, const char* title, const std::vector<Tool>& tools) {
+    auto* bar = new QToolBar(QUserMsg(title), page);
+    bar->setIconSize({16, 16});
+    for (const Tool& tool : tools) {
+        if (!tool.text) {
+            bar->addSeparator();
+            continue;
+        }
+        QAction* action = bar->addAction(yol::getIcon(tool.icon), QUserMsg(tool.text), page, tool.run);
+        action->setObjectName(tool.text);
+        action->setShortcut(tool.shortcut);
+        action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        page->addAction(action);
+    }
+    return bar;
+}
+
+std::optional<QColor> chooseColour(QWidget* parent, const QColor& current) {
+    QColorDialog dialog(current, parent);
+    dialog.setOption(QColorDialog::DontUseNativeDialog);
+    if (yol::gui::runModal(dialog) != QDialog::Accepted)
+        return {};
+    rememberCustomColour(dialog.selectedColor());
+    return dialog.selectedColor().toRgb();
+}
+
+void askForNewItem(QWidget* parent, const QString& title, const QString& type) {
+    const yol::PostNameValidator validator;
+    if (const auto chosen =
+            NameTypeDialog::getNameType(parent, {.title = title, .types = {type}, .validator = &validator}))
+        mainWindow().editNewObject(QStringUtils::typeNameToPath(type.toUpper(), chosen->name));
+}
+
+// A state file names its objects itself, and the engine numbers those whose names are taken.
+void loadItem(const QString& type, const QString& file, const QString& name) {
+    const QStringVector before = engine().getObjectPathsByType(type);
+    yol::QStringActionBuilder action(type.toLower());
+    action.addParam("load", file).addParam("name", name);
+    if (const QString format = itemFileFormat(file, {}); !format.isEmpty())
+        action.addParam("format", format);
+    if (!engine().runZAQ(action.getZAQ()))
+        return;
+    for (const QString& path : engine().getObjectPathsByType(type))
+        if (std::ranges::count(before, path) == 0)
+            return mainWindow().editOnNextUpdate(path);
+    mainWindow().editOnNextUpdate(QStringUtils::typeNameToPath(type, name));
+}
+
+QString itemFileFormat(const QString& file, const QString& filter) {
+    static const QMap<QString, QString> formats = {
+        {"cst", "STATE"}, {"htm", "HTML"}, {"html", "HTML"}, {"csv", "CSV"}, {"txt", "TEXT"}};
+    static const QRegularExpression firstSuffix(R"(\*\.(\w+))");
+    return formats.value(QFileInfo(file).suffix().toLower(), formats.value(firstSuffix.match(filter).captured(1)));
+}

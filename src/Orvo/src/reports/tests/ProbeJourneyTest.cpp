@@ -1,0 +1,62 @@
+#include "Orvo/src/reports/ProbeWindow.h"
+#include "Orvo/src/reports/tests/ReportsUser.h"
+#include "Orvo/src/widgets/CaseParamWgt.h"
+
+namespace {
+
+QString probed(User& user) {
+    return user.visible<ProbeWindow>().at(0)->findChildren<QLineEdit*>(Qt::FindDirectChildrenOnly).at(0)->text();
+}
+
+void typePoint(User& user, const char* x) {
+    user.type("Probe At", x).type("Probe At", "0.5", 1).type("Probe At", "0.5", 2).key(Qt::Key_Return);
+}
+
+TEST(Probe, ShowsTheValueAtATypedOrPickedPoint) {
+    User user("duct");
+    user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\n  Colour Mode = Variable\n  Colour Variable = X\nEND\n"
+              "> show Cut\n");
+    user.menu("Tools", "Probe");
+    typePoint(user, "0.7");
+    EXPECT_NEAR(probed(user).section(' ', 0, 0).toDouble(), 107, 1e-3) << probed(user).toStdString();
+    typePoint(user, "70");
+    EXPECT_EQ(probed(user).toStdString(), "undef");
+    EXPECT_EQ(user.box().toStdString(), "");
+
+    EXPECT_NEAR(probed(user.clickInView({0.5, 0.5})).remove(" [m]").toDouble(), 1, 1e-3); // the variable of the plane
+    user.press("Close the probe");
+    EXPECT_EQ(user.value("/INTERNAL POINT:Probe Point", "Point"), "");
+}
+
+TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {
+    ReportsUser user("duct");
+    user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
+    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Inlet\"\nEND\nEND\n");
+    user.menu("Tools", "Probe");
+    typePoint(user, "0.7");
+    const QImage before = user.picture();
+    user.press("duct").menu("pump at 1s");
+    EXPECT_EQ(user.value("/VIEW:View 1", "Valid Case"), "Case pump");
+    EXPECT_GT(difference(before, user.picture()), 0.001);
+
+    user.doubleClick("T");
+    EXPECT_EQ(user.shown("A1"), "1.000e+02 [Pa]");
+    user.send("TABLE: T\nTable Default Case Name = Case pump\nEND\n");
+    const std::string last = user.shown("A1");
+    EXPECT_NE(last, "1.000e+02 [Pa]");
+    user.send("> load timestep=0, case=Case pump\n");
+    EXPECT_NE(user.shown("A1"), last);
+
+    user.tab("3D Viewer");
+    const auto lists = user.visible<CaseParamWgt>();
+    user.perform([cases = lists.at(0)] { cases->edit("Case pump"); });
+    typePoint(user, "0.2");
+    const QString atFirst = probed(user);
+    EXPECT_TRUE(atFirst.endsWith("[Pa]"));
+    EXPECT_NE(probed(user.send("> load timestep=5, case=Case pump\n")), atFirst);
+    user.send("> unload case=Case pump\n");
+    EXPECT_EQ(probed(user), "102 [Pa]");
+    EXPECT_FALSE(user.sees("All Cases"));
+}
+
+} // namespace

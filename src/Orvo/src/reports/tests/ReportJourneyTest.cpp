@@ -1,0 +1,109 @@
+#include "Orvo/src/reports/tests/ReportsUser.h"
+
+#include <QPlainTextEdit>
+#include <QTextBrowser>
+
+namespace {
+
+TEST(Reports, ShowAndPublishWhatWasTyped) {
+    ReportsUser user("duct");
+    QImage picture(40, 30, QImage::Format_RGB32);
+    picture.fill(Qt::green);
+    picture.save(user.file("a #1.png"));
+    const QString words = "Größe #1 < 2 &  more";
+    user.menu("Insert", "Comment").name("Note").type("Heading", "Für #2");
+    QTextEdit* body = user.visible<QTextEdit>().at(0);
+    user.type({}, words, 2);
+    user.perform([body] { body->selectAll(); }).press("Bold Text").press("Insert HTML Link");
+    user.type("Enter a URL", "http://example.org/?a=\"><b>&c").press("OK");
+    user.perform([body] { body->moveCursor(QTextCursor::End); }).press("Insert Picture").chooseFile("a #1.png");
+    user.perform([body] { QTest::keyClicks(body, "end"); });
+    const QString typed = body->toPlainText();
+    user.menu("File", "Save State As").chooseFile("s.cst");
+    EXPECT_EQ(body->toPlainText(), typed);
+    user.restart({"-t", user.file("s.cst")}).doubleClick("Note");
+    EXPECT_EQ(user.visible<QTextEdit>().at(0)->toPlainText().toStdString(), typed.toStdString());
+
+    user.send("TABLE: T\nTABLE CELLS:\nA1 = \"=areaAve(Pressure)@Outlet\"\nEND\nEND\n"
+              "LINE: L\nPoint 1 = 0, 0.5, 0.5\nPoint 2 = 2, 0.5, 0.5\nEND\n"
+              "CHART: C\nDefault Chart X Variable = X\nDefault Chart Y Variable = Pressure\n"
+              "CHART SERIES: S\nLocation = L\nEND\nEND\n");
+    user.menu("Insert", "Figure").name("F");
+    user.doubleClick("T").type("Caption", "Cells #3").press("Apply");
+    user.doubleClick("Title Page").type("Title", "A & B #4").press("Refresh Preview");
+    const QString preview = user.visible<QTextBrowser>().at(0)->toPlainText();
+
+    user.press("Publish").type("File", "out").press("More Options").choose("Figure Size", "512 x 384 (Standard)");
+    user.press("OK").press("OK");
+    user.press("Publish").type("File", "out").press("OK");
+    EXPECT_TRUE(user.box().endsWith("out.htm")) << user.box().toStdString();
+    user.press("Cancel").choose("Format", "Text").press("OK");
+    user.press("Publish").choose("Format", "QRB").press("OK");
+    for (const QString& text : {preview, user.contents("out.txt")})
+        for (const char* part : {"Für #2", "Größe #1 < 2 &", "1.200e+02 [Pa]", "Cells #3", "A & B #4"})
+            EXPECT_TRUE(text.contains(part)) << part << " in\n" << text.toStdString();
+    const QString page = user.contents("out.htm");
+    EXPECT_TRUE(page.contains("href=\"http://example.org/?a=&quot;&gt;&lt;b&gt;&amp;c\"")) << page.toStdString();
+    EXPECT_TRUE(page.contains("font-weight:700"));
+    QList<int> widths;
+    for (const auto& source : QRegularExpression("<img[^>]* src=[\"']([^\"']+)").globalMatch(page))
+        widths << QImage(user.file(QUrl(source.captured(1)).path())).width();
+    EXPECT_EQ(widths.count(512), 2); // the figure and the chart
+    EXPECT_EQ(widths.count(picture.width()), 1);
+    EXPECT_TRUE(user.contents("out.qrb").startsWith("PK"));
+}
+
+TEST(Reports, ACommentGoesThroughAFileAndFollowsUndo) {
+    ReportsUser user;
+    const auto body = [&user] { return user.visible<QTextEdit>().at(0)->toPlainText(); };
+    user.tab("Comment Viewer").press("New Comment");
+    user.perform([] { QTest::keyClicks(QApplication::activeModalWidget()->focusWidget(), "First"); }).press("OK");
+    user.type({}, "one\n<two>", 2).press("Save Comment").chooseFile("c.htm");
+    user.press("Open Comment").type("Comment Name", "Second").chooseFile("c.htm");
+    EXPECT_TRUE(user.sees("<b>Second</b>"));
+    EXPECT_EQ(body().trimmed(), "one\n<two>");
+    user.doubleClick("First").type({}, "three", 2).menu("Edit", "Undo");
+    EXPECT_EQ(body(), "one\n<two>");
+    user.send("> delete /COMMENT:First\n");
+    EXPECT_TRUE(user.sees("Select 'New'"));
+}
+
+TEST(Reports, SectionsAreEditedByTheirTables) {
+    ReportsUser user("duct");
+    user.doubleClick("Mesh Report").check("Hexahedra").check("Nodes", false).press("Apply");
+    user.doubleClick("Mesh Information for duct");
+    EXPECT_FALSE(user.sees("Minimum Face Angle"));
+    EXPECT_EQ(user.shown("B1") + "," + user.shown("C1"), "Elements,Hexahedra");
+    user.doubleClick("Report").choose("Figure Size", "Custom").type("Width", "300").press("Apply");
+    for (const QString use : {"PREVIEW", "PUBLISH"})
+        EXPECT_EQ(user.value("/REPORT/" + use + "/OUTPUT SETTINGS", "Custom Figure Size Width"), "300");
+}
+
+TEST(Reports, ATemplateOfTheCurrentStateServesInTheNextRun) {
+    ReportsUser user("duct");
+    user.send(
+        "REPORT:\nREPORT PROPERTIES:\nKeywords = pipe,water\nEND\nEND\nCOMMENT: Mine\nComment Text = Hello\nEND\n");
+    user.menu("File", "Report", "Report Templates").press("Add template").press("From current state");
+    user.type("Save to", "own.cst").type("Name", "Generic Report").type("Description", "first").press("OK");
+    EXPECT_TRUE(user.box().contains("already used")) << user.box().toStdString();
+    user.press("OK");
+    user.name("Own").select("Own").press("Edit properties");
+    user.type("Description", "a \"b\" #1, c|d\n>quit").name("Mine 2").press("Close");
+    EXPECT_TRUE(user.contents("own.cst").contains(QRegularExpression("Keywords = pipe, ?water")));
+
+    // A copy has the same name within it, and must not take the place of the first.
+    QFile::copy(user.file("own.cst"), user.file("copy.cst"));
+    user.restart({"-f", user.makeResults("duct", "other.res")});
+    while (QApplication::activeModalWidget())
+        user.press("OK");
+    user.menu("File", "Report", "Report Templates").press("Add template").type("File", user.file("copy.cst"));
+    EXPECT_EQ(user.visible<QPlainTextEdit>().at(0)->toPlainText(), "a 'b' #1, c|d >quit");
+    user.name("Copy");
+    user.select("Copy").press("Delete");
+    EXPECT_FALSE(user.hasItem("Copy"));
+    user.doubleClick("Mine 2");
+    EXPECT_EQ(user.value("/COMMENT:Mine", "Comment Text"), "Hello");
+    EXPECT_EQ(user.value("/DATA READER", "Current Case List"), "Case other");
+}
+
+} // namespace
