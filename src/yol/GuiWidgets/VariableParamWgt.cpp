@@ -51,7 +51,9 @@ Choices VariableParamWgt::listCommonVariables() const {
         const bool isCoordinate = QStringList{"X", "Y", "Z"}.contains(QStringUtils::getNameFromPath(path));
         return !isCoordinate && !path.startsWith("/USER") && levels[path].toInt() > 1;
     });
-    return sortedNames(paths);
+    Choices choices = namesAsChoices(additions_);
+    std::ranges::copy(sortedNames(paths), std::back_inserter(choices));
+    return choices;
 }
 
 QString VariableParamWgt::chooseVariable(const QString& current) {
@@ -65,7 +67,7 @@ QString VariableParamWgt::describe(const QString& value) const {
     QStringList names;
     for (const QString& item : QStringUtils::qStringToQStringList(value, ',')) {
         const QString name = item.startsWith('/') ? QStringUtils::getNameFromPath(item) : item;
-        names << (engine().doesObjectExistByName(name) ? name : markedAsMissing(name));
+        names << (additions_.contains(name) || engine().doesObjectExistByName(name) ? name : markedAsMissing(name));
     }
     return names.join(", ");
 }

@@ -18,6 +18,7 @@ class VariableParamWgt : public ComboParamWgt {
     // Variables that belong to an object (a track's diameter) are offered only when it is among these paths.
     void setRelatedObjects(std::function<QStringList()> paths) { relatedObjects_ = std::move(paths); }
     QStringList getVariablePathsToAddToSelector() const;
+    void setAdditionList(const QStringList& words) { additions_ = words; } // offered before the variables
 
   protected:
     virtual QString chooseVariable(const QString& current); // empty when the user cancels
@@ -27,5 +28,6 @@ class VariableParamWgt : public ComboParamWgt {
     Choices listCommonVariables() const;
 
     VariableOptions options_;
+    QStringList additions_;
     std::function<QStringList()> relatedObjects_;
 };

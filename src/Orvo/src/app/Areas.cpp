@@ -1,6 +1,8 @@
 #include "Orvo/src/app/Areas.h"
 
+#include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/charts/ChartsArea.h"
 #include "Orvo/src/files/FilesArea.h"
 #include "Orvo/src/options/OptionsArea.h"
 #include "Orvo/src/outline/OutlineArea.h"
@@ -17,6 +19,8 @@ void plugInAreas(AppWindow& window) {
     plugInAnimationFiles(window);
     plugInHelp(window);
 
+    plugInAnimation(window);
+    plugInCharts(window);
     plugInFiles(window);
     plugInOutline(window);
     plugInReports(window); // after the outline, which makes the insertion menus

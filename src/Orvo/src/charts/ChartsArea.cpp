@@ -69,6 +69,7 @@ void plugInCharts(MainWindowIF& window) {
         mainWindow().showPage("Chart Viewer");
     };
     window.provide("showChart", showChart);
+    window.provide("editedObjectChanged", showChart);
     window.provide("printChart", [view](const QString&) { printChart(*view); });
 
     auto* windows = new ChartViewController(&window);

@@ -1,5 +1,6 @@
 #include "Orvo/src/editors/CompareEditor.h"
 
+#include "Orvo/src/animation/TimestepSelector.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/base/Queries.h"
@@ -66,6 +67,8 @@ CompareEditor::CompareEditor(QWidget* parent, const QString& name)
         }
     });
 
+    addTimestepSelectors(settings);
+
     const Rows options = settings.group("Comparison Options");
     options.row("Synchronize Camera on Activate", "Synchronize camera in active views");
     options.row("Absolute Value of Difference", "Use absolute difference for scalar variables");
@@ -73,6 +76,29 @@ CompareEditor::CompareEditor(QWidget* parent, const QString& name)
         .choices({{"Auto Detect", "Auto-detect same mesh"},
                   {"Same Mesh", "Meshes are identical"},
                   {"Different Mesh", "Meshes are different"}});
+}
+
+void CompareEditor::addTimestepSelectors(const Rows& rows) {
+    const Rows both = rows.sideBySide().shownIf({[](const Values& values) {
+        return std::ranges::any_of(caseNames, [&](const QString& side) { return isCaseTransient(values[side]); });
+    }});
+    for (const int side : {0, 1}) {
+        const Rows column = both.section();
+        column.note(side == 0 ? "Case 1:" : "Case 2:");
+        TimestepSelector* selector = timesteps_[side] = new TimestepSelector(this, TimestepSelector::compact);
+        column.container().addWidgetToLayout(selector);
+        column.whileInSight([selector, side](const Values& values) {
+            selector->setCase(values[caseNames[side]]);
+            selector->setEnabled(selector->getTimestepCount() > 1);
+        });
+    }
+}
+
+void CompareEditor::applyState(ParamCollection& state, QStringList& deletedPaths) {
+    for (TimestepSelector* selector : timesteps_)
+        if (selector->isVisible() && selector->isEnabled())
+            selector->loadSelectedTimestep();
+    ZAQObjectEditor::applyState(state, deletedPaths);
 }
 
 void CompareEditor::checkBladeRows() {
