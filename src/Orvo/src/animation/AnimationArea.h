@@ -2,6 +2,5 @@
 
 class MainWindowIF;
 
-// The floating tools "Timestep Selector" and "Animation". Commands: showTimestepSelector; showAnimation, with the path
-// of an object to animate or "Timesteps"; animateObject(path), which also plays.
+// The floating tool "Timestep Selector", with the command showTimestepSelector.
 void plugInAnimation(MainWindowIF& window);

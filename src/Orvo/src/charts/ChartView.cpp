@@ -24,7 +24,7 @@ ChartView::ChartView(QWidget* parent, bool showsName)
     connect(refresh, &QPushButton::clicked, this,
             [this] { sendZAQ(yol::QStringActionBuilder("chart").addParam("refresh", path_).getZAQ()); });
     auto* row = new QHBoxLayout(refreshRow_);
-    row->addWidget(new QLabel(QUserMsg("This chart is out of date.")), 1);
+    row->addWidget(new QLabel(QUserMsg("<b>To update the Chart, press Refresh</b>")), 1);
     row->addWidget(refresh);
 
     auto* layout = new QVBoxLayout(this);
