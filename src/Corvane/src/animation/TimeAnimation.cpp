@@ -164,7 +164,7 @@ class TimeAnimation {
     bool playCycle(Playback& playback) const {
         ProgressTracker progress(UserMsg("Animating Timesteps"), true);
         const auto stepName = [](int timestep) { return "AnimationProgress Timestep " + std::to_string(timestep); };
-        for (const int timestep : std::set(timesteps_.begin(), timesteps_.end()))
+        for (const int timestep : timesteps_) // in the order of playing, or the progress is complete too early
             progress.add(stepName(timestep), 1, 0);
         for (const int timestep : timesteps_) {
             if (RunningEngine::interruptReceived("TimeAnimationStop"))
