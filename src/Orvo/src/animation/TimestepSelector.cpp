@@ -133,7 +133,8 @@ QBoxLayout* TimestepSelector::createActions() {
     remove_ = add("Delete", "trash", "Delete selected timesteps", [this] { removeSelected(); });
     remove_->setShortcut(Qt::Key_Delete);
     addSeparator();
-    animate_ = add("Animate...", "animation", "Animate timesteps", [] { mainWindow().run("showAnimation", "Timesteps"); });
+    animate_ =
+        add("Animate...", "animation", "Animate timesteps", [] { mainWindow().run("showAnimation", "Timesteps"); });
     list_->setContextMenuPolicy(Qt::ActionsContextMenu);
     buttons->addStretch(1);
     return buttons;
@@ -172,7 +173,8 @@ void TimestepSelector::showRows(const TimestepTable& table) {
         list_->verticalScrollBar()->setValue(position);
     }
     const bool isFull = style_ == full;
-    const bool hasSolverSteps = std::ranges::any_of(table.rows, [](const Timestep& row) { return row.solverStep >= 0; });
+    const bool hasSolverSteps =
+        std::ranges::any_of(table.rows, [](const Timestep& row) { return row.solverStep >= 0; });
     list_->setColumnHidden(column::configuration, !isFull || !table.hasConfigurations);
     list_->setColumnHidden(column::number, !isFull);
     list_->setColumnHidden(column::solverStep, !isFull || !hasSolverSteps);

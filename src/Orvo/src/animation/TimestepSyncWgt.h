@@ -9,7 +9,7 @@ class TimestepSyncWgt : public QWidget {
 
     void updateFromEngine(); // what the user has chosen stays until the engine's settings change
     void reset();
-    ParamMap getOptions() const; // of the DATA READER
+    ParamMap getOptions() const;   // of the DATA READER
     QString getChangesZAQ() const; // empty when the engine has them
     bool isSyncOn() const;
 

@@ -61,7 +61,8 @@ TimestepTable TimestepTable::read(const QString& caseName) {
     if (block < 0 || block + 1 >= lines.size())
         return table;
     const auto settings = QStringMapUtils::createNameValueMap(lines.first(block));
-    table.hasConfigurations = settings.contains("SHOWCONFIGNAME") && QStringUtils::isTrue(settings.at("SHOWCONFIGNAME"));
+    table.hasConfigurations =
+        settings.contains("SHOWCONFIGNAME") && QStringUtils::isTrue(settings.at("SHOWCONFIGNAME"));
     table.current = lines[block + 1].toInt();
     for (const QString& line : lines.sliced(block + 2)) {
         QStringList fields = line.split(',');

@@ -20,8 +20,8 @@ class ChartViewController : public QObject {
             return;
         PanelWindow*& window = windows_[path];
         if (!window) {
-            window = new PanelWindow(&mainWindow(),
-                                     QUserMsg("Chart Viewer - %1").arg(QStringUtils::getNameFromPath(path)));
+            window =
+                new PanelWindow(&mainWindow(), QUserMsg("Chart Viewer - %1").arg(QStringUtils::getNameFromPath(path)));
             auto* view = new ChartView(window);
             view->setChartPath(path);
             window->setWidget(view);
