@@ -12,6 +12,7 @@ std::span<const SampleCase> sampleCases() {
         {"duct-variant", "a shorter duct in two domains with other values, to compare it with", 1000, writeDuctVariant},
         {"pump", "moving mesh, 11 timesteps, a particle cloud and a changing surface", 1000, writePump},
         {"pump-files", "the same with the fields of each timestep in a file of its own", 1000, writePumpFiles},
+        {"piston", "the same with a crank angle for each timestep", 1000, writePiston},
         {"tones", "256 timesteps of sound with two tones, for spectra", 1000, writeTones},
         {"heated-plate", "loads on a wall in 3 timesteps, with a structural model of it", 1000, writeHeatedPlate},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},

@@ -22,6 +22,7 @@ std::string writeElementDuct(const std::string& fileName, int64_t cells); // val
 
 // A moving mesh over 11 timesteps, in one file or with a file for each step.
 std::string writePump(const std::string& fileName, int64_t cells);
+std::string writePiston(const std::string& fileName, int64_t cells); // with crank angles
 std::string writePumpFiles(const std::string& fileName, int64_t cells);
 
 // Sound of two tones in a room, over 256 timesteps.

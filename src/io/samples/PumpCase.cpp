@@ -120,7 +120,7 @@ void writeValve(ResultsWriter& results) {
     }
 }
 
-std::string writePump(const std::string& fileName, int64_t cells, bool hasStepFiles) {
+std::string writePump(const std::string& fileName, int64_t cells, bool hasStepFiles, bool hasCrankAngles = false) {
     namespace fs = std::filesystem;
     const Model model = makePump(cells);
     // All meshes are about as large as the last, so they are worth compressing.
@@ -148,6 +148,12 @@ std::string writePump(const std::string& fileName, int64_t cells, bool hasStepFi
         entry.file = stepFile;
         results.addTimestep(entry);
     }
+    if (hasCrankAngles) {
+        std::vector<float> angles;
+        for (int32_t step = 0; step <= steps; ++step)
+            angles.push_back(static_cast<float>(2 * std::numbers::pi * timeOf(step)));
+        results.file().write({"R/STEP/CRANK"}, angles);
+    }
     writeSpray(results);
     writeValve(results);
     results.close();
@@ -163,6 +169,10 @@ std::string writePump(const std::string& fileName, int64_t cells, bool hasStepFi
 
 std::string writePump(const std::string& fileName, int64_t cells) {
     return writePump(fileName, cells, false);
+}
+
+std::string writePiston(const std::string& fileName, int64_t cells) {
+    return writePump(fileName, cells, false, true) + "The crank turns by 36 degrees with each step.\n";
 }
 
 std::string writePumpFiles(const std::string& fileName, int64_t cells) {

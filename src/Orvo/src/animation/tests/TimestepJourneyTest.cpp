@@ -1,5 +1,7 @@
 #include "Orvo/journey/User.h"
 #include "Orvo/src/animation/TimestepSelector.h"
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/MainWindowIF.h"
 
 #include <QTreeView>
 
@@ -28,6 +30,30 @@ TEST(TimestepSelector, ListsAndLoadsTheStepsOfACase) {
     load(user, 3);
     EXPECT_TRUE(user.sees("Loaded Timestep: 3"));
     EXPECT_NEAR(user.evaluate("volume()@Chamber"), 1.190, 1e-3);
+}
+
+TEST(TimestepSelector, ASecondCaseFollowsInEachMode) {
+    User user("piston");
+    user.send("> load filename=" + user.makeResults("piston", "other.res") + ", multifile=append\n");
+    user.menu("Tools", "Timestep Selector");
+    int step = 0;
+    for (const QString mode : {"Off", "By Time Step", "By Time Value", "By Index", "By Crank Angle"}) {
+        load(user.choose("Sync Cases", mode), ++step);
+        EXPECT_EQ(user.value("/DATA READER/CASE:Case piston", "Current Timestep").toInt(), step);
+        EXPECT_EQ(user.value("/DATA READER/CASE:Case other", "Current Timestep").toInt() == step, mode != "Off")
+            << mode.toStdString();
+    }
+}
+
+TEST(TimestepSelector, TheComparisonEditorLoadsTheStepOfEachCase) {
+    User user("pump");
+    user.send("> load filename=" + user.makeResults("pump", "other.res") + ", multifile=append\n");
+    user.perform([] { mainWindow().editObject("/DATA READER/CASE COMPARISON"); }).check("Case Comparison Active");
+    ASSERT_EQ(user.visible<TimestepSelector>().size(), 2);
+    const QString first = "/DATA READER/CASE:" + user.visible<TimestepSelector>().first()->getCase();
+    load(user, 5);
+    EXPECT_EQ(user.value(first, "Current Timestep"), "5");
+    EXPECT_TRUE(isCaseComparisonActive());
 }
 
 TEST(TimestepSelector, PreviewsThePhasesThatTheEngineThenHas) {
