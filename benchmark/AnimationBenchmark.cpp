@@ -21,12 +21,13 @@ void sweep(benchmark::State& state) {
             state.SkipWithError((program + " has failed").c_str());
     };
     run("makeresults", "duct duct.res --cells " + std::to_string(state.range(0)));
-    std::ofstream(folder / "sweep.cse") << "COMMAND FILE:\n TROV Post Version = 18.2\nEND\n> load filename=duct.res\n"
-                                           "PLANE:Cut\n Option = YZ Plane\n Colour Mode = Variable\nEND\n> show Cut\n"
-                                           "ANIMATION:\n QAnim Object List = Cut\n QAnim Frames = 50\n MPEG Size = 720p\n"
-                                           " QAnim Save MPEG = On\n QAnim MPEG Filename = sweep.mp4\n"
-                                           " QAnim Looping Cycles = "
-                                        << state.range(1) << "\nEND\n> animate quickAnimate\n";
+    std::ofstream(folder / "sweep.cse")
+        << "COMMAND FILE:\n TROV Post Version = 18.2\nEND\n> load filename=duct.res\n"
+           "PLANE:Cut\n Option = YZ Plane\n Colour Mode = Variable\nEND\n> show Cut\n"
+           "ANIMATION:\n QAnim Object List = Cut\n QAnim Frames = 50\n MPEG Size = 720p\n"
+           " QAnim Save MPEG = On\n QAnim MPEG Filename = sweep.mp4\n"
+           " QAnim Looping Cycles = "
+        << state.range(1) << "\nEND\n> animate quickAnimate\n";
     for (auto _ : state)
         run("engine", "-b sweep.cse");
     rusage children{};

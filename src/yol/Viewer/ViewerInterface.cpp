@@ -170,7 +170,7 @@ struct ViewerInterface::Impl {
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
     std::map<int, CameraState> fitsOfMovie; // its first frame is fitted; later ones only turn, or they would zoom
-    std::set<int> unplaced;                        // viewports whose camera nobody has set
+    std::set<int> unplaced;                 // viewports whose camera nobody has set
     std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
     std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
 
@@ -475,18 +475,18 @@ struct ViewerInterface::Impl {
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
     }
     CameraState requestCamera(int viewport) {
-    // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
-    sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
-    CameraRecord record;
-    if (!link().RequestCamera("", record))
-        lost("getCamera");
-    CameraState camera;
-    camera.scale = record.scale;
-    camera.defscale = record.defscale;
-    std::copy_n(record.pivot, 3, camera.pivot.begin());
-    std::copy_n(record.pan, 2, camera.pan.begin());
-    std::copy_n(record.quaternion, 4, camera.quaternion.begin());
-    return camera;
+        // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
+        sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
+        CameraRecord record;
+        if (!link().RequestCamera("", record))
+            lost("getCamera");
+        CameraState camera;
+        camera.scale = record.scale;
+        camera.defscale = record.defscale;
+        std::copy_n(record.pivot, 3, camera.pivot.begin());
+        std::copy_n(record.pan, 2, camera.pan.begin());
+        std::copy_n(record.quaternion, 4, camera.quaternion.begin());
+        return camera;
     }
     // Until then a print server's camera means nothing: it is that of the picture before.
     bool isFittedByPictures(int viewport) const { return connection.isPrintServer() && unplaced.contains(viewport); }
