@@ -316,6 +316,8 @@ void VWindow::MousePress(Button button, int x, int y, int modifiers) {
     dragging_ = false;
     const Binding* binding = findBinding(button, modifiers);
     dragAction_ = !binding ? Action::none : binding->drag == Action::rotate ? zoneAction() : binding->drag;
+    if (selecting_ && button == left && modifiers == noModifier && isPressOnDraggable())
+        dragAction_ = Action::moveObject;
     ShowAction(shownAction_ = dragAction_);
 }
 
@@ -414,22 +416,32 @@ void VWindow::notifyViewChanged() {
         viewer_.viewChangedCallback();
 }
 
+bool VWindow::isPressOnDraggable() {
+    if (!isDraggable)
+        return false;
+    const std::vector<PickHit> hits = viewer_.Pick(pressed_.x - 1, pressed_.y - 1, pressed_.x + 1, pressed_.y + 1);
+    const jeqGraphicObj* const object = hits.empty() ? nullptr : viewer_.GetObjectById(hits.front().objectId);
+    return object && isDraggable(*object);
+}
+
 void VWindow::beginObjectDrag() {
     const std::vector<PickHit> hits = viewer_.Pick(pressed_.x - 1, pressed_.y - 1, pressed_.x + 1, pressed_.y + 1);
     held_ = hits.empty() ? std::nullopt : std::optional(hits.front());
+    const jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
+    heldName_ = object ? object->name() : std::string();
     notifyHeld(true);
 }
 
-// The engine may have deleted the object meanwhile.
+// The engine may have deleted or replaced the object meanwhile.
 void VWindow::notifyHeld(bool started) {
-    const jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
+    const jeqGraphicObj* const object = held_ ? viewer_.GetObjectByName(heldName_) : nullptr;
     if (object && viewer_.objectPickedCallback)
         viewer_.objectPickedCallback(object->name(), started);
 }
 
 // The held point follows the mouse in its own depth.
 void VWindow::dragObject() {
-    jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
+    jeqGraphicObj* const object = held_ ? viewer_.GetObjectByName(heldName_) : nullptr;
     if (!object)
         return;
     Graphics view(viewer_.graphics().settings);

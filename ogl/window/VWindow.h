@@ -57,6 +57,8 @@ class VWindow {
     std::function<void(jeqGraphicObj& object, Vec3f step)> dragged;
     std::optional<Vec3f> dragAxis;
     bool dragMovesObject = true;
+    // While selecting, the left button drags an object for which this holds, instead of the scene.
+    std::function<bool(const jeqGraphicObj& object)> isDraggable;
 
     struct Rectangle {
         int x0, y0, x1, y1;
@@ -113,6 +115,7 @@ class VWindow {
     void change(const std::function<void()>& modify); // glides to what `modify` makes of the view
     void setMoving(bool on);
     void notifyViewChanged();
+    bool isPressOnDraggable();
     void beginObjectDrag();
     void notifyHeld(bool started);
     void dragObject();
@@ -135,6 +138,7 @@ class VWindow {
     Action dragAction_ = Action::none, shownAction_ = Action::none;
     std::optional<Rectangle> rubberBand_;
     std::optional<PickHit> held_; // the object being dragged, and by which point
+    std::string heldName_;
     int areaX_ = 0, areaY_ = 0, areaWidth_ = 1, areaHeight_ = 1, scale_ = 1; // pixels of the viewport
 
     bool simplifiedFaces_ = false;

@@ -36,6 +36,8 @@ class PickHandler : public PickHandlerIF {
     virtual void objectsSelected(const Picked& picked, ParamWgt* waiting); // never without objects
     virtual void objectDragged(const PickData&, const std::array<float, 3>& /*step*/) {}
 
+    bool isPointAwaited() const { return !waiting_.isNull(); }
+
     ViewerWindow& window_;
 
   private:

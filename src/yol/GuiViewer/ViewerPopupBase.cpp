@@ -27,14 +27,25 @@ void ViewerPopupBase::fitView() {
 void ViewerPopupBase::addObjectMenu(QMenu& menu, const PickData& object, const PickHandler::Point&) {
     menu.addSection(yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(object.type)), object.name);
     menu.addAction(QUserMsg("Edit"), [this, path = object.path] { Q_EMIT window_.editObjectRequested(path); });
-    menu.addAction(QUserMsg("Hide"), [path = object.path] { ViewUtilities::setObjectVisibility(path, false); });
+    menu.addAction(QUserMsg("Hide"), [this, path = object.path] {
+ ViewUtilities::setObjectVisibility(path, false);
+ recordHiddenObject(path);
+});
 }
 
 void ViewerPopupBase::addViewMenu(QMenu& menu) {
     addPredefinedCameraMenu(*menu.addMenu(QUserMsg("Predefined Camera")));
-    menu.addAction(yol::getIcon("fitview"), QUserMsg("Fit View"), [this] { fitView(); });
+    addFitViewItem(menu);
     addProjectionMenu(*menu.addMenu(QUserMsg("Projection")));
     menu.addSeparator();
+    addViewerItems(menu);
+}
+
+void ViewerPopupBase::addFitViewItem(QMenu& menu) {
+    menu.addAction(yol::getIcon("fitview"), QUserMsg("Fit View"), [this] { fitView(); });
+}
+
+void ViewerPopupBase::addViewerItems(QMenu& menu) {
     addSwitch(menu, QUserMsg("Axis"), "/VIEWPORT MANAGER", "Axis Visibility");
     addSwitch(menu, QUserMsg("Ruler"), "/VIEWPORT MANAGER", "Ruler Visibility");
     menu.addSeparator();
@@ -43,12 +54,13 @@ void ViewerPopupBase::addViewMenu(QMenu& menu) {
                    &ViewerWindow::viewerOptionsRequested);
 }
 
-void ViewerPopupBase::addSwitch(QMenu& menu, const QString& text, const QString& path, const QString& parameter) {
+QAction* ViewerPopupBase::addSwitch(QMenu& menu, const QString& text, const QString& path, const QString& parameter) {
     QAction* entry = menu.addAction(text, [path, parameter](bool isOn) {
         engine().setParameters({{path, {{parameter, QStringUtils::stringFromBool(isOn)}}}});
     });
     entry->setCheckable(true);
     entry->setChecked(QStringUtils::isTrue(engine().getObjectParamValueByPath(path, parameter)));
+    return entry;
 }
 
 void ViewerPopupBase::addProjectionMenu(QMenu& menu) {

@@ -18,12 +18,16 @@ class ViewerPopupBase : public QObject {
     virtual void addObjectMenu(QMenu& menu, const PickData& object, const PickHandler::Point& point);
     virtual void addViewMenu(QMenu& menu);
 
-    // An entry with a check mark for a logical parameter.
-    static void addSwitch(QMenu& menu, const QString& text, const QString& path, const QString& parameter);
+    virtual void recordHiddenObject(const QString& /*path*/) {}
 
-    ViewerWindow& window_;
-
-  private:
+    // The sections of the view's menu.
     void addProjectionMenu(QMenu& menu);
     void addPredefinedCameraMenu(QMenu& menu);
+    void addFitViewItem(QMenu& menu);
+    void addViewerItems(QMenu& menu); // axis, ruler, picture and options
+
+    // An entry with a check mark for a logical parameter.
+    static QAction* addSwitch(QMenu& menu, const QString& text, const QString& path, const QString& parameter);
+
+    ViewerWindow& window_;
 };

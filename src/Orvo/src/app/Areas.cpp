@@ -7,6 +7,7 @@
 #include "Orvo/src/options/OptionsArea.h"
 #include "Orvo/src/outline/OutlineArea.h"
 #include "Orvo/src/reports/ReportsArea.h"
+#include "Orvo/src/viewer/ViewerArea.h"
 
 // A later one may replace a command of an earlier one.
 void plugInAreas(AppWindow& window) {
@@ -22,6 +23,7 @@ void plugInAreas(AppWindow& window) {
     plugInAnimation(window);
     plugInCharts(window);
     plugInFiles(window);
+    plugInViewer(window);
     plugInOutline(window);
     plugInReports(window); // after the outline, which makes the insertion menus
     plugInOptionPages(window);

@@ -32,6 +32,7 @@ MainWorkspace::MainWorkspace(QWidget* parent)
     connect(&controller_, &ObjectEditController::selectOnNextUpdate, this, &MainWorkspace::selectOnNextUpdate);
     connect(&controller_, &ObjectEditController::objectSelectionChanged, this, [this](const QString& path) {
         mainWindow().offer("editedObjectChanged", path);
+        mainWindow().offer("setCurrentlyEditedObject", path);
         tree_->selectObject(path.toStdString());
     });
 }
