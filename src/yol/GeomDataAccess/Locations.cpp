@@ -181,13 +181,13 @@ void setSampledGeometry(GeometricZAQObject& object, GeometryAutoPtr geometry, bo
         cases[""];
     geometry->setName(object.getPath());
     object.deleteAllGeometry();
-    for (const auto& [casePath, domains] : cases) {
-        const bool isLast = casePath == cases.rbegin()->first;
-        object.setGeometry(cases.size() == 1 ? "" : domains.front(),
-                           lookUp(isLast ? std::move(geometry) : std::make_unique<Geometry>(*geometry),
-                                  SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false),
-                                  onlyInside));
-    }
+    const auto place = [&](const std::vector<std::string>& domains, GeometryAutoPtr own) {
+        const auto withCopies = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(domains, false);
+        object.setGeometry(cases.size() == 1 ? "" : domains.front(), lookUp(std::move(own), withCopies, onlyInside));
+    };
+    for (auto further = std::next(cases.begin()); further != cases.end(); ++further)
+        place(further->second, std::make_unique<Geometry>(*geometry));
+    place(cases.begin()->second, std::move(geometry));
 }
 
 } // namespace yol

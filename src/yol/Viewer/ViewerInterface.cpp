@@ -169,7 +169,8 @@ struct ViewerInterface::Impl {
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
-    std::set<int> unplaced;                        // viewports whose camera nobody has set
+    std::map<int, CameraState> fitsOfMovie; // its first frame is fitted; later ones only turn, or they would zoom
+    std::set<int> unplaced;                 // viewports whose camera nobody has set
     std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
     std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
 
@@ -376,8 +377,13 @@ struct ViewerInterface::Impl {
                                             link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
         cameras[state.view] = state.camera;
         CameraState camera = state.camera;
-        if (camera.isUnset()) {
+        if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
+            const auto direction = camera.quaternion;
+            camera = fit->second;
+            camera.quaternion = direction;
+        } else if (camera.isUnset()) {
             unplaced.insert(number);
+            fittedTo.erase(number); // the camera that is sent undoes the fit
             if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
             if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
@@ -468,6 +474,20 @@ struct ViewerInterface::Impl {
         if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
     }
+    CameraState requestCamera(int viewport) {
+        // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
+        sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
+        CameraRecord record;
+        if (!link().RequestCamera("", record))
+            lost("getCamera");
+        CameraState camera;
+        camera.scale = record.scale;
+        camera.defscale = record.defscale;
+        std::copy_n(record.pivot, 3, camera.pivot.begin());
+        std::copy_n(record.pan, 2, camera.pan.begin());
+        std::copy_n(record.quaternion, 4, camera.quaternion.begin());
+        return camera;
+    }
     // Until then a print server's camera means nothing: it is that of the picture before.
     bool isFittedByPictures(int viewport) const { return connection.isPrintServer() && unplaced.contains(viewport); }
     // Pictures of many timesteps can be compared: only other objects or cases move the camera, not what moves itself.
@@ -482,6 +502,8 @@ struct ViewerInterface::Impl {
                 continue;
             centre(viewport);
             unplaced.insert(viewport);
+            if (lodOff > 0) // an animation runs
+                fitsOfMovie[viewport] = requestCamera(viewport);
         }
     }
     // Views whose camera nobody has placed show whatever there is.
@@ -645,18 +667,7 @@ CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
         const ViewportState* state = impl_->findViewport(viewport);
         return state ? state->camera : CameraState();
     }
-    // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
-    impl_->sendParameters([&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport); });
-    CameraRecord record;
-    if (!impl_->link().RequestCamera("", record))
-        impl_->lost("getCamera");
-    CameraState camera;
-    camera.scale = record.scale;
-    camera.defscale = record.defscale;
-    std::copy_n(record.pivot, 3, camera.pivot.begin());
-    std::copy_n(record.pan, 2, camera.pan.begin());
-    std::copy_n(record.quaternion, 4, camera.quaternion.begin());
-    return camera;
+    return impl_->requestCamera(viewport);
 }
 
 float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
@@ -694,6 +705,8 @@ void ViewerInterface::enableLOD(bool on) {
     const bool before = impl_->lodOff > 0;
     impl_->lodOff = std::max(impl_->lodOff + (on ? -1 : 1), 0);
     const bool off = impl_->lodOff > 0;
+    if (!off)
+        impl_->fitsOfMovie.clear();
     if (off != before && isConnected())
         impl_->sendParameters([&] {
             return impl_->link().WriteTextParameter(VIEWER_SPARSE_MODE, off ? "NEVER" : "AUTO") &&

@@ -4,7 +4,7 @@
 
 namespace yol {
 
-class IActionExecutor;
+struct IActionExecutor;
 
 // "> WORD ..." goes to this executor from now on. The registry owns it.
 void addAction(std::initializer_list<const char*> words, IActionExecutor* executor);
