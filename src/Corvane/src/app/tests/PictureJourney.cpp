@@ -161,6 +161,20 @@ TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
     EXPECT_EQ(two.at(0.5, 0.75), red);
 }
 
+TEST_F(PictureJourney, KeepsItsCameraWhenViewportsJoinIt) {
+    const std::string plane = planeSession;
+    ASSERT_EQ(runSession(plane.substr(0, plane.find("> print")) +
+                         "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Synchronize Camera = On\nEND\n"
+                         "> print joined.png, Width=400, Height=600\n"
+                         "> setcamera viewport=2, camera=+X\n> print again.png, Width=400, Height=600\n"
+                         "> setcamera viewport=2, camera=+Z\n> print edge.png, Width=400, Height=600\n"),
+              0)
+        << errors();
+    const Picture joined(folder + "joined.png");
+    EXPECT_TRUE(joined.pixels == Picture(folder + "again.png").pixels);
+    EXPECT_FALSE(joined.pixels == Picture(folder + "edge.png").pixels);
+}
+
 TEST_F(PictureJourney, WritesFilesOfEveryName) {
     ASSERT_EQ(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                          "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),
