@@ -1,7 +1,6 @@
 // Questions about variables, expressions and other objects.
 
 #include "Corvane/src/commands/IQHCorvane.h"
-#include "yol/VariableData/VariableDefStoreBase.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/queries/Queries.h"
@@ -18,6 +17,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -187,7 +187,8 @@ void registerObjectQueries() {
          }},
         {"get scalar tensor-type operators",
          [](const std::string&) {
-             return StringUtilities::vectorToString(VariableDefStoreBase::instance()->getTensorTypeOperators("SCALAR"), ',');
+             return StringUtilities::vectorToString(VariableDefStoreBase::instance()->getTensorTypeOperators("SCALAR"),
+                                                    ',');
          }},
         // Only DRELIN results come with such notices, and there is no reader for them.
         {"get info messages for case", [](const std::string&) { return std::string(); }},
