@@ -239,8 +239,9 @@ ScalarVariable::ScalarVariable(const VectorVariable& vector, int component)
     : Variable(vector.store_, vector.getGlobalType(), vector.getLocation()), component_(component),
       vectorName_(vector.getName()) {
     if (component < 0 || component > 2) // it would pass for a scalar with values of its own
-        throw data::invalid("ScalarVariable", "ScalarVariable",
-                            UserMsg("The Component Index of a part of '%1' is 1, 2 or 3, not %2.").arg(vectorName_).arg(component + 1));
+        throw data::invalid(
+            "ScalarVariable", "ScalarVariable",
+            UserMsg("The Component Index of a part of '%1' is 1, 2 or 3, not %2.").arg(vectorName_).arg(component + 1));
     setDomain(vector.getDomain());
     setTimestep(vector.getTimestep());
 }
