@@ -99,7 +99,7 @@ TEST(ObjectData, FaceSetsGoWithTheirVertices) {
     const auto complaints = load(geometry, [](ViewerIFSocket& link) {
         link.WriteVertices(std::vector<float>(300));
         link.Write(FaceSetsRecord{{3, 97, 98, 99}, {0, 0, 1}, {1}});
-        link.WriteVertices(square);
+        link.WriteVertices(std::vector<float>(9));
     });
     EXPECT_TRUE(complaints.empty());
     EXPECT_FALSE(geometry.faceSets);
