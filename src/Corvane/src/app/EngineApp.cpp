@@ -123,7 +123,7 @@ void EngineApp::makeUserInterface() {
     if (isServer) {
         const int port = isEmbedded() ? options_.externalPort : std::max(options_.port, 0);
         GUIInterface::Options options = GUIInterface::optionsFromEnvironment(static_cast<unsigned short>(port));
-        options.endsWithGui = options_.viewerPort > 0; // it has started this engine
+        options.endsWithGui = options_.viewerPort > 0;                              // it has started this engine
         options.guiLost = [] { exitAfter(std::chrono::seconds(3), noConnection); }; // in case its work does not stop
         options.queries = &services_->queries;
         interface_ =
