@@ -368,7 +368,9 @@ struct ViewerInterface::Impl {
         return link().WriteCamera(texts);
     }
     // Synchronised viewports have one camera: the viewer passes what any of them gets to all.
-    int getLeader(int viewport) const { return layout && layout->synchronizedWith > 0 ? layout->synchronizedWith : viewport; }
+    int getLeader(int viewport) const {
+        return layout && layout->synchronizedWith > 0 ? layout->synchronizedWith : viewport;
+    }
     std::set<int> getUnplacedLeaders() const {
         std::set<int> leaders = unplaced;
         std::erase_if(leaders, [this](int viewport) { return getLeader(viewport) != viewport; });
@@ -514,7 +516,9 @@ struct ViewerInterface::Impl {
         return camera;
     }
     // Until then a print server's camera means nothing: it is that of the picture before.
-    bool isFittedByPictures(int viewport) const { return connection.isPrintServer() && unplaced.contains(getLeader(viewport)); }
+    bool isFittedByPictures(int viewport) const {
+        return connection.isPrintServer() && unplaced.contains(getLeader(viewport));
+    }
     // Pictures of many timesteps can be compared: only other objects or cases move the camera, not what moves itself.
     void fitPicture() {
         for (const int viewport : getUnplacedLeaders()) {

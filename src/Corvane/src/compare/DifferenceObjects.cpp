@@ -75,7 +75,8 @@ bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
         return false;
     // Averages around the axis, times and numbers of lines are the counterpart's own business.
     const std::string mode = original.getColourMode();
-    const std::string variable = mode == "Variable" ? original.getValue("Colour Variable") : original.getColourVariableName();
+    const std::string variable =
+        mode == "Variable" ? original.getValue("Colour Variable") : original.getColourVariableName();
     if (mode == "Use Plot Variable") {
         if (isPlotOfVariable)
             return true;

@@ -175,7 +175,8 @@ void DifferenceVariables::updateObjects() {
     }
     std::ranges::for_each(orphans, deleteWithComponents);
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
-        if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) && canHaveDifference(*variable))
+        if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
+            canHaveDifference(*variable))
             makeObject(variable->getName(), variable->isA("vector-variable"));
 }
 
