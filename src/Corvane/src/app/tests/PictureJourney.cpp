@@ -165,14 +165,13 @@ TEST_F(PictureJourney, KeepsItsCameraWhenViewportsJoinIt) {
     const std::string plane = planeSession;
     ASSERT_EQ(runSession(plane.substr(0, plane.find("> print")) +
                          "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Synchronize Camera = On\nEND\n"
-                         "> print joined.png, Width=400, Height=600\n"
-                         "> setcamera viewport=2, camera=+X\n> print again.png, Width=400, Height=600\n"
+                         "> print facing.png, Width=400, Height=600\n"
                          "> setcamera viewport=2, camera=+Z\n> print edge.png, Width=400, Height=600\n"),
               0)
         << errors();
-    const Picture joined(folder + "joined.png");
-    EXPECT_TRUE(joined.pixels == Picture(folder + "again.png").pixels);
-    EXPECT_FALSE(joined.pixels == Picture(folder + "edge.png").pixels);
+    for (const auto& [file, isFacing] : {std::pair{"facing.png", true}, {"edge.png", false}})
+        for (const double x : {0.31, 0.69}) // the upper corners of the green plane
+            EXPECT_EQ(Picture(folder + file).at(x, 0.12)[2] < 100, isFacing) << file;
 }
 
 TEST_F(PictureJourney, WritesFilesOfEveryName) {
