@@ -124,6 +124,8 @@ TEST_F(ChartsTest, PolylinesAreWalkedFromEndToEnd) {
     for (size_t i = 1; i < x.size(); ++i)
         length += std::hypot(x[i] - x[i - 1], y[i] - y[i - 1]);
     EXPECT_NEAR(length, 2 * (2 + std::ranges::max(y)), 1e-4);
+    chart(pressureAlongX, "Location = Rim");
+    expectFormula([](double along) { return 100 + 10 * along; }, 1e-3);
 
     const std::string file =
         write("two.csv", "[Data]\nX,Y,Z\n0,.2,.2\n1,.2,.2\n1.5,.2,.2\n2,.2,.2\n[Lines]\n0,1\n2,3\n");
@@ -422,6 +424,10 @@ TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
     chart(pressureAlongX, "File Data Y Variable = Force");
     EXPECT_EQ(numbers("Line X Data"), (Numbers{0.001, 0.003}));
     EXPECT_EQ(ask("available csv variables," + table), "\nResult Fields=\"Time\",\"Force\"");
+    chart(pressureAlongX, "Location = Centre", "Two");
+    run(block("CHART: Two", "", block("CHART SERIES: Empty", "Location = Nowhere")));
+    EXPECT_TRUE(wasWarned("'Nowhere'"));
+    EXPECT_EQ(shown("Two").get("Y Label"), "Pressure [ Pa ]");
     EXPECT_THROW(run("CHART: Time\nEND\n"), Error);
     EXPECT_THROW(run("> chart print, chart name=Centre\n"), zaq::invalid);
 }
