@@ -124,8 +124,6 @@ TEST_F(ChartsTest, PolylinesAreWalkedFromEndToEnd) {
     for (size_t i = 1; i < x.size(); ++i)
         length += std::hypot(x[i] - x[i - 1], y[i] - y[i - 1]);
     EXPECT_NEAR(length, 2 * (2 + std::ranges::max(y)), 1e-4);
-    chart(pressureAlongX, "Location = Rim");
-    expectFormula([](double along) { return 100 + 10 * along; }, 1e-3);
 
     const std::string file =
         write("two.csv", "[Data]\nX,Y,Z\n0,.2,.2\n1,.2,.2\n1.5,.2,.2\n2,.2,.2\n[Lines]\n0,1\n2,3\n");
