@@ -58,6 +58,7 @@ ViewportState describeView(const ViewZAQObject& view) {
     if (state.frame != "Cartesian")
         state.angularShift = view.getFloatValue("Angular Coord Shift", "radian");
     state.camera = view.getCamera();
+    state.autoCentre = view.hasParam("Auto Center") && view.getBoolValue("Auto Center");
     state.clipPlane = describeClipPlane(view);
     return state;
 }

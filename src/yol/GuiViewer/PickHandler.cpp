@@ -6,6 +6,8 @@
 #include "yol/GuiWidgets/ParamWgt.h"
 #include "yol/Utilities/ViewerName.h"
 
+#include <QMouseEvent>
+
 using yol::MakeQString;
 
 namespace {
@@ -40,6 +42,20 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
         if (const auto object = extractPickDataFromViewerName(MakeQString(graphic.name())))
             objectDragged(*object, {step.x, step.y, step.z});
     };
+    view.isDraggable = [this](const jeqGraphicObj& graphic) {
+        const auto object = extractPickDataFromViewerName(MakeQString(graphic.name()));
+        return !waiting_ && object && isDraggable(*object);
+    };
+    window.getViewer().objectPickedCallback = [this](const std::string& name, bool hasStarted) {
+        if (const auto object = extractPickDataFromViewerName(MakeQString(name)); object && hasStarted)
+            beginDrag(*object);
+    };
+    view.installEventFilter(this);
+    restTimer_.setSingleShot(true);
+    connect(&restTimer_, &QTimer::timeout, this, [this] {
+        if (engine().isIdle() && QApplication::mouseButtons() == Qt::NoButton)
+            objectsPointed(pickAt(pointer_));
+    });
 }
 
 PickHandler::~PickHandler() {
@@ -47,6 +63,17 @@ PickHandler::~PickHandler() {
         return; // its successor has taken the hooks
     window_.getWindow3D().selected = nullptr;
     window_.getWindow3D().dragged = nullptr;
+    window_.getWindow3D().isDraggable = nullptr;
+    window_.getViewer().objectPickedCallback = nullptr;
+}
+
+bool PickHandler::eventFilter(QObject*, QEvent* event) {
+    static constexpr int restMilliseconds = 150;
+    if (event->type() == QEvent::MouseMove && window_.isSelectMode()) {
+        pointer_ = static_cast<QMouseEvent*>(event)->pos();
+        restTimer_.start(restMilliseconds);
+    }
+    return false;
 }
 
 std::optional<PickData> PickHandler::extractPickDataFromViewerName(const QString& viewerName) {

@@ -4,7 +4,9 @@
 
 #include <array>
 #include <optional>
+#include <QPoint>
 #include <QPointer>
+#include <QTimer>
 
 class ViewerWindow;
 
@@ -34,14 +36,20 @@ class PickHandler : public PickHandlerIF {
 
   protected:
     virtual void objectsSelected(const Picked& picked, ParamWgt* waiting); // never without objects
+    virtual void objectsPointed(const Picked&) {} // in select mode, when the pointer rests
+    // In select mode the left button drags such an object instead of the scene.
+    virtual bool isDraggable(const PickData&) const { return false; }
+    virtual void beginDrag(const PickData&) {}
     virtual void objectDragged(const PickData&, const std::array<float, 3>& /*step*/) {}
-
-    bool isPointAwaited() const { return !waiting_.isNull(); }
 
     ViewerWindow& window_;
 
   private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
     QPointer<QObject> waiting_;
     Picked lastPicked_;
     bool wasSelecting_ = false;
+    QPoint pointer_;
+    QTimer restTimer_;
 };

@@ -9,6 +9,8 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
+#include <QColorDialog>
+
 using namespace QStringUtils;
 
 namespace {

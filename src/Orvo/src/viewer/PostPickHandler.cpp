@@ -1,15 +1,16 @@
 #include "Orvo/src/viewer/PostPickHandler.h"
 
-#include "ogl/window/GLWindow.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/viewer/Placement.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/GuiWidgets/ParamWgt.h"
 
+#include <QStatusBar>
+
 namespace {
 
-constexpr int retryMilliseconds = 10, restMilliseconds = 150;
+constexpr int retryMilliseconds = 10;
 
 // At the very end of its range nothing would be left of the object.
 double justInside(double value, const Range& range) {
@@ -37,22 +38,13 @@ std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface) {
 } // namespace
 
 PostPickHandler::PostPickHandler(ViewerWindow& window) : PickHandler(window) {
-    window.getWindow3D().isDraggable = [this](const jeqGraphicObj& graphic) {
-        return !isPointAwaited() && isDraggable(extractPickDataFromViewerName(yol::MakeQString(graphic.name())));
-    };
-    window.getViewer().objectPickedCallback = [this](const std::string& name, bool hasStarted) {
-        beginDrag(hasStarted ? extractPickDataFromViewerName(yol::MakeQString(name)) : std::nullopt);
-    };
-    window.getWindow3D().installEventFilter(this);
     sendTimer_.setSingleShot(true);
-    restTimer_.setSingleShot(true);
     connect(&sendTimer_, &QTimer::timeout, this, &PostPickHandler::trySendingZAQ);
-    connect(&restTimer_, &QTimer::timeout, this, &PostPickHandler::namePointedObject);
 }
 
-PostPickHandler::~PostPickHandler() {
-    window_.getWindow3D().isDraggable = nullptr;
-    window_.getViewer().objectPickedCallback = nullptr;
+void PostPickHandler::objectsPointed(const Picked& picked) {
+    const std::vector<PickData>& objects = picked.objects;
+    mainWindow().statusBar()->showMessage(objects.empty() ? QString() : objects[0].type + ':' + objects[0].name);
 }
 
 void PostPickHandler::objectsSelected(const Picked& picked, ParamWgt* waiting) {
@@ -65,17 +57,17 @@ void PostPickHandler::objectsSelected(const Picked& picked, ParamWgt* waiting) {
 
 // ---- Dragging
 
-bool PostPickHandler::isDraggable(const std::optional<PickData>& object) const {
+bool PostPickHandler::isDraggable(const PickData& object) const {
     static const QStringList types = {"POINT", "LINE", "PLANE", "ISOSURFACE"};
-    return object && object->path == currentlyEditedObject_ && types.contains(object->type);
+    return object.path == currentlyEditedObject_ && types.contains(object.type);
 }
 
-void PostPickHandler::beginDrag(const std::optional<PickData>& object) {
+void PostPickHandler::beginDrag(const PickData& object) {
     mover_ = nullptr;
     dragTotal_ = {};
     setDraggingDirection({});
     if (isDraggable(object))
-        mover_ = moverFor(*object);
+        mover_ = moverFor(object);
 }
 
 PostPickHandler::Mover PostPickHandler::moverFor(const PickData& object) {
@@ -113,21 +105,4 @@ void PostPickHandler::trySendingZAQ() {
         sendTimer_.start(retryMilliseconds);
     else if (queued_)
         std::exchange(queued_, nullptr)();
-}
-
-// ---- Pointing
-
-bool PostPickHandler::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::MouseMove && window_.isSelectMode()) {
-        pointer_ = static_cast<QMouseEvent*>(event)->pos();
-        restTimer_.start(restMilliseconds);
-    }
-    return false;
-}
-
-void PostPickHandler::namePointedObject() {
-    if (!engine().isIdle() || QApplication::mouseButtons() != Qt::NoButton)
-        return;
-    const std::vector<PickData> objects = pickAt(pointer_).objects;
-    mainWindow().statusBar()->showMessage(objects.empty() ? QString() : objects[0].type + ':' + objects[0].name);
 }

@@ -11,28 +11,25 @@
 class PostPickHandler : public PickHandler {
   public:
     explicit PostPickHandler(ViewerWindow& window);
-    ~PostPickHandler() override;
 
     void setCurrentlyEditedObject(const QString& path) { currentlyEditedObject_ = path; }
 
   protected:
     void objectsSelected(const Picked& picked, ParamWgt* waiting) override;
     void objectDragged(const PickData& object, const std::array<float, 3>& step) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
+    void objectsPointed(const Picked& picked) override;
+    bool isDraggable(const PickData& object) const override;
+    void beginDrag(const PickData& object) override;
 
   private:
     using Mover = std::function<ParamMap(QVector3D shift)>; // the object's parameters after a drag by so much
 
-    bool isDraggable(const std::optional<PickData>& object) const;
-    void beginDrag(const std::optional<PickData>& object);
     Mover moverFor(const PickData& object);
     void trySendingZAQ();
-    void namePointedObject();
 
     QString currentlyEditedObject_;
     std::function<void()> queued_; // sends the newest place
-    Mover mover_; // empty while nothing is dragged
+    Mover mover_; // empty for an object that cannot be moved
     QVector3D dragTotal_;
-    QPoint pointer_;
-    QTimer sendTimer_, restTimer_;
+    QTimer sendTimer_;
 };

@@ -9,6 +9,8 @@
 #include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
+#include <QInputDialog>
+
 using namespace QStringUtils;
 
 namespace {

@@ -1,0 +1,203 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/reports/ProbeWindow.h"
+#include "Orvo/src/viewer/Placement.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
+#include "yol/GuiViewer/PickHandler.h"
+#include "yol/GuiViewer/ViewerWindow.h"
+
+#include <gtest/gtest.h>
+#include <ranges>
+
+namespace {
+
+const QString wireframe = "/WIREFRAME:Wireframe", plane = "/PLANE:Plane 1";
+const QPointF emptyPlace(0.97, 0.2);
+
+// Where in the view an object is in front, as near to the middle as can be.
+QPointF placeOf(const QString& path, const std::function<bool(const PickHandler::Point&)>& fits = {}) {
+    const ViewerWindow& viewer = *ViewerWindow::instance();
+    const QList<QWidget*> parts = viewer.findChildren<QWidget*>();
+    const QSize size = (*std::ranges::find_if(parts, [](QWidget* part) { return part->inherits("QOpenGLWidget"); }))->size();
+    for (int radius = 0; radius < size.height() / 2; radius += 5)
+        for (double angle = 0; angle < 6.3; angle += 20.0 / (radius + 1)) {
+            const QPoint at(size.width() / 2 + qRound(radius * std::cos(angle)),
+                            size.height() / 2 + qRound(radius * std::sin(angle)));
+            const auto picked = viewer.getPickHandler().pickAt(at);
+            if (!picked.objects.empty() && picked.objects[0].path == path && (!fits || fits(picked.point)))
+                return {double(at.x()) / size.width(), double(at.y()) / size.height()};
+        }
+    throw std::runtime_error("Not in the picture: " + path.toStdString());
+}
+
+User& rightClick(User& user, QPointF place) {
+    return user.clickInView(place, Qt::RightButton).waitUntil([] { return QApplication::activePopupWidget(); });
+}
+
+struct Entry {
+    bool isCheckable, isChecked;
+};
+
+void listEntries(const QWidget& menu, const QStringList& above, std::map<QStringList, Entry>& entries) {
+    for (const QAction* action : menu.actions())
+        if (action->menu())
+            listEntries(*action->menu(), above + QStringList{action->text()}, entries);
+        else if (!action->isSeparator() && action->isEnabled())
+            entries[above + QStringList{action->text()}] = {action->isCheckable(), action->isChecked()};
+}
+
+std::map<QStringList, Entry> entriesAt(User& user, QPointF place) {
+    std::map<QStringList, Entry> entries;
+    rightClick(user, place);
+    listEntries(*QApplication::activePopupWidget(), {}, entries);
+    user.key(Qt::Key_Escape);
+    return entries;
+}
+
+QString probed(User& user) {
+    return user.visible<ProbeWindow>().at(0)->findChildren<QLineEdit*>(Qt::FindDirectChildrenOnly).at(0)->text();
+}
+
+TEST(Viewer, APlaneIsInsertedColouredMovedAndProbed) {
+    User user("duct");
+    const auto onLongEdge = [](const auto& point) { return point[0] > 0.2 && point[0] < 1.8; };
+    rightClick(user, placeOf(wireframe, onLongEdge)).menu("Insert", "YZ Plane");
+    rightClick(user, placeOf(plane)).menu("Color", "Velocity");
+    rightClick(user, placeOf(plane)).menu("Color", "Pressure");
+    rightClick(user, placeOf(plane)).menu("Quick Edit...");
+    QSlider* slider = user.visible<QSlider>().at(0);
+    user.perform([slider] { slider->setValue(500); });
+    EXPECT_EQ(user.read("Distance"), "1");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Plane 1"), 110, 1e-3);
+
+    // A change from elsewhere is where the next step starts.
+    user.send("PLANE: Plane 1\nPoint = 2 * 0.25 [m], 50 [cm], 500 [mm]\nEND\n");
+    EXPECT_EQ(slider->value(), 250);
+    user.type("Distance", "0.7\n");
+    EXPECT_EQ(*readPoint(user.value(plane, "Point")), QVector3D(0.7f, 0.5f, 0.5f));
+    user.press("Close");
+    rightClick(user, placeOf(plane)).menu("Probe Variable");
+    EXPECT_EQ(probed(user), "107 [Pa]");
+}
+
+TEST(Viewer, TheEditedPlaneIsDraggedUpToTheEndOfTheDomain) {
+    User user("duct");
+    user.send("UNIT SYSTEM:\nPreferred Units System = Custom\nCustom Units Setting = Length,mm\nEND\n");
+    user.send("PLANE: Plane 1\nOption = YZ Plane\nX = 100 [cm]\nEND\n>show " + plane);
+    user.press("Select");
+    const auto dragBy = [&user](QPointF way) {
+        const QString before = user.value(plane, "X");
+        const QPointF from = placeOf(plane);
+        user.drag(from, from + way).waitUntil([&] { return user.value(plane, "X") != before; });
+        return user.evaluate("areaAve(X)@Plane 1 / 1 [m]");
+    };
+    user.clickInView(placeOf(plane)); // opens its editor
+    const double x = dragBy({0.1, 0});
+    EXPECT_GT(x, 1.05);
+    EXPECT_LT(x, 1.9);
+    EXPECT_NEAR(user.read("X").toDouble(), 1000 * x, 0.1);
+    EXPECT_NEAR(dragBy({-2, 0}), 0.002, 1e-5);
+
+    user.menu("Tools", "Quick Editor");
+    EXPECT_EQ(user.read("X"), "2");
+    user.type("X", "700\n").press("Go Forward a Step");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Plane 1 / 1 [m]"), 0.75, 1e-5);
+}
+
+TEST(Viewer, TheBoxOfAFlatDomainHasAnOrderAndLimitsForObliquePlanes) {
+    const DomainBox box{{0, 0, 0}, {2, 1, 0}};
+    const auto distances = box.distancesFromMiddle({2.5f, 0.75f, 0});
+    EXPECT_EQ((std::array{distances[0].axis, distances[1].axis, distances[2].axis}), (std::array{2, 1, 0}));
+    EXPECT_EQ(distances[2].distance, 0.5f);
+    const Range range = box.along({1, -2, 0});
+    EXPECT_EQ(std::pair(range.min, range.max), std::pair(-2.0, 2.0));
+}
+
+TEST(Viewer, HidesShowsAndMirrors) {
+    User user("duct");
+    rightClick(user, placeOf(wireframe)).menu("Hide");
+    EXPECT_FALSE(ViewUtilities::isVisibleInCurrentView(wireframe));
+    rightClick(user, emptyPlace).menu("Show Object", "Wireframe");
+
+    const auto onOutlet = [](const auto& point) { return point[0] > 1.99; };
+    rightClick(user, placeOf(wireframe, onOutlet)).menu("Reflect/Mirror").press("X Axis");
+    rightClick(user, emptyPlace).menu("Fit View");
+    EXPECT_NO_THROW(placeOf(wireframe, [](const auto& point) { return point[0] > 3.9; }));
+}
+
+// The last entry of each list of choices, and each other one that brings no dialog.
+void chooseEntries(User& user, const QString& path, const std::function<void()>& restore, std::set<QString>& done) {
+    const auto place = [&path] { return path.isEmpty() ? emptyPlace : placeOf(path); };
+    const QPointF start = place();
+    const auto entries = entriesAt(user, start);
+    for (const auto& [texts, entry] : entries | std::views::reverse) {
+        const QString name = texts.join(" > ");
+        const bool isOfList = texts.size() > 1 && !QStringList{"Insert", "Render", "Symbol"}.contains(texts[texts.size() - 2]);
+        if (name.contains(QRegularExpression("[.]{3}|Edit|Map > Insert|Probe|Reflect")) ||
+            !done.insert(isOfList ? texts.first(texts.size() - 1).join(" > ") : name).second)
+            continue;
+        SCOPED_TRACE((path + ": " + name).toStdString());
+        rightClick(user, start).menuPath(texts);
+        if (user.box().startsWith("Ambiguous"))
+            user.press("Cancel");
+        ASSERT_EQ(user.box(), "");
+        user.perform([] { mainWindow().showPage("3D Viewer"); });
+        if (entry.isCheckable && !name.contains(QRegularExpression("Show (Faces|Contour Bands)"))) {
+            EXPECT_EQ(entriesAt(user, place())[texts].isChecked, isOfList || !entry.isChecked);
+}
+        restore();
+    }
+}
+
+void showAlone(User& user, const QString& path, const ParamMap& values) {
+    ParamMap changed;
+    for (const auto& [name, value] : values)
+        if (user.value(path, name) != value)
+            changed[name] = value;
+    QString text = changed.empty() ? QString() : EngineInterface::makeZAQ({{path, changed}});
+    for (const QString& shown : QStringUtils::qStringToQStringList(user.value("/VIEW:View 1", "Object Visibility List")))
+        text += ">hide " + shown + '\n';
+    user.send(text + ">show " + path);
+}
+
+TEST(Viewer, TheEntriesOfAllMenusAreTakenAndKeepTheirCheckMarks) {
+    User user("duct");
+    user.send(R"(
+        PLANE: Cut
+          Option = Point and Normal
+          Point = 1 [m], 0.5 [m], 0.5 [m]
+          Normal = 1, 0, 0
+        END
+        CONTOUR: Bands
+          Location List = Cut
+          Colour Variable = Y
+        END
+        VECTOR: Arrows
+          Location List = Cut
+          Variable = Velocity
+        END
+        LINE: Axis
+          Point 1 = 0 [m], 0.5 [m], 0.5 [m]
+          Point 2 = 2 [m], 0.5 [m], 0.5 [m]
+        END
+        STREAMLINE: Streams
+          Location List = Inlet
+          Variable = Velocity
+        END
+        POINT CLOUD: Cloud
+          Location List = Cut
+        END
+        CLIP PLANE: Half
+        END)");
+    std::set<QString> done;
+    for (const QString path : {"/PLANE:Cut", "/WIREFRAME:Wireframe", "/CONTOUR:Bands", "/VECTOR:Arrows", "/LINE:Axis",
+                               "/STREAMLINE:Streams", "/POINT CLOUD:Cloud"}) {
+        const ParamMap values = engine().getObjectParamsByPath(path, EngineInterface::storedUnits);
+        showAlone(user, path, values);
+        chooseEntries(user, path, [&] { showAlone(user, path, values); }, done);
+    }
+    chooseEntries(user, {}, [] {}, done);
+}
+
+} // namespace
