@@ -164,6 +164,10 @@ struct ViewerInterface::Impl {
     std::optional<ViewerLayout> layout;
     // What the viewer has been told, so that only changes travel.
     std::map<std::string, CameraState> cameras; // of each view
+    struct Frames {
+        std::string shown, ofCamera;
+    };
+    std::map<std::string, Frames> viewFrames; // of each view
     std::map<int, std::string> viewIn;          // the view in each viewport
     std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
     Settings sentArrangement;
@@ -200,6 +204,7 @@ struct ViewerInterface::Impl {
         holding = false;
         fittedTo.clear();
         cameras.clear();
+        viewFrames.clear();
         viewIn.clear();
         sentSettings.clear();
         sentArrangement.clear();
@@ -368,15 +373,19 @@ struct ViewerInterface::Impl {
         return link().WriteCamera(texts);
     }
     // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
-    // user may have turned the scene.
+    // user may have turned the scene. A camera means nothing in another frame than its own: there the view starts anew.
     bool sendView(int number, const ViewportState& state) {
         const std::string before = std::exchange(viewIn[number], state.view);
         const auto known = cameras.find(state.view);
-        if (known != cameras.end() && known->second == state.camera)
+        const bool isSameCamera = known != cameras.end() && known->second == state.camera;
+        Frames& frames = viewFrames.try_emplace(state.view, Frames{state.frame, state.frame}).first->second;
+        if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
             return before == state.view || (link().WriteIntParameter(VIEWER_PORT, number) &&
                                             link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
         cameras[state.view] = state.camera;
-        CameraState camera = state.camera;
+        if (!isSameCamera)
+            frames.ofCamera = state.frame;
+        CameraState camera = frames.ofCamera == state.frame ? state.camera : CameraState();
         if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
             const auto direction = camera.quaternion;
             camera = fit->second;
@@ -656,6 +665,8 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
     if (!isConnected())
         return;
     impl_->cameras[viewName] = camera;
+    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
+        frames->second.ofCamera = frames->second.shown;
     impl_->unplaced.erase(viewport);
     impl_->sendParameters(
         [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });

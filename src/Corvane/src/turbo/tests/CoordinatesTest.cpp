@@ -3,6 +3,8 @@
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
 
+#include <fstream>
+
 namespace yol {
 namespace {
 
@@ -175,6 +177,23 @@ TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {
     const std::string answer = ask("convert mts to xyz, " + picked.toString() + "," + domain("Rotor"));
     EXPECT_LT((Triplet(StringUtilities::stringToVector(answer, ',')) - vertices[some]).length(), 1e-4);
     EXPECT_EQ(ask("convert mts to xyz, 7, 0, 0.5,"), "");
+}
+
+// A flat view can't be turned, so it must not keep the direction of the frame before.
+TEST_F(TurboCoordinates, AViewThatChangesItsFrameLooksLikeANewOne) {
+    resultswriter::writeAnnulus(folder + "annulus.res", 300);
+    const auto picture = [](const std::string& frame, const std::string& name) {
+        return "VIEW: View 1\n  Coord Transform = " + frame + "\nEND\n> print " + name + ".png, Width=200, Height=150\n";
+    };
+    const auto session = [&](const std::string& text) {
+        std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"
+                                              << "> load filename=annulus.res\n> turbo init\n"
+                                              << text;
+        return std::system(("cd " + folder + " && " LUMORA_BIN "/engine -b session.cse").c_str());
+    };
+    ASSERT_EQ(session(picture("2D Meridional", "new")), 0);
+    ASSERT_EQ(session(picture("Cartesian", "first") + picture("2D Meridional", "changed") + picture("Cartesian", "back")), 0);
+    EXPECT_EQ(std::system(("cd " + folder + " && cmp new.png changed.png && cmp first.png back.png").c_str()), 0);
 }
 
 TEST_F(TurboCoordinates, AreToldToProgramsInC) {
