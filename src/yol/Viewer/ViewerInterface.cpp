@@ -110,6 +110,13 @@ bool isFlat(const std::string& frame) {
     return frame.starts_with("2D");
 }
 
+// A flat frame can't be turned, so its camera must face it.
+bool suits(const CameraState& camera, const std::string& frame) {
+    const auto [x, y, z, w] = camera.quaternion;
+    const float towardsEye = frame == "2D Meridional" ? 2 * (y * z + x * w) : 1 - 2 * (x * x + y * y);
+    return !isFlat(frame) || std::abs(towardsEye) > 0.99f;
+}
+
 int toAxisType(const std::string& frame) {
     return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
 }
@@ -385,7 +392,8 @@ struct ViewerInterface::Impl {
         cameras[state.view] = state.camera;
         if (!isSameCamera)
             frames.ofCamera = state.frame;
-        CameraState camera = frames.ofCamera == state.frame ? state.camera : CameraState();
+        const bool isKept = frames.ofCamera == state.frame && suits(state.camera, state.frame);
+        CameraState camera = isKept ? state.camera : CameraState();
         if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
             const auto direction = camera.quaternion;
             camera = fit->second;

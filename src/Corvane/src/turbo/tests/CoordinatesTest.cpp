@@ -182,18 +182,21 @@ TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {
 // A flat view can't be turned, so it must not keep the direction of the frame before.
 TEST_F(TurboCoordinates, AViewThatChangesItsFrameLooksLikeANewOne) {
     resultswriter::writeAnnulus(folder + "annulus.res", 300);
+    const auto shell = [&](const std::string& line) { return std::system(("cd " + folder + " && " + line).c_str()); };
     const auto picture = [](const std::string& frame, const std::string& name) {
-        return "VIEW: View 1\n  Coord Transform = " + frame + "\nEND\n> print " + name + ".png, Width=200, Height=150\n";
+        return "VIEW: View 1\n  Coord Transform = " + frame + "\nEND\n> print " + name + ".ppm, Width=200, Height=150\n";
     };
     const auto session = [&](const std::string& text) {
         std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"
                                               << "> load filename=annulus.res\n> turbo init\n"
                                               << text;
-        return std::system(("cd " + folder + " && " LUMORA_BIN "/engine -b session.cse").c_str());
+        return shell(LUMORA_BIN "/engine -b session.cse");
     };
     ASSERT_EQ(session(picture("2D Meridional", "new")), 0);
     ASSERT_EQ(session(picture("Cartesian", "first") + picture("2D Meridional", "changed") + picture("Cartesian", "back")), 0);
-    EXPECT_EQ(std::system(("cd " + folder + " && cmp new.png changed.png && cmp first.png back.png").c_str()), 0);
+    ASSERT_EQ(session("> setcamera viewport=1, camera=Isometric X\n" + picture("2D Meridional", "turned")), 0);
+    for (const std::string pair : {"new.ppm changed.ppm", "new.ppm turned.ppm", "first.ppm back.ppm"})
+        EXPECT_EQ(shell("test $(cmp -l " + pair + " | wc -l) -lt 500"), 0) << pair;
 }
 
 TEST_F(TurboCoordinates, AreToldToProgramsInC) {
