@@ -175,8 +175,8 @@ struct ViewerInterface::Impl {
         std::string shown, ofCamera;
     };
     std::map<std::string, Frames> viewFrames; // of each view
-    std::map<int, std::string> viewIn;          // the view in each viewport
-    std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
+    std::map<int, std::string> viewIn;        // the view in each viewport
+    std::map<int, Settings> sentSettings;     // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;

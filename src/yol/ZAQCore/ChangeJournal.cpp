@@ -73,7 +73,8 @@ void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
         auto& parameters = records.back().objects[entry.path];
         if (!entry.parameter.empty())
             parameters[entry.parameter] = {entry.after, true, entry.isInternal};
-        const ZAQObject* made = entry.kind == Kind::created ? ObjectDB::instance()->getObjectByPath(entry.path) : nullptr;
+        const ZAQObject* made =
+            entry.kind == Kind::created ? ObjectDB::instance()->getObjectByPath(entry.path) : nullptr;
         if (made && isOpen(*made))
             made->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
                 if (value != facets.defaultValue)
