@@ -103,6 +103,10 @@ int runHeadless(int argc, char** argv, const Arguments& arguments) {
 }
 
 int runWindow(int argc, char** argv, Arguments arguments) {
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("QT_QPA_PLATFORM")) {
+        std::cerr << "Pallix needs a display for its window, and DISPLAY is not set.\n";
+        return 1;
+    }
     QApplication application(argc, argv);
     const int embedded = openEmbeddedState();
     if (embedded < 0 && arguments.files.empty() && arguments.enginePort == 0 && !arguments.replay) {

@@ -241,6 +241,9 @@ void ObjectGeometry::replaceShapes(Shapes shapes) {
     streakLines.reset();
     pending_ = {};
     points.reset();
+    faceSets.reset();
+    stacks_.clear();
+    sliceStarts_.clear();
 }
 
 void ObjectGeometry::FinishLoad() {

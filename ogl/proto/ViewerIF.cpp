@@ -167,7 +167,8 @@ class ViewerIF::BlockReader {
             ok_ = fail("ReadDataBlockHeader", "Data available not what expected");
             return;
         }
-        list.reserve(expected); // costs nothing until the data really come
+        constexpr std::size_t takenOnTrust = std::size_t{1} << 28; // bytes; more only as the data really come
+        list.reserve(std::min(expected, takenOnTrust / sizeof(T)));
         ok_ = link_.readTransfer(size_, [&](std::size_t left) {
             const std::size_t have = list.size();
             const std::size_t more = std::min(left / sizeof(T), std::max(have, firstReadBytes / sizeof(T)));

@@ -280,7 +280,7 @@ bool ViewerIFSocket::readTransfer(std::size_t size, const Target& next) {
     std::vector<std::byte> chunk(chunkSize);
     std::byte beyond; // room to notice a stream that holds more than it should
     int state = Z_OK;
-    while (state == Z_OK) {
+    while (state == Z_OK && unpacker.total_out <= size) {
         if (unpacker.avail_in == 0) {
             if (!readPlain(chunk.data(), chunk.size()))
                 break;

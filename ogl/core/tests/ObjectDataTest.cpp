@@ -94,6 +94,17 @@ TEST(ObjectData, ListsThatDontFitAreRefusedAndTheRestStays) {
     }
 }
 
+TEST(ObjectData, FaceSetsGoWithTheirVertices) {
+    ObjectGeometry geometry;
+    const auto complaints = load(geometry, [](ViewerIFSocket& link) {
+        link.WriteVertices(std::vector<float>(300));
+        link.Write(FaceSetsRecord{{3, 97, 98, 99}, {0, 0, 1}, {1}});
+        link.WriteVertices(std::vector<float>(9));
+    });
+    EXPECT_TRUE(complaints.empty());
+    EXPECT_FALSE(geometry.faceSets);
+}
+
 TEST(ObjectData, SavedDataCanBeLoadedAgain) {
     const auto write = [](ViewerIFSocket& link) {
         link.WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f});

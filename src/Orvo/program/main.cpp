@@ -35,8 +35,9 @@ void embed(QWidget& window, WId parent) {
     QWindow* host = QWindow::fromWinId(parent);
     if (!host)
         return;
+    const QSize size = window.size();
     window.windowHandle()->setParent(host);
-    window.setGeometry(0, 0, host->width(), host->height());
+    window.setGeometry({{0, 0}, host->size().isEmpty() ? size : host->size()}); // not every system tells the host's
 }
 
 int runMainWindow(const CommandLine& commandLine) {

@@ -385,7 +385,7 @@ std::vector<std::string> TROVDIImp5::getPhases(int kind, const std::string& doma
 
 namespace {
 
-constexpr int vertexBit = 1, faceBit = 4, elementBit = 8;
+constexpr int faceBit = 4, elementBit = 8;
 
 std::string faceTypeName(int vertices) {
     return vertices == 3 ? "TRI" : "QUAD";

@@ -2,7 +2,10 @@
 
 #include "BoxTree.h"
 #include "DerivedGeometry.h"
+#include "yol/Error/ProgressTracker.h"
+#include "yol/Error/UserMsg.h"
 
+#include <climits>
 #include <Eigen/Eigenvalues>
 #include <random>
 
@@ -120,7 +123,7 @@ class PlaceFinder {
 };
 
 // Takes candidates in order as long as they keep a distance from all taken before.
-std::vector<size_t> keepDistance(const std::vector<Place>& candidates, double distance) {
+std::vector<size_t> keepDistance(const std::vector<Place>& candidates, double distance, ProgressTracker& progress) {
     std::unordered_map<uint64_t, std::vector<size_t>> cells;
     const auto cellOf = [&](const TripletD& p, int dx, int dy, int dz) {
         const auto part = [&](double v, int d) {
@@ -130,6 +133,7 @@ std::vector<size_t> keepDistance(const std::vector<Place>& candidates, double di
     };
     std::vector<size_t> taken;
     for (size_t i = 0; i < candidates.size(); ++i) {
+        progress.increment();
         const TripletD& p = candidates[i].point;
         const auto isFree = [&] {
             for (int n = 0; n < 27; ++n)
@@ -151,13 +155,19 @@ std::vector<size_t> keepDistance(const std::vector<Place>& candidates, double di
 std::vector<Place> spaceEvenly(PlaceFinder& finder, size_t count, double accuracy, double extent) {
     std::vector<Place> candidates(
         static_cast<size_t>(static_cast<double>(count) * 12 * std::clamp(accuracy, 0.2, 10.0)));
-    for (Place& place : candidates)
+    static constexpr int tries = 24;
+    ProgressTracker progress(UserMsg("Sampling"), false);
+    progress.add("Candidates", 1, static_cast<int>(std::min<size_t>(candidates.size() * (tries + 1), INT_MAX)));
+    progress.start("Candidates");
+    for (Place& place : candidates) {
+        progress.increment();
         place = finder.next();
+    }
     double low = 0, high = extent;
     std::vector<size_t> best;
-    for (int step = 0; step < 24; ++step) {
+    for (int step = 0; step < tries; ++step) {
         const double distance = (low + high) / 2;
-        std::vector<size_t> taken = distance > 0 ? keepDistance(candidates, distance) : std::vector<size_t>();
+        std::vector<size_t> taken = distance > 0 ? keepDistance(candidates, distance, progress) : std::vector<size_t>();
         if (taken.size() < count) {
             high = distance;
             continue;

@@ -238,6 +238,10 @@ ScalarVariable::ScalarVariable(FloatYOLVectorConcrete values, VarType type, VarL
 ScalarVariable::ScalarVariable(const VectorVariable& vector, int component)
     : Variable(vector.store_, vector.getGlobalType(), vector.getLocation()), component_(component),
       vectorName_(vector.getName()) {
+    if (component < 0 || component > 2) // it would pass for a scalar with values of its own
+        throw data::invalid(
+            "ScalarVariable", "ScalarVariable",
+            UserMsg("The Component Index of a part of '%1' is 1, 2 or 3, not %2.").arg(vectorName_).arg(component + 1));
     setDomain(vector.getDomain());
     setTimestep(vector.getTimestep());
 }
@@ -249,7 +253,7 @@ ScalarVariable::ScalarVariable(const TripletYOLVector& list, int component)
 }
 
 VariableValues<FloatYOLVectorConcrete>& ScalarVariable::values() const {
-    return static_cast<VariableValues<FloatYOLVectorConcrete>&>(*store_);
+    return dynamic_cast<VariableValues<FloatYOLVectorConcrete>&>(*store_);
 }
 
 VariableValues<TripletYOLVector>& ScalarVariable::vectorValues() const {

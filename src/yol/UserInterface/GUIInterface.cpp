@@ -174,8 +174,11 @@ void GUIInterface::readFrames() {
         codec_.feed(data.data(), static_cast<std::size_t>(count));
     }
     // Nobody is left to see the end of the work.
-    if (isConnected_.exchange(false) && options_.endsWithGui)
+    if (isConnected_.exchange(false) && options_.endsWithGui) {
         requestAbort();
+        if (options_.guiLost)
+            options_.guiLost();
+    }
     wake();
 }
 

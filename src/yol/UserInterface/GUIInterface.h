@@ -24,6 +24,7 @@ class GUIInterface : public UserInterface {
         std::string bindAddress;             // empty: only programs of this machine reach the engine
         std::string token;                   // that the GUI must show; needed with a bind address
         bool endsWithGui = false;            // else it waits for the next GUI when a connection is lost
+        std::function<void()> guiLost = {};  // with endsWithGui; called on the reading thread
         InfoQueryHandler* queries = nullptr; // not owned
     };
     // Listens, and prints "YOL-ENGINE-PORT n" on standard output. yol::comm::error when that fails.

@@ -186,6 +186,7 @@ void VariableDefStoreBase::splitVariableName(const std::string& name, std::strin
                                              std::string& base, std::string& suffix1, std::string& suffix2,
                                              std::string& component, std::string& moreSuffixes,
                                              std::string& suffixText) {
+    // NOLINTNEXTLINE(performance-unnecessary-copy-initialization)
     const std::string whole = name; // the outputs may be the name itself
     const NameParts parts = cutSuffixes(whole, getVariableSuffixes());
     for (std::string* text : {&fluid, &material, &base, &suffix1, &suffix2, &component, &moreSuffixes})

@@ -71,7 +71,7 @@ void DataZAQObject::visitParameters(const ParameterVisitor& visit) const {
 
 void DataZAQObject::addParameter(ParamDefinition* parameter) {
     std::unique_ptr<ParamDefinition> owned(parameter);
-    const std::string name = parameter->getName();
+    const std::string& name = parameter->getName();
     if (const int index = declaredIndex(*this, name); index >= 0) {
         declared_[static_cast<std::size_t>(index)] = std::move(owned);
         return;

@@ -167,7 +167,7 @@ void ObjectDB::addObject(ZAQObject* object) {
         } catch (...) { // the caller keeps the object
             DependencyLinks::instance().disconnect(*computed);
             file(object, false);
-            byPath_.extract(object->getPath()).mapped().release();
+            (void)byPath_.extract(object->getPath()).mapped().release();
             object->serial_ = 0;
             throw;
         }
@@ -180,6 +180,7 @@ void ObjectDB::addObject(ZAQObject* object) {
 }
 
 void ObjectDB::deleteObject(const std::string& path) {
+    // NOLINTNEXTLINE(performance-unnecessary-copy-initialization)
     const std::string wanted = path; // the caller's text may belong to the object
     ZAQObject* object = getObjectByPath(wanted);
     if (!object)

@@ -90,7 +90,7 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
         setParameters(*made, block);
         line_ = block.line;
         objects.addObject(made.get());
-        made.release();
+        (void)made.release();
     }
     for (const ObjectBlock& child : block.children)
         apply(child, path.getFullPath());

@@ -42,6 +42,13 @@ struct EngineApp::Services {
     DataReader reader{&files};
 };
 
+static void exitAfter(std::chrono::seconds patience, int code) {
+    std::thread([patience, code] {
+        std::this_thread::sleep_for(patience);
+        std::_Exit(code);
+    }).detach();
+}
+
 EngineApp* EngineApp::instance() {
     static EngineApp application;
     return &application;
@@ -116,7 +123,8 @@ void EngineApp::makeUserInterface() {
     if (isServer) {
         const int port = isEmbedded() ? options_.externalPort : std::max(options_.port, 0);
         GUIInterface::Options options = GUIInterface::optionsFromEnvironment(static_cast<unsigned short>(port));
-        options.endsWithGui = options_.viewerPort > 0; // it has started this engine
+        options.endsWithGui = options_.viewerPort > 0;                              // it has started this engine
+        options.guiLost = [] { exitAfter(std::chrono::seconds(3), noConnection); }; // in case its work does not stop
         options.queries = &services_->queries;
         interface_ =
             isEmbedded() ? std::make_unique<ExternalInterface>(options) : std::make_unique<GUIInterface>(options);
@@ -139,10 +147,7 @@ void EngineApp::endBySignal(int signal) {
     if (signal_.exchange(signal) != 0)
         std::_Exit(code);
     interface_->breakOff();
-    std::thread([code] {
-        std::this_thread::sleep_for(patience);
-        std::_Exit(code);
-    }).detach();
+    exitAfter(patience, code);
 }
 
 int EngineApp::saveAfterSignal() {

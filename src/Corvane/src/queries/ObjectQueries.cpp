@@ -17,6 +17,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -184,25 +185,19 @@ void registerObjectQueries() {
          [](const std::string& quantity) {
              return EngineUnitSystemHandler::instance()->getPreferredUnitFor(quantity);
          }},
+        {"get scalar tensor-type operators",
+         [](const std::string&) {
+             return StringUtilities::vectorToString(VariableDefStoreBase::instance()->getTensorTypeOperators("SCALAR"),
+                                                    ',');
+         }},
+        // Only DRELIN results come with such notices, and there is no reader for them.
+        {"get info messages for case", [](const std::string&) { return std::string(); }},
+        {"warn for multiple reference frame velocities", [](const std::string&) { return IQHCorvane::truth(false); }},
         {"get temporary directory",
          [](const std::string&) { return Preferences::instance()->getPrefValue("Temporary Directory"); }},
     };
     for (const auto& [name, function] : queries)
         IQHCorvane::registerQueryFunction(name, function);
-}
-
-void registerMissingQueries() {
-    const std::pair<std::string, Names> missing[] = {
-        {"messages of results files",
-         {"get info messages for case", "warn for multiple reference frame velocities",
-          "get scalar tensor-type operators"}},
-    };
-    for (const auto& [what, names] : missing)
-        for (const std::string& name : names)
-            IQHCorvane::registerQueryFunction(name, [name, what = what](const std::string&) -> std::string {
-                throw internal::error("IQHCorvane", "answerQuery",
-                                      UserMsg("'%1' has no answer: this program has no %2 yet.").arg(name).arg(what));
-            });
 }
 
 } // namespace yol

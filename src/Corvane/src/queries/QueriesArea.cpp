@@ -7,7 +7,6 @@ namespace yol {
 void registerQueries() {
     registerResultsQueries();
     registerObjectQueries();
-    registerMissingQueries();
 }
 
 } // namespace yol

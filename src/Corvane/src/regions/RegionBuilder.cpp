@@ -73,7 +73,7 @@ void addComposite(TROVDIImp& results, const ZAQObject& region, const std::string
 
 Parts findParts(TROVDIImp& results, const ZAQObject& region, const std::string& domain) {
     Parts parts;
-    const std::string type = region.getType(), path = region.getPath();
+    const std::string &type = region.getType(), &path = region.getPath();
     if (type == "BOUNDARY") {
         const auto& boundaries = results.getBoundaryGeometryInfoMap(false);
         if (const auto found = boundaries.find(path); found != boundaries.end())
@@ -255,7 +255,7 @@ GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::st
     if (!mesh)
         return nullptr;
 
-    const std::string path = region.getPath();
+    const std::string& path = region.getPath();
     RegionMesh builder(*mesh, path, parts.isOnBoundary);
     builder.addFaceSets(parts.faceSets);
     builder.addFaces(parts.faces);

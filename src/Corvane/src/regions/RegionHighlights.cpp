@@ -19,7 +19,7 @@ GeometricZAQObject* findRegion(const std::string& nameOrPath) {
 }
 
 bool isRegion(const ZAQObject& object) {
-    const std::string type = object.getType();
+    const std::string& type = object.getType();
     return type == "BOUNDARY" || type == "PRIMITIVE2D" || type.starts_with("COMPOSITE");
 }
 

@@ -190,7 +190,8 @@ TrackWindow makeWindow(const ZAQObject& object, const DrelinQuantities& quantiti
 } // namespace
 
 CaseTracks readDrelinTracks(const ZAQObject& object, const std::string& file, const std::vector<std::string>& domains) {
-    const std::string user = object.getPath(), material = ParticleTrackUtils::getMaterial(object);
+    const std::string& user = object.getPath();
+    const std::string material = ParticleTrackUtils::getMaterial(object);
     const DrelinQuantities quantities(file, user, material);
     const std::vector<int> injections = object.getIntArray("Injection ID List");
     const DrelinTrackFile::Tracks& nodes = quantities.file.getTracks({injections.begin(), injections.end()});

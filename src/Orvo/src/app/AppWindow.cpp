@@ -228,9 +228,8 @@ void AppWindow::openStartFiles() {
     if (!line.useRemoteHost && !stateFiles_->offerRecovery()) {
         if (!line.monitorDirectory.isEmpty()) {
             run("monitorRun", line.monitorDirectory);
-        } else {
-            if (!line.resultsFiles.isEmpty())
-                resultsLoader_->load(line.resultsFiles, {}, line.multiConfigMode);
+        } else if (line.resultsFiles.isEmpty() || resultsLoader_->load(line.resultsFiles, {}, line.multiConfigMode)) {
+            // A state or session stands on its results: without them it would only add errors.
             if (!line.stateFile.isEmpty())
                 stateFiles_->loadAtStart(line.stateFile, line.resultsFiles.isEmpty());
             if (!line.sessionFile.isEmpty())

@@ -3,6 +3,7 @@
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/base/PostNameValidator.h"
+#include "Orvo/src/expressions/ExpressionLibrary.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NameTypeDialog.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -38,6 +39,12 @@ const QStringList insertTypes = {"CHART",
                                  "VECTOR",
                                  "VOLUME"};
 
+struct FreeNames : yol::PostNameValidator {
+    bool isValid(const yol::ZAQPath& path) const override {
+        return !ExpressionLibrary::isReserved(yol::MakeQString(path.getLastName()));
+    }
+};
+
 // A figure of what the current viewport shows, or of the view that is named.
 void createView(AppWindow& window, const QString& title, const QString& source) {
     static bool copiesObjects = true;
@@ -54,7 +61,7 @@ void createView(AppWindow& window, const QString& title, const QString& source) 
     explain(copiesObjects);
     QObject::connect(&option, &QGroupBox::toggled, explain);
 
-    const yol::PostNameValidator validator;
+    const FreeNames validator;
     const auto chosen = NameTypeDialog::getNameType(&window, {.title = title,
                                                               .name = engine().getUniqueObjectName("VIEW", "Figure"),
                                                               .types = {"View"},
@@ -78,7 +85,7 @@ void newObject(AppWindow& window, const QString& type) {
     if (keyword == "EXPRESSION") // whose names have rules of their own
         return window.run("newExpression");
     const QString shown = keyword == "COLOUR MAP" ? "Color Map" : type == keyword ? toTitleCase(type) : type;
-    const yol::PostNameValidator validator;
+    const FreeNames validator;
     const auto chosen = NameTypeDialog::getNameType(
         &window, {.title = type.isEmpty() ? QUserMsg("Insert") : QUserMsg("Insert %1").arg(QUserMsg(shown)),
                   .types = type.isEmpty() ? insertTypes : QStringList{shown},

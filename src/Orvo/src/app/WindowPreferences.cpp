@@ -37,11 +37,9 @@ void applyLookPreferences() {
 }
 
 void readWindowPreferences(AppWindow& window) {
-    if (ConfigStore::instance()->commandLine().parentWindow == 0) {
-        window.resize(number("WindowWidth"), number("WindowHeight"));
-        window.move(number("WindowX"), number("WindowY"));
-        ConfigStore::ensureWindowVisible(window);
-    }
+    window.resize(number("WindowWidth"), number("WindowHeight"));
+    window.move(number("WindowX"), number("WindowY"));
+    ConfigStore::ensureWindowVisible(window);
     window.splitter().setSizes({number("PanelsWidth"), number("ViewerWidth")});
     for (const auto& [title, key] : toolBarKeys)
         window.menus().toolBar(title).setVisible(preferences().getBoolValue(key));

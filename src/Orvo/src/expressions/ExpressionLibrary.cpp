@@ -11,15 +11,6 @@ namespace ExpressionLibrary {
 
 namespace {
 
-bool isReserved(const QString& name) {
-    PostExpressionPopupsData data;
-    for (const auto& items :
-         {data.getExpressionNames(), data.getWylFuncNames(), data.getLocatorFuncNames(), data.getConstants()})
-        if (std::ranges::find(items, name, &ExpressionPopupsDataIF::Item::label) != items.end())
-            return true;
-    return reservedNames.contains(name);
-}
-
 bool isPlatformField(const char* type, const QString& name) {
     const QStringVector names = engine().getObjectsByTypeAndPath(type, "/PARAMETERIZATION");
     return std::ranges::find(names, name) != names.end();
@@ -50,6 +41,15 @@ void publish(const QString& name, bool asInput) {
 
 void withdraw(const QString& name) {
     engine().sendZAQ(yol::QStringActionBuilder("deleteQZParam").addParam(name).getZAQ());
+}
+
+bool isReserved(const QString& name) {
+    PostExpressionPopupsData data;
+    for (const auto& items :
+         {data.getExpressionNames(), data.getWylFuncNames(), data.getLocatorFuncNames(), data.getConstants()})
+        if (std::ranges::find(items, name, &ExpressionPopupsDataIF::Item::label) != items.end())
+            return true;
+    return reservedNames.contains(name);
 }
 
 bool isValidExpressionName(const QString& name) {

@@ -18,6 +18,8 @@ QString platformRole(const QString& name);
 void publish(const QString& name, bool asInput);
 void withdraw(const QString& name);
 
+// Does it mean something in an expression: another one, a function, a constant?
+bool isReserved(const QString& name);
 // A letter, then letters, digits and blanks.
 bool isValidExpressionName(const QString& name);
 // Until the user gives a valid name that means nothing else in an expression, or cancels.

@@ -297,3 +297,14 @@ TEST_F(Quantities, OfAVortexAreThoseOfItsFormulas) {
            {"maxVal(Velocity.Helicity)@Duct", 3, "m s^-2"},
            {"sum(Approximated Mass Flow)@Duct Middle", 0, "kg s^-1"}});
 }
+
+TEST_F(Quantities, OfAComponentThatNoVectorHasAreRefused) {
+    load("duct.res", resultswriter::writeDuct);
+    for (const std::string index : {"0", "4"})
+        EXPECT_THROW(
+            {
+                run("SCALAR VARIABLE:Velocity u\n Component Index = " + index + "\nEND\n");
+                ExpressionEvaluator::evalSingleValue("areaAve(Velocity u)@Inlet", "");
+            },
+            Error);
+}

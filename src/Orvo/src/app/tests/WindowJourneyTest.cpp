@@ -179,6 +179,15 @@ TEST(Window, LayoutAndOptionsComeBack) {
     EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
 }
 
+TEST(Window, NewObjectsNeedFreeNames) {
+    User user("duct");
+    user.menu("Insert", "Location", "Plane");
+    for (const char* name : {"Outlet", "sqrt", "t"})
+        EXPECT_TRUE(user.name(name).sees("in use or not allowed")) << name;
+    EXPECT_TRUE(user.name("a,b").sees("cannot contain"));
+    EXPECT_TRUE(user.name("Cut").press("Apply").hasItem("Cut"));
+}
+
 void collectEntries(const QWidget& menu, const QStringList& above, QList<QStringList>& entries) {
     for (const QAction* entry : menu.actions()) {
         const QStringList path = above + QStringList{entry->text().remove('&')};
