@@ -120,11 +120,10 @@ void CgnsContents::readSteps(const CgnsFile& file) {
 // Units stand with the base, a zone, or only with the data.
 void CgnsContents::readUnits(const CgnsFile& file) {
     static const std::map<std::string, std::string> symbols = {
-        {"Kilogram", "kg"}, {"Gram", "g"},        {"Slug", "slug"},     {"PoundMass", "lb"},
-        {"Meter", "m"},     {"Centimeter", "cm"}, {"Millimeter", "mm"}, {"Foot", "ft"},
-        {"Inch", "in"},     {"Second", "s"},      {"Kelvin", "K"},      {"Celsius", "C"},
-        {"Celcius", "C"},   {"Rankine", "R"},     {"Fahrenheit", "F"},  {"Degree", "degree"},
-        {"Radian", "radian"}};
+        {"Kilogram", "kg"},   {"Gram", "g"},        {"Slug", "slug"}, {"PoundMass", "lb"}, {"Meter", "m"},
+        {"Centimeter", "cm"}, {"Millimeter", "mm"}, {"Foot", "ft"},   {"Inch", "in"},      {"Second", "s"},
+        {"Kelvin", "K"},      {"Celsius", "C"},     {"Celcius", "C"}, {"Rankine", "R"},    {"Fahrenheit", "F"},
+        {"Degree", "degree"}, {"Radian", "radian"}};
     const CgnsZone& zone = *zonesAndSurfaces().front();
     std::vector<const CgnsNode*> places = {zone.base, zone.node};
     for (const char* label : {"GridCoordinates_t", "FlowSolution_t"})

@@ -124,7 +124,8 @@ class ElementPatches {
         for (const CgnsSection& section : zone_.sections) {
             std::vector<size_t> elements;
             if (patch.isRange)
-                for (int64_t e = std::max(patch.points[0], section.first); e <= std::min(patch.points[1], section.last); ++e)
+                for (int64_t e = std::max(patch.points[0], section.first); e <= std::min(patch.points[1], section.last);
+                     ++e)
                     elements.push_back(size_t(e - section.first));
             else
                 for (const int e : patch.points)

@@ -8,7 +8,19 @@ namespace yol {
 
 // The shapes of trovdi::DIElementSet, and those that only files have.
 namespace cgnsShape {
-enum Value : char { unknown, bar, triangle, quadrilateral, tetrahedron, prism, hexahedron, pyramid, point, polygon, polyhedron = 11 };
+enum Value : char {
+    unknown,
+    bar,
+    triangle,
+    quadrilateral,
+    tetrahedron,
+    prism,
+    hexahedron,
+    pyramid,
+    point,
+    polygon,
+    polyhedron = 11
+};
 int dimension(int shape); // -1 for an unknown one
 } // namespace cgnsShape
 

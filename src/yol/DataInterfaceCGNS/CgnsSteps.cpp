@@ -25,7 +25,8 @@ std::vector<Row> findRows(const CgnsZone& zone) {
         const size_t at = name.find_first_of(digits);
         const double number = at == std::string::npos ? -1 : std::atof(name.c_str() + at);
         std::erase_if(name, [](unsigned char c) { return std::isdigit(c) || c == '.'; });
-        byKind[name + (solution.isAtCells ? "/cells/" : "/vertices/") + solution.fields[0]->name].emplace_back(number, s);
+        byKind[name + (solution.isAtCells ? "/cells/" : "/vertices/") + solution.fields[0]->name].emplace_back(number,
+                                                                                                               s);
     }
     std::vector<Row> rows;
     for (auto& [kind, row] : byKind) {
@@ -134,7 +135,8 @@ void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions
     for (const Solution& solution : zone.solutions) {
         covered.insert(solution.steps.begin(), solution.steps.end());
         changes |= !solution.isConstant;
-        if (solution.isConstant && zone.findSolution(solution.fields[0]->name, solution.isAtCells, SIZE_MAX) != &solution)
+        if (solution.isConstant &&
+            zone.findSolution(solution.fields[0]->name, solution.isAtCells, SIZE_MAX) != &solution)
             omissions["further solutions with the same variables"].insert(solution.node->name);
     }
     for (size_t step = 0; step < steps.size() && changes; ++step)

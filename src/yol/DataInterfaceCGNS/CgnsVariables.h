@@ -16,7 +16,7 @@ class CgnsVariables {
     struct Entry {
         std::vector<std::string> fields;              // one, or the components of a vector; the third may be empty
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
-        UnitDimensions dimensions; // none for values that the file calls normalised or dimensionless
+        UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
     };
 
     // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity,

@@ -13,9 +13,9 @@ namespace {
 // The boundary types of the engine.
 std::string boundaryType(const std::string& condition) {
     static constexpr std::pair<const char*, const char*> types[] = {
-        {"BCWall", "WALL"},          {"BCInflow", "INLET"},         {"BCTunnelInflow", "INLET"},
-        {"BCOutflow", "OUTLET"},     {"BCTunnelOutflow", "OUTLET"}, {"BCExtrapolate", "OUTLET"},
-        {"BCSymmetry", "SYMMETRY"},  {"BCFarfield", "OPEN"}};
+        {"BCWall", "WALL"},         {"BCInflow", "INLET"},         {"BCTunnelInflow", "INLET"},
+        {"BCOutflow", "OUTLET"},    {"BCTunnelOutflow", "OUTLET"}, {"BCExtrapolate", "OUTLET"},
+        {"BCSymmetry", "SYMMETRY"}, {"BCFarfield", "OPEN"}};
     for (const auto& [start, type] : types)
         if (condition.starts_with(start))
             return type;
@@ -46,7 +46,8 @@ void readPeriodicity(const CgnsFile& file, CgnsZone::Patch& joint) {
     const CgnsNode* periodic = property ? property->labelled("Periodic_t") : nullptr;
     if (!periodic)
         return;
-    for (const auto& [name, values] : {std::pair("RotationCenter", +joint.centre), {"RotationAngle", +joint.rotation}}) {
+    for (const auto& [name, values] :
+         {std::pair("RotationCenter", +joint.centre), {"RotationAngle", +joint.rotation}}) {
         const std::vector<float> stored = file.read<float>(periodic->named(name));
         std::copy_n(stored.begin(), std::min<size_t>(stored.size(), 3), values);
     }

@@ -14,7 +14,8 @@ namespace yol {
 // vertices of each face, or by all vertices that lie on the patch. Vertices count from 1.
 class FaceFinder {
   public:
-    FaceFinder(size_t patches, size_t vertices) : patches_(patches), isWanted_(vertices + 1, 0), isOuterOnly_(patches, 0) {}
+    FaceFinder(size_t patches, size_t vertices)
+        : patches_(patches), isWanted_(vertices + 1, 0), isOuterOnly_(patches, 0) {}
 
     template <class Nodes>
     void addFace(int patch, const Nodes& nodes) {

@@ -51,8 +51,8 @@ FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, con
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     : caseName_(options.caseName), file_(options.file), contents_(file_), names_(std::move(options.generator)),
-      units_(unitsOf(contents_)),
-      variables_(file_, contents_, options.translateNames, Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
+                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
@@ -236,7 +236,8 @@ void TROVDIImpCgns::describeInterfaces() {
             if (patch.donorZone.empty())
                 continue;
             const Sides otherSide{zone.base, patch.donorZone, zone.node->name, patch.periodicKind};
-            if (const auto other = waiting.lower_bound(otherSide); other != waiting.end() && other->first == otherSide) {
+            if (const auto other = waiting.lower_bound(otherSide);
+                other != waiting.end() && other->first == otherSide) {
                 interfaces_[other->second].side2 = {patchPaths_[z][p]};
                 waiting.erase(other);
                 continue;
@@ -261,7 +262,8 @@ void TROVDIImpCgns::calculateRanges() {
         for (const auto& [step, info] : timesteps_)
             for (const CgnsZone* zone : contents_.zonesAndSurfaces())
                 for (const bool atCells : {false, true})
-                    all.merge(trovdi::DIVarRanges::of(readValues(entry, atCells, *zone, step), int(entry.fields.size())));
+                    all.merge(
+                        trovdi::DIVarRanges::of(readValues(entry, atCells, *zone, step), int(entry.fields.size())));
         variables_.setRanges(name, all);
     }
 }
@@ -428,8 +430,8 @@ bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& doma
     if (!entry || domain.empty() || isDomainOfSurfaces(domain))
         return entry;
     const CgnsZone* zone = zoneOf(domain);
-    return zone && std::ranges::any_of(zone->solutions,
-                                       [&](const auto& solution) { return solution.field(entry->fields[0]); });
+    return zone &&
+           std::ranges::any_of(zone->solutions, [&](const auto& solution) { return solution.field(entry->fields[0]); });
 }
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
