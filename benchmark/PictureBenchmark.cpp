@@ -26,7 +26,8 @@ void run(benchmark::State& state, const std::string& program, const std::string&
 void makePictures(benchmark::State& state, const std::string& file) {
     std::ofstream(folder / "picture.cse")
         << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n> load filename=" << file
-        << "\nPLANE: Cut\n  Option = XY Plane\n  Z = 0.3 [m]\n  Colour Mode = Variable\n  Colour Variable = Pressure\nEND\n"
+        << "\nPLANE: Cut\n  Option = XY Plane\n  Z = 0.3 [m]\n  Colour Mode = Variable\n  Colour Variable = "
+           "Pressure\nEND\n"
            "ISOSURFACE: Level\n  Variable = Pressure\n  Value = 100 [Pa]\nEND\n"
            "> show Cut, Level, Wireframe\n> print picture.png, Width=1920, Height=1080\n";
     for (auto _ : state)
@@ -69,5 +70,10 @@ void fromSolverFile(benchmark::State& state) {
 
 } // namespace
 
-BENCHMARK(fromCgns)->Args({10'000'000, 1})->Args({10'000'000, 1000})->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(fromCgns)
+    ->Args({10'000'000, 1})
+    ->Args({10'000'000, 1000})
+    ->Iterations(3)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(fromSolverFile)->Arg(10'000'000)->Iterations(3)->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -2,8 +2,8 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 
-#include <H5public.h>
 #include <cgns_io.h>
+#include <H5public.h>
 
 #include <algorithm>
 #include <climits>

@@ -444,7 +444,8 @@ struct VertexFit {
 
 // Without values on the boundaries the elements around an outer vertex lie in a plane and don't tell its value. So each
 // element takes its gradient from all elements that it touches.
-TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits, const Geometry& mesh) {
+TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits,
+                                 const Geometry& mesh) {
     constexpr double faintly = 1e-3; // the corners count, so that nothing changes across a single layer of elements
     const TripletYOLVector& vertices = mesh.getVertices();
     const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
