@@ -174,7 +174,8 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'g', "toggle ruler visibility", [](VWindow& w) { toggle(w, vp::rulerVisible); }},
         {'i', "toggle line visibility", [](VWindow& w) { toggleAll(w, oa::lines); }},
         {'k', "set colour mode of image output file",
-         [](VWindow& w) { setOutput(w, viewerParameter::colourMode, w.viewer_.output().colourMode + 1); }, choosesOutput},
+         [](VWindow& w) { setOutput(w, viewerParameter::colourMode, w.viewer_.output().colourMode + 1); },
+         choosesOutput},
         {'l', "toggle lighting", [](VWindow& w) { toggleAll(w, oa::lighting); }},
         {'L', "toggle specular visibility", [](VWindow& w) { toggleAll(w, oa::specular); }},
         {'m', "toggle smooth shading",
@@ -195,7 +196,8 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
              const int quality = w.viewer_.output().jpegQuality + 5;
              if (w.viewer_.output().fileName.ends_with(".jpg"))
                  setOutput(w, viewerParameter::jpegQuality, quality > 100 ? 50 : quality);
-         }, choosesOutput},
+         },
+         choosesOutput},
         {'r', "reset view",
          [](VWindow& w) {
              w.lookAlong({{135, -35.26439f, -30}});
@@ -210,13 +212,15 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
          [](VWindow& w) {
              const int percent = 2 * w.viewer_.output().scaleFactor;
              setOutput(w, viewerParameter::scaleFactor, percent > 400 ? 100 : percent);
-         }, choosesOutput},
+         },
+         choosesOutput},
         {'t', "set type of image output file",
          [](VWindow& w) {
              ViewerOutputSettings& output = w.viewer_.output();
              output.rasterWidth = output.rasterHeight = -1;
              setOutput(w, viewerParameter::outputType, output.type + 1);
-         }, choosesOutput},
+         },
+         choosesOutput},
         {'u', "undo transformation", [](VWindow& w) { w.viewer_.ModifyTransform(Transform::undoView, 0, 0, 0, 0); }},
         {'U', "redo transformation", [](VWindow& w) { w.viewer_.ModifyTransform(Transform::redoView, 0, 0, 0, 0); }},
         {'v', "toggle vertex visibility", [](VWindow& w) { toggleAll(w, oa::vertices); }},
