@@ -3,6 +3,7 @@
 #include "yol/DataInterfaceBase/DIFailure.h"
 
 #include <cgns_io.h>
+#include <H5public.h>
 
 #include <algorithm>
 #include <climits>
@@ -74,6 +75,7 @@ std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
 }
 
 CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path)) {
+    H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
     check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
     try {
         int type = 0;
