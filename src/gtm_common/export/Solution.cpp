@@ -28,13 +28,18 @@ struct StoredZone {
         return points.size() == other.points.size() && types == other.types && vertices == other.vertices &&
                faces == other.faces;
     }
+    bool hasShapeOf(const StoredZone& other) const {
+        return std::ranges::equal(points, other.points, [radius = tolerance()](const Point& a, const Point& b) {
+            return length(a - b) <= radius;
+        });
+    }
     std::span<const int> cornersOf(const Item& element) const {
         const size_t count = types[element.set]->vertexCount();
         return std::span(vertices[element.set]).subspan(element.index * count, count);
     }
     Array<Point> centres() const;
     std::vector<Pair> edges() const; // the lower vertex first, sorted
-    double extent() const;
+    double tolerance() const; // coordinates may have been rounded to single precision
 
     Array<Point> points;
     std::vector<const ElementTopology*> types; // these two for each element set
@@ -97,11 +102,11 @@ std::vector<Pair> StoredZone::edges() const {
     return all;
 }
 
-double StoredZone::extent() const {
+double StoredZone::tolerance() const {
     double farthest = 0;
     for (const Point& point : points)
         farthest = std::max(farthest, length(point));
-    return farthest;
+    return 1e-6 * farthest;
 }
 
 // Where the items of the new sets of one kind were in the old ones.
@@ -130,7 +135,7 @@ class Renumbering {
 };
 
 std::optional<Renumbering> Renumbering::find(const StoredZone& old, const StoredZone& now) {
-    const double radius = 1e-6 * now.extent(); // coordinates may have been rounded to single precision
+    const double radius = now.tolerance();
     const std::optional<Array<int>> oldElements = matchVertices(now.centres(), old.centres(), radius);
     Renumbering renumbering;
     if (!oldElements || !renumbering.followElements(old, now, *oldElements, radius))
@@ -251,12 +256,14 @@ class SolutionCopy {
 
     bool hasSameObjects(const DefFile& target) const;
     bool hasStepsInOtherFiles() const;
+    void restoreFirstShape(int zone, NewDefFile& file) const;
     std::optional<Values> read(const DataSetName& name, size_t items) const;
     void write(const Field& field, const Origins& origins, NewDefFile& file) const;
 
     const DefFile source_;
     std::set<Field> fields_;
     std::map<int, Renumbering> renumberings_; // of the zones that have changed
+    std::vector<int> movingZones_;
 };
 
 SolutionCopy::SolutionCopy(const std::string& path, const std::function<bool(const DataSetName&)>& isWanted)
@@ -284,7 +291,12 @@ bool SolutionCopy::compareWith(const DefFile& target) {
         if (!source_.has({"G/ILTPES", where}))
             return false;
         const StoredZone old(source_, where), now(target, where);
-        if (old.isNumberedAs(now))
+        // The later coordinates of a moving mesh would hide any other shape.
+        const DataSetName firstShape{"G/CRDVX", where + "/VX"};
+        const bool moves = source_.latest(firstShape).when > 0;
+        if (moves && source_.has(firstShape))
+            movingZones_.push_back(zone);
+        if (old.isNumberedAs(now) && (!moves || old.hasShapeOf(now)))
             continue;
         std::optional<Renumbering> renumbering = Renumbering::find(old, now);
         if (!renumbering || hasStepsInOtherFiles())
@@ -297,6 +309,8 @@ bool SolutionCopy::compareWith(const DefFile& target) {
 }
 
 void SolutionCopy::writeRenumbered(NewDefFile& file) {
+    for (const int zone : movingZones_)
+        restoreFirstShape(zone, file);
     for (auto& [zone, renumbering] : renumberings_) {
         const DataSetName list{"R/KVXHX", format("ZN%d/HX", zone)};
         const int vertices = static_cast<int>(renumbering.byKind["VX"].oldSizes[0]);
@@ -308,6 +322,16 @@ void SolutionCopy::writeRenumbered(NewDefFile& file) {
         if (renumberings_.contains(place.zone) && what != "R/KVXHX")
             write(field, renumberings_.at(place.zone).byKind[place.kind], file);
     }
+}
+
+// A moving mesh is imported in its last shape, but the first timesteps belong to the one it began with.
+void SolutionCopy::restoreFirstShape(int zone, NewDefFile& file) const {
+    const Place place{zone, "VX"};
+    const DataSetName name{"G/CRDVX", place.where(0)};
+    if (renumberings_.contains(zone))
+        return write({place, name.what, name.when}, renumberings_.at(zone).byKind.at("VX"), file);
+    file.setAttributes(source_.readHeader(name).attributes);
+    file.write(name, source_.readDoubles(name), 3);
 }
 
 std::optional<Values> SolutionCopy::read(const DataSetName& name, size_t items) const {

@@ -187,6 +187,19 @@ TEST_F(Converter, ResultsFollowTheNewNumbersOrAreLeftOut) {
     EXPECT_TRUE(other.file.sets("V/PRESSURE").empty() && other.file.sets("R/FORMAT").empty());
 }
 
+TEST_F(Converter, AMovingMeshKeepsTheShapeOfEachStep) {
+    resultswriter::writeImmersedBody(path("in.res"), 300);
+    const auto shapes = [](const Def& of) {
+        std::multiset<std::pair<int, double>> coordinates;
+        for (const trovfile::DataSet& set : of.file.sets("G/CRDVX"))
+            for (const double coordinate : of.file.doubles(set))
+                coordinates.emplace(set.when, coordinate);
+        return coordinates;
+    };
+    for (const char* const options : {"in.res", "in.res -nr CM"})
+        EXPECT_TRUE(shapes(convert("in.res", options)) == shapes(Def(path("in.res")))) << options;
+}
+
 TEST_F(Converter, ConnectedVolumesShareTheirJointUnlessItHasBoundaries) {
     BlockFile block;
     block.cells = {20, 10, 10};
