@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/DataInterfaceCGNS/largeVector.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -36,7 +38,12 @@ class CgnsFile {
     // All values of a node as int, float or double, whichever way they are stored. No node has no values.
     template <class T, class Vector = std::vector<T>>
     Vector read(const CgnsNode* node) const {
-        Vector values(node ? checkedCount(*node) : 0);
+        const size_t count = node ? checkedCount(*node) : 0;
+        Vector values;
+        if constexpr (std::is_same_v<Vector, std::vector<T>>)
+            values = largeVector<T>(count);
+        else
+            values.resize(count);
         if (!values.empty())
             readInto(*node, values.data());
         return values;

@@ -174,7 +174,7 @@ void fillBlock(const CgnsZone& zone, const std::vector<float>& xyz, trovdi::DIEl
                            e[0][2] * (e[1][0] * e[2][1] - e[1][1] * e[2][0]) <
                        0;
     }
-    set.connectivity.resize(size_t(set.count) * 8);
+    set.connectivity = largeVector<int>(size_t(set.count) * 8);
     const int64_t rows = int64_t(zone.cellSize[1]) * zone.cellSize[2];
     parallelFor(size_t(rows), 256, [&](size_t begin, size_t end) {
         int* node = set.connectivity.data() + begin * size_t(zone.cellSize[0]) * 8;

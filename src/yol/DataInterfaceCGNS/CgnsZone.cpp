@@ -286,7 +286,7 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
     grid = grid ? grid : node->named("GridCoordinates");
     grid = grid ? grid : node->labelled("GridCoordinates_t");
     const size_t count = size_t(vertices());
-    std::vector<T> xyz(size_t(meshVertices()) * 3);
+    std::vector<T> xyz = largeVector<T>(size_t(meshVertices()) * 3);
     int axes = 0;
     for (size_t c = 0; c < 3 && grid; ++c) {
         const CgnsNode* array = grid->named(std::string("Coordinate") + "XYZ"[c]);

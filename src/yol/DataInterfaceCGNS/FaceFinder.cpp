@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/ElementTables.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/largeVector.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -47,7 +48,7 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
 
 // Those of faces that one element alone has: a face between two elements cancels itself out in the sums.
 void FaceFinder::markOuterVertices(const std::vector<trovdi::DIElementSet>& sets, std::vector<char>& isMarked) {
-    std::vector<uint64_t> sums(isMarked.size());
+    std::vector<uint64_t> sums = largeVector<uint64_t>(isMarked.size());
     const auto add = [&](int vertex, uint64_t key) {
         std::atomic_ref(sums[size_t(vertex)]).fetch_xor(key, std::memory_order_relaxed);
     };
