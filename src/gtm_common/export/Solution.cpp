@@ -39,7 +39,7 @@ struct StoredZone {
     }
     Array<Point> centres() const;
     std::vector<Pair> edges() const; // the lower vertex first, sorted
-    double tolerance() const; // coordinates may have been rounded to single precision
+    double tolerance() const;        // coordinates may have been rounded to single precision
 
     Array<Point> points;
     std::vector<const ElementTopology*> types; // these two for each element set
