@@ -37,6 +37,7 @@ struct StoredZone {
         const size_t count = types[element.set]->vertexCount();
         return std::span(vertices[element.set]).subspan(element.index * count, count);
     }
+    bool mixesFaceShapes() const; // in one set
     Array<Point> centres() const;
     std::vector<Pair> edges() const; // the lower vertex first, sorted
     double tolerance() const;        // coordinates may have been rounded to single precision
@@ -74,6 +75,17 @@ StoredZone::StoredZone(const DefFile& file, const std::string& where) {
         for (size_t i = 0; i + 1 < records.size(); i += 2)
             faces.back().push_back({std::max(records[i], 0) - 1, records[i + 1]});
     }
+}
+
+bool StoredZone::mixesFaceShapes() const {
+    const auto isTriangle = [&](const Pair& face) {
+        const ElementTopology& type = *types[elements[face[0]].set];
+        const size_t local = std::ranges::find(type.solverFace, face[1]) - type.solverFace.begin();
+        return type.faces[local][3] == ElementTopology::noVertex;
+    };
+    return std::ranges::any_of(faces, [&](const std::vector<Pair>& set) {
+        return std::ranges::any_of(set, isTriangle) && !std::ranges::all_of(set, isTriangle);
+    });
 }
 
 Array<Point> StoredZone::centres() const {
@@ -256,6 +268,7 @@ class SolutionCopy {
 
     bool hasSameObjects(const DefFile& target) const;
     bool hasStepsInOtherFiles() const;
+    bool isElementBased() const; // such results need face sets of one shape each
     void restoreFirstShape(int zone, NewDefFile& file) const;
     std::optional<Values> read(const DataSetName& name, size_t items) const;
     void write(const Field& field, const Origins& origins, NewDefFile& file) const;
@@ -283,6 +296,11 @@ bool SolutionCopy::hasStepsInOtherFiles() const {
     return source_.has({"R/STEP/FILE"}) && !std::ranges::all_of(source_.readStrings({"R/STEP/FILE"}), isBlank);
 }
 
+bool SolutionCopy::isElementBased() const {
+    const Names settings = source_.has({"R/SETTINGS"}) ? source_.readStrings({"R/SETTINGS"}) : Names();
+    return std::ranges::count(settings, "Results Kind = 5") > 0;
+}
+
 bool SolutionCopy::compareWith(const DefFile& target) {
     if (!hasSameObjects(target))
         return false;
@@ -299,7 +317,7 @@ bool SolutionCopy::compareWith(const DefFile& target) {
         if (old.isNumberedAs(now) && (!moves || old.hasShapeOf(now)))
             continue;
         std::optional<Renumbering> renumbering = Renumbering::find(old, now);
-        if (!renumbering || hasStepsInOtherFiles())
+        if (!renumbering || hasStepsInOtherFiles() || (isElementBased() && now.mixesFaceShapes()))
             return false;
         if (std::ranges::any_of(fields_, [&](const Field& field) { return get<0>(field) == Place{zone, "ED"}; }))
             renumbering->followEdges(old, now);

@@ -182,9 +182,13 @@ TEST_F(Converter, ResultsFollowTheNewNumbersOrAreLeftOut) {
     EXPECT_EQ(flows(convert("in.res", "reordered.res")), plain);
 
     resultswriter::writeDuct(path("finer.res"), 900);
-    const Def other = convert("finer.res", "in.res");
-    expectIn(output, "have been left out");
-    EXPECT_TRUE(other.file.sets("V/PRESSURE").empty() && other.file.sets("R/FORMAT").empty());
+    resultswriter::writeElementDuct(path("elements.res"), 300); // merging would put two shapes into one face set
+    write("merge.txt", "TOPOLOGY SIMPLIFICATION:\nOption = Simplify 2D Regions\nEND");
+    for (const auto& [mesh, more] : {std::pair("finer.res", "in.res"), {"elements.res", "elements.res -simp merge.txt"}}) {
+        const Def other = convert(mesh, more);
+        expectIn(output, "have been left out");
+        EXPECT_TRUE(other.file.sets("V/PRESSURE").empty() && other.file.sets("R/FORMAT").empty()) << mesh;
+    }
 }
 
 TEST_F(Converter, AMovingMeshKeepsTheShapeOfEachStep) {
