@@ -184,7 +184,8 @@ TEST_F(Converter, ResultsFollowTheNewNumbersOrAreLeftOut) {
     resultswriter::writeDuct(path("finer.res"), 900);
     resultswriter::writeElementDuct(path("elements.res"), 300); // merging would put two shapes into one face set
     write("merge.txt", "TOPOLOGY SIMPLIFICATION:\nOption = Simplify 2D Regions\nEND");
-    for (const auto& [mesh, more] : {std::pair("finer.res", "in.res"), {"elements.res", "elements.res -simp merge.txt"}}) {
+    for (const auto& [mesh, more] :
+         {std::pair("finer.res", "in.res"), {"elements.res", "elements.res -simp merge.txt"}}) {
         const Def other = convert(mesh, more);
         expectIn(output, "have been left out");
         EXPECT_TRUE(other.file.sets("V/PRESSURE").empty() && other.file.sets("R/FORMAT").empty()) << mesh;
