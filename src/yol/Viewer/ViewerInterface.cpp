@@ -110,6 +110,13 @@ bool isFlat(const std::string& frame) {
     return frame.starts_with("2D");
 }
 
+// A flat frame can't be turned, so its camera must face it.
+bool suits(const CameraState& camera, const std::string& frame) {
+    const auto [x, y, z, w] = camera.quaternion;
+    const float towardsEye = frame == "2D Meridional" ? 2 * (y * z + x * w) : 1 - 2 * (x * x + y * y);
+    return !isFlat(frame) || std::abs(towardsEye) > 0.99f;
+}
+
 int toAxisType(const std::string& frame) {
     return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
 }
@@ -164,8 +171,12 @@ struct ViewerInterface::Impl {
     std::optional<ViewerLayout> layout;
     // What the viewer has been told, so that only changes travel.
     std::map<std::string, CameraState> cameras; // of each view
-    std::map<int, std::string> viewIn;          // the view in each viewport
-    std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
+    struct Frames {
+        std::string shown, ofCamera;
+    };
+    std::map<std::string, Frames> viewFrames; // of each view
+    std::map<int, std::string> viewIn;        // the view in each viewport
+    std::map<int, Settings> sentSettings;     // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
@@ -200,6 +211,7 @@ struct ViewerInterface::Impl {
         holding = false;
         fittedTo.clear();
         cameras.clear();
+        viewFrames.clear();
         viewIn.clear();
         sentSettings.clear();
         sentArrangement.clear();
@@ -367,29 +379,57 @@ struct ViewerInterface::Impl {
                                       "not defined"};
         return link().WriteCamera(texts);
     }
+    // Synchronised viewports have one camera: the viewer passes what any of them gets to all.
+    int getLeader(int viewport) const {
+        return layout && layout->synchronizedWith > 0 ? layout->synchronizedWith : viewport;
+    }
+    std::set<int> getUnplacedLeaders() const {
+        std::set<int> leaders = unplaced;
+        std::erase_if(leaders, [this](int viewport) { return getLeader(viewport) != viewport; });
+        return leaders;
+    }
+    void markPlaced(int viewport) {
+        std::erase_if(unplaced, [&](int other) { return getLeader(other) == getLeader(viewport); });
+    }
+    bool isSent(const ViewportState& state) const {
+        const auto known = cameras.find(state.view);
+        return known != cameras.end() && known->second == state.camera;
+    }
+    // The viewport keeps the camera that it has from its leader.
+    bool followLeader(int number, const ViewportState& state) {
+        viewIn[number] = state.view;
+        cameras[state.view] = state.camera;
+        if (unplaced.contains(getLeader(number)))
+            unplaced.insert(number); // for the time when it is on its own again
+        return true;
+    }
     // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
-    // user may have turned the scene.
+    // user may have turned the scene. A camera means nothing in another frame than its own: there the view starts anew.
     bool sendView(int number, const ViewportState& state) {
         const std::string before = std::exchange(viewIn[number], state.view);
-        const auto known = cameras.find(state.view);
-        if (known != cameras.end() && known->second == state.camera)
+        const bool isSameCamera = isSent(state);
+        Frames& frames = viewFrames.try_emplace(state.view, Frames{state.frame, state.frame}).first->second;
+        if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
             return before == state.view || (link().WriteIntParameter(VIEWER_PORT, number) &&
                                             link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
         cameras[state.view] = state.camera;
-        CameraState camera = state.camera;
+        if (!isSameCamera)
+            frames.ofCamera = state.frame;
+        const bool isKept = frames.ofCamera == state.frame && suits(state.camera, state.frame);
+        CameraState camera = isKept ? state.camera : CameraState();
         if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
             const auto direction = camera.quaternion;
             camera = fit->second;
             camera.quaternion = direction;
         } else if (camera.isUnset()) {
-            unplaced.insert(number);
-            fittedTo.erase(number); // the camera that is sent undoes the fit
+            unplaced.insert(getLeader(number));
+            fittedTo.erase(getLeader(number)); // the camera that is sent undoes the fit
             if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
             if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
                 camera.quaternion = {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
         } else {
-            unplaced.erase(number);
+            markPlaced(number);
         }
         // A view that can't be turned would keep its old direction.
         return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
@@ -431,13 +471,17 @@ struct ViewerInterface::Impl {
         const Settings arrangement = {
             {VIEWER_LAYOUT, number}, {VIEWER_PORT, std::max(maximized, 1)}, {VIEWER_MAXIMIZEVIEWPORT, maximized > 0}};
         const bool arranged = std::exchange(sentArrangement, arrangement) == arrangement;
+        const ViewportState* const leader = findViewport(layout->synchronizedWith);
+        const bool hasLeaderMoved = leader && !isSent(*leader);
         sendParameters([&] {
             bool sent =
                 (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
             for (size_t i = 0; i < layout->viewports.size() && sent; ++i) {
                 const int viewport = static_cast<int>(i) + 1;
-                sent = sendView(viewport, layout->viewports[i]) &&
-                       sendChanges(viewport, describeViewport(layout->viewports[i]));
+                const ViewportState& state = layout->viewports[i];
+                const bool follows = leader && leader != &state && (hasLeaderMoved || !cameras.contains(state.view));
+                sent = (follows ? followLeader(viewport, state) : sendView(viewport, state)) &&
+                       sendChanges(viewport, describeViewport(state));
             }
             return sent && (arranged || (arrangement[1].write(link()) && arrangement[2].write(link())));
         });
@@ -470,7 +514,7 @@ struct ViewerInterface::Impl {
                      link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false));
     }
     void centre(int viewport) {
-        unplaced.erase(viewport);
+        markPlaced(viewport);
         if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
     }
@@ -489,10 +533,12 @@ struct ViewerInterface::Impl {
         return camera;
     }
     // Until then a print server's camera means nothing: it is that of the picture before.
-    bool isFittedByPictures(int viewport) const { return connection.isPrintServer() && unplaced.contains(viewport); }
+    bool isFittedByPictures(int viewport) const {
+        return connection.isPrintServer() && unplaced.contains(getLeader(viewport));
+    }
     // Pictures of many timesteps can be compared: only other objects or cases move the camera, not what moves itself.
     void fitPicture() {
-        for (const int viewport : std::set(unplaced)) {
+        for (const int viewport : getUnplacedLeaders()) {
             std::set<std::string> shown;
             for (const auto& [name, object] : objects)
                 if (object.shownIn.contains(viewport))
@@ -508,7 +554,7 @@ struct ViewerInterface::Impl {
     }
     // Views whose camera nobody has placed show whatever there is.
     void centreUnplaced() {
-        for (const int viewport : std::set(unplaced)) {
+        for (const int viewport : getUnplacedLeaders()) {
             centre(viewport);
             unplaced.insert(viewport);
         }
@@ -627,7 +673,7 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     else
         impl_->updateVisibility();
     if (!impl_->connection.isPrintServer())
-        for (const int viewport : std::set(impl_->unplaced))
+        for (const int viewport : impl_->getUnplacedLeaders())
             impl_->centre(viewport);
 }
 
@@ -636,11 +682,11 @@ void ViewerInterface::updateVisibility() {
 }
 
 void ViewerInterface::centerView(int viewport) {
-    impl_->fittedTo.erase(viewport);
+    impl_->fittedTo.erase(impl_->getLeader(viewport));
     if (isConnected() && !impl_->isFittedByPictures(viewport))
         impl_->centre(viewport);
     else
-        impl_->unplaced.insert(viewport);
+        impl_->unplaced.insert(impl_->getLeader(viewport));
 }
 
 void ViewerInterface::centerView(bool allViewports) {
@@ -650,13 +696,18 @@ void ViewerInterface::centerView(bool allViewports) {
 }
 
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
-    if (ViewportState* state = impl_->findViewport(viewport))
-        state->camera = camera;
+    for (const int moved : {viewport, impl_->getLeader(viewport)})
+        if (ViewportState* state = impl_->findViewport(moved)) {
+            state->camera = camera;
+            impl_->turned.insert(state->view);
+        }
     impl_->turned.insert(viewName);
     if (!isConnected())
         return;
     impl_->cameras[viewName] = camera;
-    impl_->unplaced.erase(viewport);
+    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
+        frames->second.ofCamera = frames->second.shown;
+    impl_->markPlaced(viewport);
     impl_->sendParameters(
         [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });
 }

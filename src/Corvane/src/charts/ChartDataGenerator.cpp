@@ -131,6 +131,9 @@ class ChartDataGenerator {
     void addAxis(Axis& axis) {
         if (axis.labels.size() > 1)
             axis.labels.erase("Loaded " + axis.letter + " Values");
+        for (const std::string& label : std::set(axis.labels)) // a line without points knows no units
+            if (const size_t units = label.rfind(" [ "); units != std::string::npos)
+                axis.labels.erase(label.substr(0, units));
         const std::string label =
             chart_.getBoolValue("Use Data For " + axis.letter + " Axis Labels")
                 ? StringUtilities::setToString(axis.labels, ';')

@@ -4,6 +4,7 @@
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "Corvane/src/charts/SeriesCalculations.h"
 #include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -28,7 +29,10 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
 }
 
 std::string getVariableForLine(const std::string& variable, const ChartLineZAQObject& line) {
-    return line.isDifference() ? differenceVariableName(variable) : variable;
+    if (!line.isDifference())
+        return variable;
+    const std::string difference = createDifferenceVariableObject(variable);
+    return difference.empty() ? differenceVariableName(variable) : difference; // which the caller reports as missing
 }
 
 void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObject& series,

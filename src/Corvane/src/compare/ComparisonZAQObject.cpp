@@ -193,6 +193,10 @@ ComparisonZAQObject* getComparisonObject() {
     return dynamic_cast<ComparisonZAQObject*>(findComparison());
 }
 
+std::string createDifferenceVariableObject(const std::string& variable) {
+    return isComparisonModeActive() ? getComparisonObject()->getVariables().createDiffVariableObject(variable) : "";
+}
+
 void activateCaseComparison(const std::string& firstCase, const std::string& secondCase) {
     ZAQObject& comparison = CaseObjects::getOrCreate(comparisonPath);
     set(comparison, "Case Name 1", firstCase);

@@ -59,6 +59,8 @@ class ComparisonZAQObject : public GenericZAQObject {
 };
 
 ComparisonZAQObject* getComparisonObject(); // null when there is none
+// The name of a variable's difference, which is made if need be; "" when there can be none, or the mode is off.
+std::string createDifferenceVariableObject(const std::string& variable);
 void activateCaseComparison(const std::string& firstCase, const std::string& secondCase);
 // Switches the mode off. Afterwards the object is there if two cases are loaded, or one with several timesteps.
 void resetCaseComparison();

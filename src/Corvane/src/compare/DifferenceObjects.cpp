@@ -1,5 +1,6 @@
 #include "Corvane/src/compare/DifferenceObjects.h"
 
+#include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/views/ViewportUtilities.h"
@@ -65,22 +66,26 @@ std::string findCounterpart(const std::string& plotName) {
 bool showDifferences(const GeometricZAQObject& original, ParamMap& parameters) {
     static const std::set<std::string> plotsOfVariable = {"VECTOR", "VOLUME RENDERING"};
     const auto replace = [&](const char* parameter, const std::string& variable) {
-        parameters[parameter] = findDifferenceVariable(variable);
+        parameters[parameter] = createDifferenceVariableObject(variable);
         return !parameters[parameter].empty();
     };
     const std::string type = StringUtilities::replaceSubstring(original.getType(), "INTERNAL ", "");
     const bool isPlotOfVariable = plotsOfVariable.contains(type);
     if (isPlotOfVariable && !replace("Variable", original.getValue("Variable")))
         return false;
-    if (original.getColourMode() == "Use Plot Variable") {
+    // Averages around the axis, times and numbers of lines are the counterpart's own business.
+    const std::string mode = original.getColourMode();
+    const std::string variable =
+        mode == "Variable" ? original.getValue("Colour Variable") : original.getColourVariableName();
+    if (mode == "Use Plot Variable") {
         if (isPlotOfVariable)
             return true;
         parameters["Colour Mode"] = "Variable";
         parameters["Colour Variable Boundary Values"] = original.getValue("Variable Boundary Values");
-    } else if (original.getColourVariableName().empty())
+    } else if (variable.empty() || mode == "Time" || mode == "Unique")
         return true;
     parameters["Use Face Values"] = "Off"; // differences lie at vertices
-    return replace("Colour Variable", original.getColourVariableName());
+    return replace("Colour Variable", variable);
 }
 
 // The parameters of an original's counterpart; nothing when it has none now.

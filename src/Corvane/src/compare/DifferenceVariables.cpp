@@ -34,23 +34,28 @@ constexpr size_t valuesInBlock = 1 << 16;
 // --- Which variables have one
 
 bool canHaveDifference(const ZAQObject& variable) {
-    static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
     static const std::set<std::string> ofMeshOrSurfaces = {
         "Connectivity Number", "Edge Length Ratio",  "Element Volume Ratio", "Force", "Length",
         "Mass Flow",           "Maximum Face Angle", "Minimum Face Angle"};
     const std::string& name = variable.getName();
-    if (onlyMainOnes)
-        return name == "Pressure" || name == "Velocity";
-    const std::string recipe = variable.getValue("Recipe"), turbo = variable.getValue("Turbo Variable Type");
+    const std::string recipe = variable.getValue("Recipe");
     if (recipe == "Difference" || recipe == "Vector Component" || !variable.getValue("Related Object").empty() ||
-        (!turbo.empty() && turbo != "Not Turbo") || variable.getBoolValue("Boundary Only") || name == "X" ||
-        name == "Y" || name == "Z" || differenceVariableName(name) == name)
+        name == "X" || name == "Y" || name == "Z" || differenceVariableName(name) == name)
         return false;
     std::string base, other;
     std::string fluid, material, first, second, component, more;
     VariableDefStoreBase::instance()->splitVariableName(name, fluid, material, base, first, second, component, more,
                                                         other);
     return !ofMeshOrSurfaces.contains(base);
+}
+
+// The others get theirs when a plot or a chart shows them.
+bool getsDifferenceUnasked(const ZAQObject& variable) {
+    static const BoolFromEnvironment onlyMainOnes("YOL_NOT_ALL_DIFF_VARS");
+    if (onlyMainOnes)
+        return variable.getName() == "Pressure" || variable.getName() == "Velocity";
+    const std::string turbo = variable.getValue("Turbo Variable Type");
+    return (turbo.empty() || turbo == "Not Turbo") && !variable.getBoolValue("Boundary Only");
 }
 
 std::vector<ZAQObject*> getDifferences() {
@@ -170,8 +175,22 @@ void DifferenceVariables::updateObjects() {
     }
     std::ranges::for_each(orphans, deleteWithComponents);
     for (const ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("variable"))
-        if (findDifferenceVariable(variable->getName()).empty() && canHaveDifference(*variable))
+        if (findDifferenceVariable(variable->getName()).empty() && getsDifferenceUnasked(*variable) &&
+            canHaveDifference(*variable))
             makeObject(variable->getName(), variable->isA("vector-variable"));
+}
+
+std::string DifferenceVariables::createDiffVariableObject(const std::string& name) {
+    const ZAQObject* variable = VariableUtilities::findVariableObject(name);
+    if (variable && variable->getValue("Recipe") == "Vector Component")
+        variable = VariableUtilities::findVariableObject(variable->getValue("Variable"));
+    if (variable && findDifferenceVariable(name).empty() && canHaveDifference(*variable)) {
+        makeObject(variable->getName(), variable->isA("vector-variable"));
+        for (const std::string& made : {variable->getName(), name}) // a chart wants its units at once
+            if (const std::string difference = findDifferenceVariable(made); !difference.empty())
+                VariableUtilities::findVariableObject(difference)->calculate("top");
+    }
+    return findDifferenceVariable(name);
 }
 
 void DifferenceVariables::makeObject(const std::string& variable, bool isVector) {

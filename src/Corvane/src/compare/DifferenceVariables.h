@@ -18,8 +18,10 @@ class DifferenceVariables {
     DifferenceVariables();
     ~DifferenceVariables();
 
-    // Gives each variable that can have one its difference, and deletes those whose variable is gone.
+    // Gives the variables of the domains their differences, and deletes those whose variable is gone.
     void updateObjects();
+    // Also for variables of boundaries and of turbomachines. The difference's name; "" when there can be none.
+    std::string createDiffVariableObject(const std::string& name);
     void deleteObjects();
     void forgetValues() const;
     void forgetMeshes(); // what is known of how they lie to each other

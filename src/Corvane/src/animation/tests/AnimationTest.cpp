@@ -200,6 +200,14 @@ TEST_F(Animation, PlaysTimestepsAndPutsAllCasesBack) {
     }
 }
 
+TEST_F(Animation, AMovingMeshLeavesTheSizeOfSymbols) {
+    load("pump.res", resultswriter::writePump, ", timestep=0", 200);
+    set("TimeAnim Looping Cycles = 1");
+    const std::string before = getState();
+    run("> animate timestepAnimate\n");
+    EXPECT_EQ(getState(), before);
+}
+
 TEST_F(Animation, ChoosesTimestepsByRangeAndInterval) {
     const auto choose = [](const std::string& settings) {
         run("> animate close\n");

@@ -161,6 +161,19 @@ TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
     EXPECT_EQ(two.at(0.5, 0.75), red);
 }
 
+TEST_F(PictureJourney, KeepsItsCameraWhenViewportsJoinIt) {
+    const std::string plane = planeSession;
+    ASSERT_EQ(runSession(plane.substr(0, plane.find("> print")) +
+                         "VIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\n  Synchronize Camera = On\nEND\n"
+                         "> print facing.png, Width=400, Height=600\n"
+                         "> setcamera viewport=2, camera=+Z\n> print edge.png, Width=400, Height=600\n"),
+              0)
+        << errors();
+    for (const auto& [file, isFacing] : {std::pair{"facing.png", true}, {"edge.png", false}})
+        for (const double x : {0.31, 0.69}) // the upper corners of the green plane
+            EXPECT_EQ(Picture(folder + file).at(x, 0.12)[2] < 100, isFacing) << file;
+}
+
 TEST_F(PictureJourney, WritesFilesOfEveryName) {
     ASSERT_EQ(runSession("> load filename=duct.res\nVIEWPORT MANAGER:\n  Viewport Layout = Vertical Split\nEND\n"
                          "> print one.jpeg\n> print two.jpg, Format=PNG\n> print scene.wrl\n"),

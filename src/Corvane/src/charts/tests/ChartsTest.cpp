@@ -422,6 +422,10 @@ TEST_F(ChartsTest, WhatIsMissingIsToldAndTheNextChartWorks) {
     chart(pressureAlongX, "File Data Y Variable = Force");
     EXPECT_EQ(numbers("Line X Data"), (Numbers{0.001, 0.003}));
     EXPECT_EQ(ask("available csv variables," + table), "\nResult Fields=\"Time\",\"Force\"");
+    chart(pressureAlongX, "Location = Centre", "Two");
+    run(block("CHART: Two", "", block("CHART SERIES: Empty", "Location = Nowhere")));
+    EXPECT_TRUE(wasWarned("'Nowhere'"));
+    EXPECT_EQ(shown("Two").get("Y Label"), "Pressure [ Pa ]");
     EXPECT_THROW(run("CHART: Time\nEND\n"), Error);
     EXPECT_THROW(run("> chart print, chart name=Centre\n"), zaq::invalid);
 }

@@ -156,6 +156,23 @@ TEST_F(Comparison, CounterpartsFollowTheirOriginals) {
     EXPECT_FALSE(exists(planeDifference)); // a coordinate has no difference
 }
 
+TEST_F(Comparison, LinesAndAveragesAroundTheAxisHaveCounterpartsToo) {
+    load("first.res", resultswriter::writeAnnulus, "", 2000);
+    load("second.res", resultswriter::writeAnnulus, ", multifile=append", 4000);
+    run("> turbo init\n> turbo more_vars\n");
+    compare("Case first", "Case second");
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Axial.Difference")); // until something shows it
+    run("STREAMLINE:Flow\n Location List = Stator Inlet\n Colour Mode = Time\nEND\n"
+        "TURBO LINE:Across\n Option = Hub to Shroud\n Colour Mode = Variable\n Colour Variable = Velocity Axial\n"
+        " Circumferential Average Mode = Area\nEND\n> show Flow, Across\n");
+    const std::string flow = "Flow Difference Plot Object", across = "Across Difference Plot Object";
+    EXPECT_TRUE(isShown(flow, 3) && isShown(across, 3));
+    EXPECT_NEAR(evaluate("maxVal(Time on " + flow + ")@CASE:1." + flow), 0.2, 1e-3);
+    EXPECT_NEAR(evaluate("ave(Velocity Axial.Difference ACA on " + across + ")@CASE:1." + across), 0, 1e-4);
+    set("Mode Is Active = Off");
+    EXPECT_EQ(getLeftovers(), Names());
+}
+
 TEST_F(Comparison, TwinsLookAlike) {
     compareDucts();
     const std::string twin = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";

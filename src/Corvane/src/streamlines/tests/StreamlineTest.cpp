@@ -1,5 +1,8 @@
 #include "Corvane/src/streamlines/StreamGeometry.h"
 #include "Corvane/src/tracks/tests/LinesFixture.h"
+#include "io/samples/BlockMesh.h"
+#include "io/samples/ResultsWriter.h"
+#include "io/samples/Variables.h"
 #include "yol/Error/ProgressAbortMode.h"
 #include "yol/Error/ProgressTracker.h"
 
@@ -28,6 +31,29 @@ class Streamlines : public LinesFixture {
     }
 };
 
+// A channel of 1 m that repeats in y after `pitch`. The flow moves 1 m sideways on its way through.
+void writeCascade(const std::string& file, double pitch, const std::string& sideType) {
+    using namespace resultswriter;
+    BlockMesh mesh;
+    mesh.cells = {8, 4, 2};
+    mesh.position = [&](double i, double j, double k) { return Position{i, j * pitch, k}; };
+    mesh.surface = [](BlockMesh::Side side, int, int, int) {
+        return std::array{"inlet", "outlet", "low", "high", "walls", "walls"}[side];
+    };
+    Model model;
+    model.zones = {mesh.makeZone("Channel", {"body"})};
+    model.boundaries = {{"Inlet", "Channel", "INLET", {"inlet"}},
+                        {"Outlet", "Channel", "OUTLET", {"outlet"}},
+                        {"Walls", "Channel", "WALL", {"walls"}},
+                        {"Low", "Channel", sideType, {"low"}},
+                        {"High", "Channel", sideType, {"high"}}};
+    model.interfaces = {{"Sides", "Low", "High", Interface::Kind::translational}};
+    ResultsWriter results(file, model);
+    results.addTimestep({1});
+    results.writeConstant(variables::velocity, 0, 1, {1, 1, 0});
+    results.close();
+}
+
 } // namespace
 
 TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
@@ -51,6 +77,18 @@ TEST_F(Streamlines, CrossPeriodicBoundariesAsFarAsAllowed) {
     expectRange("Time on Lines", 0, 0.05, 1e-3);
     set("Streamline Maximum Segments = 3");
     EXPECT_EQ(object().getGeometry()[0]->getLines().size(), 6u);
+}
+
+// The boundaries of both cases have the same names.
+TEST_F(Streamlines, CrossThePeriodicSidesOfTheirOwnCase) {
+    writeCascade(folder + "narrow.res", 0.25, "PERIODIC");
+    writeCascade(folder + "wide.res", 0.4, "INTERFACE");
+    run("> load filename=" + folder + "narrow.res\n> load filename=" + folder + "wide.res, multifile=append\n");
+    run("POINT: Seed\n  Option = XYZ\n  Point = 0 [m], 0.1 [m], 0.4 [m]\nEND\n");
+    set("Location List = Seed; Streamline Solver Type = RungeKutta4");
+    EXPECT_EQ(measure().pieces, 5 + 3);
+    EXPECT_NEAR(measure().length, 2 * std::sqrt(2), 1e-4);
+    expectRange("Time on Lines", 0, 1, 1e-4);
 }
 
 // In the stationary frame the flow winds through the copies of the passage, as far as there are any.
