@@ -166,7 +166,8 @@ void editReferences(QWidget* parent) {
 
 void exportChart(QWidget* parent, const QString& chartName) {
     const QString file = FileSelectionDialog(parent).getFileName("Post Export Save CSV");
-    if (file.isEmpty() || (QFileInfo::exists(file) && !askToOverwrite(QUserMsg("File already exists...\n%1").arg(file))))
+    if (file.isEmpty() ||
+        (QFileInfo::exists(file) && !askToOverwrite(QUserMsg("File already exists...\n%1").arg(file))))
         return;
     const ParamMap settings = {{"Export File", file}, {"Export Chart Name", chartName}, {"Overwrite", "On"}};
     engine().setParameters({{"/EXPORT", settings}}, {}, ">export chart\n");

@@ -126,7 +126,8 @@ bool ChartEditor::areSeriesReady() {
 
 bool ChartEditor::areDivisionsReady() {
     ParamWgt* row = getForm().find("Histogram Divisions");
-    const QStringList divisions = QStringUtils::qStringToQStringList(row->getValue()), sorted = sortDivisions(divisions);
+    const QStringList divisions = QStringUtils::qStringToQStringList(row->getValue()),
+                      sorted = sortDivisions(divisions);
     if (!isHistogram().holds(getValues()) || getValue("Histogram Automatic Divisions") == "Automatic" ||
         divisions == sorted)
         return true;

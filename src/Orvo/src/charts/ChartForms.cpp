@@ -229,8 +229,17 @@ void addLineRows(const Rows& rows) {
     const Rows symbols = look.section().shownIf(!isHistogram());
     symbols.separator();
     symbols.add<ComboParamWgt>("Chart Symbol Style", "Symbols")
-        .choices({"None", "Ellipse", "Rectangle", "Diamond", "Triangle", "Cross", {"XCross", "X Cross"},
-                  {"HLine", "Horizontal Line"}, {"VLine", "Vertical Line"}, {"Star1", "Star 1"}, {"Star2", "Star 2"},
+        .choices({"None",
+                  "Ellipse",
+                  "Rectangle",
+                  "Diamond",
+                  "Triangle",
+                  "Cross",
+                  {"XCross", "X Cross"},
+                  {"HLine", "Horizontal Line"},
+                  {"VLine", "Vertical Line"},
+                  {"Star1", "Star 1"},
+                  {"Star2", "Star 2"},
                   "Hexagon"});
     symbols.row("Chart Symbol Colour", "Symbol Color").shownIf(!is("Chart Symbol Style", "None"));
 

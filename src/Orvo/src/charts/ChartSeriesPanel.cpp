@@ -28,14 +28,18 @@ ChartSeriesPanel::ChartSeriesPanel(QWidget* parent, const QString& name, const V
     : ParamWgt(parent, name), chart_(chart), linePage_(new QWidget(parent)) {
     addSeriesRows(buildPage(series_, this, "CHART SERIES", "Specify data series for locations, files or expressions"));
     series_.list->addButton("new", "New", [this] { addSeries(); });
-    series_.list->addButton("trash", "Delete", [this] { deleteSeries(); }, true);
-    series_.list->addButton("statistics", "Statistics", [this] { showStatistics(); }, true);
+    series_.list->addButton(
+        "trash", "Delete", [this] { deleteSeries(); }, true);
+    series_.list->addButton(
+        "statistics", "Statistics", [this] { showStatistics(); }, true);
     connect(series_.list, &ParamWgt::stateChanged, this, [this](const QString& path) { selectSeries(path); });
 
     addLineRows(buildPage(line_, linePage_, "CHART LINE", "Specify the properties of each line"));
     line_.list->setColumns({translated("Name"), translated("Data Series")});
-    line_.list->addButton("up", "Move Up", [this] { moveLine(-1); }, true);
-    line_.list->addButton("down", "Move Down", [this] { moveLine(1); }, true);
+    line_.list->addButton(
+        "up", "Move Up", [this] { moveLine(-1); }, true);
+    line_.list->addButton(
+        "down", "Move Down", [this] { moveLine(1); }, true);
     connect(line_.list, &ParamWgt::stateChanged, this, [this](const QString& path) {
         line_.path = path;
         selectSeries(seriesOf(path));
@@ -189,7 +193,8 @@ void ChartSeriesPanel::listLines(const QStringList& paths) {
     for (int row = 0; row < paths.size(); ++row) {
         QTreeWidgetItem* item = line_.list->getListView()->topLevelItem(row);
         item->setText(1, describeSeries(seriesOf(paths[row])));
-        item->setCheckState(0, isTrue(valuesOf(paths[row]).value("Chart Line Visibility")) ? Qt::Checked : Qt::Unchecked);
+        item->setCheckState(0,
+                            isTrue(valuesOf(paths[row]).value("Chart Line Visibility")) ? Qt::Checked : Qt::Unchecked);
     }
 }
 

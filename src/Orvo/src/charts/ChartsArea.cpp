@@ -60,7 +60,8 @@ void printChart(ChartView& view) {
 } // namespace
 
 void plugInCharts(MainWindowIF& window) {
-    registerEditor("CHART", [](QWidget* parent, const QString&, const QString& name) { return new ChartEditor(parent, name); });
+    registerEditor("CHART",
+                   [](QWidget* parent, const QString&, const QString& name) { return new ChartEditor(parent, name); });
     auto* page = new ObjectWorkspace(nullptr, "Chart Viewer");
     auto* view = new ChartView(page, true);
     page->addPanel(view);

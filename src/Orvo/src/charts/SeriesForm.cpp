@@ -134,7 +134,8 @@ void addMonitorRows(const Rows& rows) {
 
 // One choice for the user, two parameters for the engine.
 void addSourceChoice(const Rows& rows) {
-    const Condition byExpression = isTimeChart() && is("Chart Series Type", "Regular") && is("Time Chart Type", "Expression");
+    const Condition byExpression =
+        isTimeChart() && is("Chart Series Type", "Regular") && is("Time Chart Type", "Expression");
     rows.hidden("Chart Series Type");
     rows.hidden("Time Chart Type");
     const Row source = rows.add<ComboParamWgt>("Source", "Data Source").local("Regular");

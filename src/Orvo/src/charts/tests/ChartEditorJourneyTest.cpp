@@ -25,7 +25,8 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     EXPECT_NEAR(chartOf("/CHART:Rise").lines[0].y.back(), 120, 1e-2);
 
     user.tab("Data Series").press("Statistics");
-    EXPECT_TRUE(user.visible<QTextBrowser>().first()->toPlainText().contains(QRegularExpression("Mean\\s+(110|1\\.10*e)")));
+    EXPECT_TRUE(
+        user.visible<QTextBrowser>().first()->toPlainText().contains(QRegularExpression("Mean\\s+(110|1\\.10*e)")));
     user.key(Qt::Key_Escape).press("Export").chooseFile("rise.csv");
     EXPECT_TRUE(QFileInfo::exists(user.file("rise.csv")));
 
