@@ -43,4 +43,21 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     EXPECT_EQ(sortDivisions({"2 [cm]", "5 [mm]", "1 [m]"}), (QStringList{"5 [mm]", "2 [cm]", "1 [m]"}));
 }
 
+TEST(ChartEditor, TurnsAHistoryIntoAHistogram) {
+    User user("pump");
+    user.send("POINT: Spot\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n").menu("Insert", "Chart").name("Run");
+    user.choose("Type", "XY - Transient or Sequence").tab("Data Series").choose("Location", "Spot").press("Apply");
+    ASSERT_EQ(chartOf("/CHART:Run").lines.size(), 1u);
+    EXPECT_EQ(chartOf("/CHART:Run").lines[0].y.size(), 11u);
+
+    user.tab("General").check("Fast Fourier Transform");
+    user.press("Reference Values").type("Length", "2").press("OK");
+    EXPECT_TRUE(user.value("/DATA READER", "Reference Length").startsWith("2"));
+
+    user.choose("Type", "Histogram").tab("X Axis").choose("Variable", "X").press("User Defined");
+    user.type("Division Values", "50 [cm], 0 [m], 2 [m]").press("Edit the divisions").press("OK").press("Sort");
+    EXPECT_EQ(user.press("Apply").value("/CHART:Run", "Histogram Divisions").remove(' '), "0[m],0.5[m],2[m]");
+    EXPECT_EQ(chartOf("/CHART:Run").lines.size(), 1u);
+}
+
 } // namespace
