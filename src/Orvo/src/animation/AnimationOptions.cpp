@@ -56,8 +56,14 @@ void addPrinting(const Rows& print) {
     drawn.row("White Background");
     drawn.row("Antialiasing", "Enhanced Output (Smooth Edges)");
     drawn.add<ComboParamWgt>("MPEG Size", "Image Size")
-        .choices({"320 x 240", "640 x 480", {"720 x 480", "720 x 480 (NTSC)"}, {"720 x 576", "720 x 576 (PAL)"},
-                  {"720p", "HD Video 720p"}, {"1080p", "HD Video 1080p"}, "Custom", "Use Screen Size"});
+        .choices({"320 x 240",
+                  "640 x 480",
+                  {"720 x 480", "720 x 480 (NTSC)"},
+                  {"720 x 576", "720 x 576 (PAL)"},
+                  {"720p", "HD Video 720p"},
+                  {"1080p", "HD Video 1080p"},
+                  "Custom",
+                  "Use Screen Size"});
     drawn.row("MPEG Width", "Width").range(10, 100000).enabledIf(is("MPEG Size", "Custom"));
     drawn.row("MPEG Height", "Height").range(10, 100000).enabledIf(is("MPEG Size", "Custom"));
     drawn.row("MPEG Scale", "Scale (%)").range(1, 100000).enabledIf(is("MPEG Size", "Use Screen Size"));
@@ -83,8 +89,9 @@ void addAdvanced(const Rows& tab) {
     custom.row("Animation Bit Rate", "Bit Rate").range(100000, 10000000).enabledIf(!isOn("Variable Bit Rate"));
     custom.note("Reduce Bit Rate to lower the file quality and size.<br>Image compression will be set to highest "
                 "quality. See documentation for details.");
-    movie.note("Higher Quality produces larger files with a higher bit rate, that might not play smoothly in all "
-               "players.")
+    movie
+        .note("Higher Quality produces larger files with a higher bit rate, that might not play smoothly in all "
+              "players.")
         .shownIf(!isCustom);
     movie.row("Drop Last MPEG Frame", "Don't Encode Last MPEG Frame");
     movie.note("Enable to get smooth playback with looping turned on.");

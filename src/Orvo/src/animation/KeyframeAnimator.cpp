@@ -74,16 +74,21 @@ void KeyframeAnimator::addList() {
     const auto load = [this] { goToKeyframe(int(names_.indexOf(list_->getValue())) + 1); };
     list_->addButton("new", "New", [this] { animate("new", list_->getValue()); });
     list_->addButton("edit", "Edit Keyframe", load, true);
-    list_->addButton("savestate", "Set Keyframe", [this] { animate("modify", list_->getValue()); }, true);
-    list_->addButton("up", "Move Up", [this] { moveKeyframe(-1); }, true);
-    list_->addButton("down", "Move Down", [this] { moveKeyframe(1); }, true);
-    list_->addButton("trash", "Delete", [this] { animate("delete", list_->getValue()); }, true);
+    list_->addButton(
+        "savestate", "Set Keyframe", [this] { animate("modify", list_->getValue()); }, true);
+    list_->addButton(
+        "up", "Move Up", [this] { moveKeyframe(-1); }, true);
+    list_->addButton(
+        "down", "Move Down", [this] { moveKeyframe(1); }, true);
+    list_->addButton(
+        "trash", "Delete", [this] { animate("delete", list_->getValue()); }, true);
     connect(list_->getListView(), &QTreeWidget::itemDoubleClicked, this, load);
     connect(list_, &ParamWgt::valueChanged, this, &KeyframeAnimator::showSelection);
 
     // The field gives its number when it loses the focus, and so before another row is selected.
     QBoxLayout* line = addLine();
-    count_ = addNumber(line, "# of Frames", "Frames between this keyframe and the next", [this](int) { takeFrameCount(); });
+    count_ =
+        addNumber(line, "# of Frames", "Frames between this keyframe and the next", [this](int) { takeFrameCount(); });
     line->addStretch(1);
 }
 

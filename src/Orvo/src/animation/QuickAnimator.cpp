@@ -20,8 +20,13 @@ Choices listAnimatableObjects() {
 } // namespace
 
 QuickAnimator::QuickAnimator(QWidget* parent)
-    : Animator(parent, {"Quick Animator", ">animate quickAnimate\n", EngineInterface::stopQuickAnimation,
-                        "QAnim Looping", "QAnim Looping Cycles", "QAnim Save MPEG", "QAnim MPEG Filename",
+    : Animator(parent, {"Quick Animator",
+                        ">animate quickAnimate\n",
+                        EngineInterface::stopQuickAnimation,
+                        "QAnim Looping",
+                        "QAnim Looping Cycles",
+                        "QAnim Save MPEG",
+                        "QAnim MPEG Filename",
                         {{"QAnim Looping Cycles", "-1"}, {"QAnim Frames", "46"}}}) {
     const Condition hasObjects{[this](const Values&) { return !offered_.isEmpty(); }};
     rows().note("Select one or more objects to animate:").shownIf(hasObjects);

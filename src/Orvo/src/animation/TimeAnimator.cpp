@@ -48,7 +48,9 @@ TimeAnimator::TimeAnimator(QWidget* parent)
     cases.container().addWidgetToLayout(sync_ = new TimestepSyncWgt(this));
     rows()
         .row(controlVariable, "Control By")
-        .choices([this](const Values&) { return offered({"Timestep", "Time", "Crank Angle"}); })
+        .choices([this](const Values&) {
+            return offered({"Timestep", "Time", "Crank Angle"});
+        })
         .onEdit([this](const Values&) { showTimestep(slider_->value()); });
     addRange();
     addFrameSelection();
@@ -104,7 +106,8 @@ void TimeAnimator::fillRange() {
     fill("Timestep", QString::number(first.step), QString::number(last.step));
     fill("Time", withUnits(first.time, table_.timeUnits), withUnits(last.time, table_.timeUnits));
     if (table_.hasCrankAngles)
-        fill("Crank Angle", withUnits(first.crankAngle, table_.angleUnits), withUnits(last.crankAngle, table_.angleUnits));
+        fill("Crank Angle", withUnits(first.crankAngle, table_.angleUnits),
+             withUnits(last.crankAngle, table_.angleUnits));
 }
 
 void TimeAnimator::addFrameSelection() {

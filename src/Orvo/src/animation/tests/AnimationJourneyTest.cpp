@@ -38,7 +38,8 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     EXPECT_EQ(user.press("Next Timestep").value("/DATA READER/CASE:Case pump", "Current Timestep"), "1");
     std::set<int> shown;
     QObject listener;
-    QObject::connect(user.visible<QSlider>().first(), &QSlider::valueChanged, &listener, [&](int index) { shown.insert(index); });
+    QObject::connect(user.visible<QSlider>().first(), &QSlider::valueChanged, &listener,
+                     [&](int index) { shown.insert(index); });
     user.check("More Animation Options").check("Save Movie").type("File", "run").choose("Format", "MPEG4");
     user.press("Options").choose("Image Size", "320 x 240").press("OK");
     user.press("Repeat forever").press("Play the animation");
