@@ -72,9 +72,10 @@ Rows ChartSeriesPanel::buildPage(Item& item, QWidget* page, const QString& type,
         store(item);
         showItems();
     });
-    const Rows rows(item.form, *item.rows, type);
+    item.rows->setParentPath('/' + type);
+    const Rows rows(item.form, *item.rows, type, item.rows->getParentPath());
     for (const QString& name : chartFacts)
-        rows.fact(name);
+        rows.hidden(name).local({});
     return rows;
 }
 
@@ -204,10 +205,11 @@ void ChartSeriesPanel::show(Item& item) {
     if (item.path.isEmpty())
         return;
     ParamMap values = valuesOf(item.path);
-    values.merge(item.form.getNullState().value({}));
+    const QString key = item.rows->getParentPath();
+    values.merge(item.form.getNullState().value(key));
     for (const QString& name : chartFacts)
-        values[name] = chart_[name];
-    item.form.setState({{"", values}});
+        item.form.find(name, key)->setValue(chart_[name]);
+    item.form.setState({{key, values}});
     store(item); // its rules may have chosen the variables of a file
 }
 
@@ -215,7 +217,7 @@ void ChartSeriesPanel::selectSeries(const QString& path, const QString& paramete
     series_.path = path;
     showItems();
     if (!parameterToFocus.isEmpty())
-        series_.form.find(parameterToFocus)->setFocus();
+        series_.form.find(parameterToFocus, series_.rows->getParentPath())->setFocus();
 }
 
 void ChartSeriesPanel::showStatistics() const {
