@@ -67,6 +67,10 @@ TEST(Animation, QuickAndKeyframeAnimationsPlayAndStop) {
     user.select(list->topLevelItem(1)->text(0)).type("# of Frames", "5").select(list->topLevelItem(0)->text(0));
     EXPECT_EQ(list->topLevelItem(1)->text(1), "12");
     EXPECT_EQ(list->topLevelItem(2)->text(1), "18");
+    for (int round = 0; round < 2; ++round) { // also when the keyframe is the current frame already
+        user.send("PLANE: Cut\n  X = 1 [m]\nEND\n").press("Edit Keyframe");
+        user.waitUntil([&] { return std::abs(user.evaluate("areaAve(X)@Cut") - 0.5) < 1e-4; });
+    }
     user.press("To Beginning").press("Next Frame");
     user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2"; });
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.6, 1e-4);
