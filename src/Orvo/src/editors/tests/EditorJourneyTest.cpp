@@ -3,8 +3,8 @@
 #include "Orvo/src/widgets/ColourMapPanel.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "yol/GuiProxy/EngineInterface.h"
-#include "yol/GuiWidgets/ZAQObjectEditor.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <gtest/gtest.h>
 
