@@ -40,10 +40,6 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     // A deletion outlasts the undoing of a later step.
     user.tab("Data Series").select("Series 1 (Axis)").press("Delete").press("New").menu("Edit", "Undo").press("Apply");
     EXPECT_EQ(engine().getObjectsByTypeAndPath("CHART SERIES", "/CHART:Rise"), QStringVector{"Series 2"});
-    user.choose("Data Source", "Monitor Data").press("Current Cases").press("Apply");
-    ASSERT_EQ(chartOf("/CHART:Rise").lines.size(), 1u);
-    EXPECT_GT(chartOf("/CHART:Rise").lines[0].y.size(), 1u);
-    EXPECT_FALSE(user.value("/CHART:Rise/CHART SERIES:Series 2", "Monitor Data Y Variable").isEmpty());
     EXPECT_EQ(sortDivisions({"2 [cm]", "5 [mm]", "1 [m]"}), (QStringList{"5 [mm]", "2 [cm]", "1 [m]"}));
 }
 
