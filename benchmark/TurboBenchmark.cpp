@@ -52,6 +52,7 @@ void firstPlots(benchmark::State& state) {
         measure("init", [] { run("> turbo init\n"); });
         measure("coordinates", [&] {
             make({"Radius", "Theta", "Span", "Span Normalized", "Streamwise Location", "M Length Normalized"});
+            make({"Radial Direction", "Theta Direction", "Span Direction", "Streamwise Direction"});
         });
         measure("isosurface", [] { plot("ISOSURFACE", "Iso", "Variable = Span Normalized\nValue = 0.4\n"); });
         measure("span cut", [] { plot("TURBO SURFACE", "Span Cut", "Option = Constant Span\nSpan = 0.5\n"); });

@@ -131,7 +131,8 @@ void StrokeFont::traceOutlines(int family) {
     style.family = family;
     style.height = 64; // curves are followed to half a pixel of this size
     constexpr double scale = 32;
-    const QFont font = fontOf(style);
+    QFont font = fontOf(style);
+    font.setBold(true); // drawn as triangles, a stem narrower than a pixel vanishes
     for (char c = firstCode; c < 127; ++c) {
         QPainterPath outline;
         outline.addText(0, 0, font, QString(QLatin1Char(c)));

@@ -1,5 +1,7 @@
 #include "ogl/window/VWindow.h"
 
+#include "ogl/core/Graphics.h"
+
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
@@ -52,6 +54,29 @@ Transform between(const Transform& a, const Transform& b, float share) {
     return view;
 }
 
+// What the key "p" would write.
+std::string describeOutput(jeqViewer& viewer) {
+    static const std::array<std::string, 10> types{"PNG", "WQS", "JPG",  "BMP",  "PPM",
+                                                   "PS",  "EPS", "VRML", "GLTF", "QZV"};
+    static const std::array<std::string, 3> modes{"COLOUR", "BW", "GRAY"};
+    const ViewerOutputSettings& output = viewer.output();
+    const std::string& type = types.at(static_cast<size_t>(output.type));
+    std::string text = "\nOutput file: name is " + output.fileName + ", type is " + type;
+    if (type == "WQS" || type == "VRML" || type == "GLTF" || type == "QZV")
+        return text + '\n';
+    text += ", mode is " + modes.at(static_cast<size_t>(output.colourMode));
+    if (type == "JPG")
+        text += ", quality " + std::to_string(output.jpegQuality);
+    const bool ownSize = output.rasterWidth > 0 && output.rasterHeight > 0 && output.scaleFactor == 100;
+    const auto side = [&](int own, int window) {
+        return std::to_string(ownSize ? own : window * output.scaleFactor / 100);
+    };
+    const GraphicsSettings& screen = viewer.graphics().settings;
+    text += ", " + std::to_string(output.scaleFactor) + "% (" + side(output.rasterWidth, screen.width) + " x " +
+            side(output.rasterHeight, screen.height) + " pixels)";
+    return text + (output.antialias && !type.ends_with("PS") ? ", antialiased\n" : "\n");
+}
+
 } // namespace
 
 // --- Keys
@@ -73,6 +98,14 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
     static const auto ownsProcess = [](const jeqViewer& v) {
         return ownsOutput(v) && v.GetIntParameter(viewerParameter::socketDriven) &&
                !v.GetIntParameter(viewerParameter::inputIsSocket);
+    };
+    // Within another program's window, its dialog chooses what is printed and how.
+    static const auto choosesOutput = [](const jeqViewer& v) {
+        return ownsOutput(v) && v.GetIntParameter(viewerParameter::socketDriven);
+    };
+    static const auto setOutput = [](VWindow& w, unsigned parameter, int value) {
+        w.viewer_.SetIntParameter(parameter, value, false);
+        w.viewer_.messageText = describeOutput(w.viewer_);
     };
     static const auto toggleAll = [](VWindow& w, unsigned attribute) {
         int on = 0;
@@ -130,6 +163,8 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {escape, "exit viewer", [](VWindow& w) { w.Quit(); }, ownsProcess},
         {'?', nullptr, [](VWindow& w) { w.viewer_.messageText = w.describeHotKeys(); }},
         {'a', "toggle axis visibility", [](VWindow& w) { toggle(w, vp::axisVisible); }},
+        {'A', "toggle print antialias",
+         [](VWindow& w) { setOutput(w, viewerParameter::antialias, !w.viewer_.output().antialias); }, choosesOutput},
         {'b', "toggle viewport border visibility", [](VWindow& w) { toggle(w, vp::borderVisible); }},
         {'c', "center graphic object in window",
          [](VWindow& w) { w.change([&] { w.viewer_.SetViewportParameter(vp::fitView, 1, false); }); }},
@@ -138,6 +173,9 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'F', "toggle face transparency", [](VWindow& w) { toggleAll(w, oa::transparent); }},
         {'g', "toggle ruler visibility", [](VWindow& w) { toggle(w, vp::rulerVisible); }},
         {'i', "toggle line visibility", [](VWindow& w) { toggleAll(w, oa::lines); }},
+        {'k', "set colour mode of image output file",
+         [](VWindow& w) { setOutput(w, viewerParameter::colourMode, w.viewer_.output().colourMode + 1); },
+         choosesOutput},
         {'l', "toggle lighting", [](VWindow& w) { toggleAll(w, oa::lighting); }},
         {'L', "toggle specular visibility", [](VWindow& w) { toggleAll(w, oa::specular); }},
         {'m', "toggle smooth shading",
@@ -153,6 +191,13 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'p', "generate image output file", [](VWindow& w) { w.viewer_.WriteOutputFile(true, false); }},
         {'P', "generate image output file from screen capture",
          [](VWindow& w) { w.viewer_.WriteOutputFile(true, true); }},
+        {'Q', "set lossy raster image quality factor",
+         [](VWindow& w) {
+             const int quality = w.viewer_.output().jpegQuality + 5;
+             if (w.viewer_.output().fileName.ends_with(".jpg"))
+                 setOutput(w, viewerParameter::jpegQuality, quality > 100 ? 50 : quality);
+         },
+         choosesOutput},
         {'r', "reset view",
          [](VWindow& w) {
              w.lookAlong({{135, -35.26439f, -30}});
@@ -163,6 +208,19 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
              const int mode = w.viewer_.GetIntParameter(viewerParameter::outlineMode);
              w.viewer_.SetIntParameter(viewerParameter::outlineMode, (mode + 1) % 3, true);
          }},
+        {'S', "set raster image output file scale factor",
+         [](VWindow& w) {
+             const int percent = 2 * w.viewer_.output().scaleFactor;
+             setOutput(w, viewerParameter::scaleFactor, percent > 400 ? 100 : percent);
+         },
+         choosesOutput},
+        {'t', "set type of image output file",
+         [](VWindow& w) {
+             ViewerOutputSettings& output = w.viewer_.output();
+             output.rasterWidth = output.rasterHeight = -1;
+             setOutput(w, viewerParameter::outputType, output.type + 1);
+         },
+         choosesOutput},
         {'u', "undo transformation", [](VWindow& w) { w.viewer_.ModifyTransform(Transform::undoView, 0, 0, 0, 0); }},
         {'U', "redo transformation", [](VWindow& w) { w.viewer_.ModifyTransform(Transform::redoView, 0, 0, 0, 0); }},
         {'v', "toggle vertex visibility", [](VWindow& w) { toggleAll(w, oa::vertices); }},

@@ -233,3 +233,17 @@ TEST(Editor, NamesTellWhereAnObjectIs) {
     for (const auto& [name, shown] : names)
         EXPECT_EQ(Editor::DisplayName(name).toStdString(), shown);
 }
+
+TEST(HotKeys, ChooseWhatAViewerOfItsOwnSaves) {
+    for (const bool isOwnProgram : {true, false}) {
+        ViewerOptions options;
+        options.socketDriven = isOwnProgram;
+        jeqViewer viewer(nullptr, options);
+        viewer.SetWindowSize(100, 100);
+        VWindow keys(viewer);
+        for (const char key : std::string("Sttttttttt"))
+            keys.KeyPress(key, 0);
+        EXPECT_EQ(viewer.output().fileName, isOwnProgram ? "viewerOutput.qzv" : "viewerOutput.png");
+        EXPECT_EQ(viewer.output().scaleFactor, isOwnProgram ? 200 : 100);
+    }
+}

@@ -364,7 +364,8 @@ QString User::read(const QString& label, int field) {
     const QWidget* choice = findField(label, field, true);
     if (!text && !choice)
         fail("the field " + label);
-    return textOf(!choice || (text && placeOf(text).left() < placeOf(choice).left()) ? text : choice);
+    const bool isOneRow = text && choice && text->window() == choice->window();
+    return textOf(!text || (isOneRow && placeOf(choice).left() <= placeOf(text).left()) ? choice : text);
 }
 
 User& User::key(const QKeySequence& keys) {

@@ -123,6 +123,8 @@ The physics of a definition file comes from one of these:
   -trov       A case file.
   -def, -res  A definition or results file. Of these three, all data sets are
               copied into the new definition file along with the mesh.
+              Results follow a new numbering; those of another mesh are left
+              out.
   -cmd        A data file of which only ["G/COMMANDS", "EVERY", 0] is copied.
   -zaq        A plain ZAQ text.
 

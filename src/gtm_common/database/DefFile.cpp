@@ -218,6 +218,12 @@ void NewDefFile::copyDatasets(const std::string& source, const std::function<boo
     });
 }
 
+void NewDefFile::readBack(const std::function<void(const DefFile&)>& read) {
+    guarded({"*", "*"}, "", [&] { writer_->close(); });
+    read(DefFile(temporary_.path()));
+    guarded({"*", "*"}, "", [&] { writer_.emplace(temporary_.path(), largeArrays); });
+}
+
 void NewDefFile::commit() {
     guarded({"*", "*"}, "", [&] { writer_->close(); });
     std::error_code error;

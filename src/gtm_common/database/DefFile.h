@@ -75,6 +75,9 @@ class NewDefFile {
     // Adds the wanted data sets of another file, but none that has been written.
     void copyDatasets(const std::string& source, const std::function<bool(const DataSetName&)>& isWanted);
 
+    // Shows what has been written so far.
+    void readBack(const std::function<void(const DefFile&)>& read);
+
     void commit();
 
   private:

@@ -1,6 +1,7 @@
 #include "gtm_common/export/Export.h"
 
 #include "gtm_common/export/DefWriter.h"
+#include "gtm_common/export/Solution.h"
 #include "gtm_common/support/ZaqNames.h"
 
 namespace gtm {
@@ -56,11 +57,17 @@ void simplifyBoundaries(Model& model, ZoneMap& map) {
 
 // What a mesh has only sometimes, or several times: that of an earlier mesh must not stay beside the new one.
 bool describesMesh(const DataSetName& name) {
-    static const std::set<std::string> whats = {"G/KGSFSF", "G/IPGSFSF", "G/KVLVP",   "G/IPVLVP",
-                                                "G/KZNZIF", "G/IPZNZIF", "G/KVXPE",   "G/KELPE",
-                                                "G/KELPF",  "G/KFCPF",   "G/KVXFC",   "G/KVXVX",
-                                                "G/CRDVX",  "G/NSFZIF",  "G/KZSFZSF", "G/KZFCZFC",
-                                                "G/NFCZIF", "G/NVXZIF",  "G/KZVXZVX", "POST/SURFACE_GROUPS"};
+    static const std::set<std::string> whats = {"G/KGSFSF",  "G/IPGSFSF",
+                                                "G/KVLVP",   "G/IPVLVP",
+                                                "G/KZNZIF",  "G/IPZNZIF",
+                                                "G/KVXPE",   "G/KELPE",
+                                                "G/KELPF",   "G/KFCPF",
+                                                "G/KVXFC",   "G/KVXVX",
+                                                "G/NVX",     "G/NFC",
+                                                "G/CRDVX",   "G/NSFZIF",
+                                                "G/KZSFZSF", "G/KZFCZFC",
+                                                "G/NFCZIF",  "G/NVXZIF",
+                                                "G/KZVXZVX", "POST/SURFACE_GROUPS"};
     return name.when == 0 && (whats.contains(name.what) || name.what.starts_with("M/MESHTOCAD/"));
 }
 
@@ -75,10 +82,11 @@ void write(const Model& model, const ZoneMap& map, const ExportRequest& request,
     writer.writeData(request.ordering, !isSimplified);
     if (!request.commands)
         writer.writeSurfaceGroups();
+    const auto isWanted = [&](const DataSetName& name) {
+        return !describesMesh(name) && !(isSimplified && name.what == "G/FILEDATA");
+    };
     if (!request.auxiliaryFile.empty())
-        file.copyDatasets(request.auxiliaryFile, [&](const DataSetName& name) {
-            return !describesMesh(name) && !(isSimplified && name.what == "G/FILEDATA");
-        });
+        copyAuxiliaryData(request.auxiliaryFile, isWanted, file);
     file.commit();
 }
 

@@ -153,6 +153,58 @@ TEST_F(Converter, BothRoadsGiveEqualDataSetsAndAnAuxiliaryFileKeepsItsOwn) {
     EXPECT_EQ(convert("in.gtm").texts("G/CNAMGTM"), Names{"in.gtm"});
 }
 
+TEST_F(Converter, ResultsFollowTheNewNumbersOrAreLeftOut) {
+    resultswriter::writeDuct(path("in.res"), 300);
+    const Def source(path("in.res")), def = convert("in.res", "in.res -nr RCM");
+    const std::vector<Position> points = def.points();
+    ASSERT_NE(points, source.points());
+    const std::vector<float> pressures = def.file.floats(def.set("V/PRESSURE", "ZN1/VX"));
+    ASSERT_EQ(pressures.size() + 1, points.size());
+    for (size_t i = 0; i < pressures.size(); ++i)
+        ASSERT_NEAR(pressures[i], 100 + 10 * points[i + 1][0], 1e-4);
+
+    const auto hybrids = [](const Def& of) {
+        const std::vector<Position> all = of.points();
+        const std::vector<int> vertices = of.ints("R/KVXHX", "ZN1/HX");
+        const std::vector<float> velocities = of.file.floats(of.set("V/VELOCITY", "ZN1/HX"));
+        std::map<Position, float> byPosition;
+        for (size_t i = 0; i < vertices.size(); ++i)
+            byPosition[all[vertices[i]]] = velocities.at(3 * i);
+        return byPosition;
+    };
+    EXPECT_EQ(hybrids(def), hybrids(source));
+
+    // Back in the first numbering, the flows along the edges have their places and signs again.
+    fs::rename(path("out.def"), path("reordered.res"));
+    const auto flows = [](const Def& of) { return of.file.floats(of.set("G/MFLOIP", "ZN1/ED")); };
+    const std::vector<float> plain = flows(convert("in.res", "in.res"));
+    EXPECT_NE(flows(Def(path("reordered.res"))), plain);
+    EXPECT_EQ(flows(convert("in.res", "reordered.res")), plain);
+
+    resultswriter::writeDuct(path("finer.res"), 900);
+    resultswriter::writeElementDuct(path("elements.res"), 300); // merging would put two shapes into one face set
+    write("merge.txt", "TOPOLOGY SIMPLIFICATION:\nOption = Simplify 2D Regions\nEND");
+    for (const auto& [mesh, more] :
+         {std::pair("finer.res", "in.res"), {"elements.res", "elements.res -simp merge.txt"}}) {
+        const Def other = convert(mesh, more);
+        expectIn(output, "have been left out");
+        EXPECT_TRUE(other.file.sets("V/PRESSURE").empty() && other.file.sets("R/FORMAT").empty()) << mesh;
+    }
+}
+
+TEST_F(Converter, AMovingMeshKeepsTheShapeOfEachStep) {
+    resultswriter::writeImmersedBody(path("in.res"), 300);
+    const auto shapes = [](const Def& of) {
+        std::multiset<std::pair<int, double>> coordinates;
+        for (const trovfile::DataSet& set : of.file.sets("G/CRDVX"))
+            for (const double coordinate : of.file.doubles(set))
+                coordinates.emplace(set.when, coordinate);
+        return coordinates;
+    };
+    for (const char* const options : {"in.res", "in.res -nr CM"})
+        EXPECT_TRUE(shapes(convert("in.res", options)) == shapes(Def(path("in.res")))) << options;
+}
+
 TEST_F(Converter, ConnectedVolumesShareTheirJointUnlessItHasBoundaries) {
     BlockFile block;
     block.cells = {20, 10, 10};

@@ -58,17 +58,20 @@ void MeridionalMesh::makeOrthogonal(const Outline& hub, const Outline& shroud) {
             node(i, row) = wall.at(last);
         }
     };
+    const auto smooth = [&](size_t i, size_t j) {
+        const MeridionalPoint e = node(i + 1, j), w = node(i - 1, j), n = node(i, j + 1), s = node(i, j - 1);
+        const MeridionalPoint du = (e - w) * 0.5, dv = (n - s) * 0.5;
+        const double a = dv.dot(dv), b = du.dot(dv), c = du.dot(du);
+        const MeridionalPoint twist =
+            (node(i + 1, j + 1) - node(i - 1, j + 1) - node(i + 1, j - 1) + node(i - 1, j - 1)) * 0.25;
+        if (a + c > 0)
+            node(i, j) = ((e + w) * a + (n + s) * c - twist * (2 * b)) * (0.5 / (a + c));
+    };
     for (int sweep = 0; sweep < sweeps; ++sweep) {
         for (size_t j = 1; j + 1 < rows_; ++j)
-            for (size_t i = 1; i + 1 < columns_; ++i) {
-                const MeridionalPoint e = node(i + 1, j), w = node(i - 1, j), n = node(i, j + 1), s = node(i, j - 1);
-                const MeridionalPoint du = (e - w) * 0.5, dv = (n - s) * 0.5;
-                const double a = dv.dot(dv), b = du.dot(dv), c = du.dot(du);
-                const MeridionalPoint twist =
-                    (node(i + 1, j + 1) - node(i - 1, j + 1) - node(i + 1, j - 1) + node(i - 1, j - 1)) * 0.25;
-                if (a + c > 0)
-                    node(i, j) = ((e + w) * a + (n + s) * c - twist * (2 * b)) * (0.5 / (a + c));
-            }
+            for (const size_t first : {1u, 2u}) // every other node, so that none waits for the one before it
+                for (size_t i = first; i + 1 < columns_; i += 2)
+                    smooth(i, j);
         if (sweep % sweepsPerSlide == 0 && sweep + 5 * sweepsPerSlide < sweeps) {
             slide(hub, 0, 1);
             slide(shroud, rows_ - 1, rows_ - 2);

@@ -211,7 +211,7 @@ std::string TROVDI::getDomainCaseName(const std::string& path) const {
 }
 
 trovdi::DIError TROVDI::getErrorMessage(int code) const {
-    if (code >= trovdi::errorCode::unsupportedType && cases_->lastFailure.code == code)
+    if (code != 0 && cases_->lastFailure.code == code)
         return cases_->lastFailure;
     return TROVDIImp::generalErrorMessage(code);
 }

@@ -2,108 +2,228 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 
+#include <cgns_io.h>
+#include <H5public.h>
+
+#include <algorithm>
+#include <climits>
 #include <filesystem>
+#include <set>
 
 namespace yol {
 
 namespace {
 
-constexpr size_t nameLength = 32;
+// Nodes whose children tell something about meshes and results.
+bool isWorthEntering(const std::string& label) {
+    static const std::set<std::string> labels = {"CGNSBase_t",
+                                                 "Zone_t",
+                                                 "Family_t",
+                                                 "GridCoordinates_t",
+                                                 "Elements_t",
+                                                 "FlowSolution_t",
+                                                 "DataArray_t",
+                                                 "ZoneBC_t",
+                                                 "BC_t",
+                                                 "ZoneGridConnectivity_t",
+                                                 "GridConnectivity_t",
+                                                 "GridConnectivity1to1_t",
+                                                 "GridConnectivityProperty_t",
+                                                 "Periodic_t",
+                                                 "BaseIterativeData_t",
+                                                 "ZoneIterativeData_t"};
+    return labels.contains(label);
+}
 
-// Arrays of a node that is not the mesh or a field are small; a damaged file may claim otherwise.
-constexpr int64_t mostValues = 10'000'000;
+std::string trimmed(std::string text) {
+    text.resize(std::min(text.find('\0'), text.size()));
+    text.erase(text.find_last_not_of(' ') + 1);
+    return text;
+}
+
+int64_t sizeOfFile(const std::string& path) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    return error ? 0 : int64_t(size);
+}
 
 } // namespace
 
-CgnsFile::CgnsFile(const std::string& path) : path_(path) {
-    std::error_code ignored;
-    size_ = int64_t(std::filesystem::file_size(path, ignored));
-    check(cg_open(path.c_str(), CG_MODE_READ, &handle_));
+int64_t CgnsNode::count() const {
+    double count = !sizes.empty();
+    for (const int64_t size : sizes)
+        count *= double(size);
+    return int64_t(std::clamp(count, -1.0, 1e18));
+}
+
+const CgnsNode* CgnsNode::named(std::string_view wanted) const {
+    const auto child = std::ranges::find(children, wanted, &CgnsNode::name);
+    return child == children.end() ? nullptr : &*child;
+}
+
+const CgnsNode* CgnsNode::labelled(std::string_view wanted) const {
+    const auto child = std::ranges::find(children, wanted, &CgnsNode::label);
+    return child == children.end() ? nullptr : &*child;
+}
+
+std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
+    std::vector<const CgnsNode*> found;
+    for (const CgnsNode& child : children)
+        if (child.label == wanted)
+            found.push_back(&child);
+    return found;
+}
+
+CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path)) {
+    H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
+    check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
+    try {
+        int type = 0;
+        check(cgio_get_file_type(handle_, &type));
+        isHdf5_ = type == CGIO_FILE_HDF5;
+        check(cgio_get_root_id(handle_, &root_.id));
+        std::vector<std::string> labels;
+        readChildren(root_, labels);
+    } catch (...) {
+        cgio_close_file(handle_);
+        throw;
+    }
 }
 
 CgnsFile::~CgnsFile() {
-    cg_close(handle_);
+    cgio_close_file(handle_);
 }
 
 void CgnsFile::check(int status) const {
-    if (status != CG_OK)
-        throw trovdi::DIFailure(trovdi::errorCode::corrupt, path_ + " can't be read: " + cg_get_error());
+    if (status == CGIO_ERR_NONE)
+        return;
+    char reason[4 * CGIO_MAX_ERROR_LENGTH] = {};
+    cgio_error_message(reason);
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt,
+                            path_ + " is damaged, incomplete or no CGNS file (" + reason + ").");
+}
+
+void CgnsFile::failDamaged(const std::string& reason) const {
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt, path_ + " is damaged: " + reason + ".");
 }
 
 void CgnsFile::checkSize(int64_t values) const {
     constexpr int64_t greatestRatio = 1032; // of compression, for the smallest elements
     if (values < 0 || values / greatestRatio > size_)
-        throw trovdi::DIFailure(trovdi::errorCode::corrupt, path_ + " is damaged: an array is longer than the file.");
+        failDamaged("an array is longer than the file");
 }
 
-bool CgnsFile::goTo(int base, const NodePath& nodes) const {
-    std::vector<char*> labels;
-    std::vector<int> indices;
-    for (const auto& [label, index] : nodes) {
-        labels.push_back(const_cast<char*>(label));
-        indices.push_back(index);
+// False for a link that leads nowhere.
+bool CgnsFile::followLink(const CgnsNode& node) {
+    int length = 0;
+    check(cgio_is_link(handle_, node.id, &length));
+    if (length <= 0)
+        return true;
+    if (length > CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH)
+        failDamaged("the link " + node.name + " is too long");
+    char file[CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH + 2] = {}, target[sizeof file] = {};
+    check(cgio_get_link(handle_, node.id, file, target));
+    if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {}; cgio_get_label(handle_, node.id, label) != CGIO_ERR_NONE) {
+        brokenLinks_.push_back(node.name + " (" + (*file ? file : target) + ")");
+        return false;
     }
-    return cg_golist(handle_, base, int(nodes.size()), labels.data(), indices.data()) == CG_OK;
+    if (*file)
+        size_ += std::max(sizeOfFile(std::filesystem::path(path_).parent_path() / file), sizeOfFile(file));
+    return true;
 }
 
-int CgnsFile::findArray(const std::string& array, int& dimension, cgsize_t* sizes) const {
+void CgnsFile::readChildren(CgnsNode& parent, std::vector<std::string>& labelsAbove) {
     int count = 0;
-    if (cg_narrays(&count) != CG_OK)
-        return 0;
-    for (int i = 1; i <= count; ++i) {
-        char name[nameLength + 1] = {};
-        CGNS_ENUMT(DataType_t) type;
-        if (cg_array_info(i, name, &type, &dimension, sizes) == CG_OK && name == array)
-            return i;
+    check(cgio_number_children(handle_, parent.id, &count));
+    if (count < 0 || count > size_)
+        failDamaged(parent.name + " has more parts than the file can hold");
+    std::vector<double> ids(static_cast<size_t>(count));
+    if (count > 0)
+        check(cgio_children_ids(handle_, parent.id, 1, count, &count, ids.data()));
+    for (const double id : ids) {
+        CgnsNode node;
+        node.id = id;
+        char text[256] = {};
+        check(cgio_get_name(handle_, id, text));
+        node.name = text;
+        if (!followLink(node))
+            continue;
+        check(cgio_get_label(handle_, id, text));
+        node.label = text;
+        check(cgio_get_data_type(handle_, id, text));
+        node.type = text;
+        if (node.type != "MT") {
+            int dimensions = 0;
+            cgsize_t sizes[32] = {};
+            check(cgio_get_dimensions(handle_, id, &dimensions, sizes));
+            node.sizes.assign(sizes, sizes + std::clamp(dimensions, 0, CGIO_MAX_DIMENSIONS));
+        }
+        // No such node holds one of its own kind, unless links run in a circle.
+        if (isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0) {
+            labelsAbove.push_back(node.label);
+            readChildren(node, labelsAbove);
+            labelsAbove.pop_back();
+        }
+        parent.children.push_back(std::move(node));
     }
-    return 0;
 }
 
-std::vector<double> CgnsFile::numbers(int base, const NodePath& nodes, const std::string& array) const {
-    int dimension = 0;
-    cgsize_t sizes[12] = {};
-    const int index = goTo(base, nodes) ? findArray(array, dimension, sizes) : 0;
-    int64_t count = index > 0;
-    for (int d = 0; d < dimension && count <= mostValues; ++d)
-        count *= sizes[d];
-    if (count <= 0 || count > mostValues)
-        return {};
-    std::vector<double> values(static_cast<size_t>(count));
-    check(cg_array_read_as(index, CGNS_ENUMV(RealDouble), values.data()));
-    return values;
+size_t CgnsFile::checkedCount(const CgnsNode& node) const {
+    checkSize(node.count());
+    return size_t(node.count());
 }
 
-std::vector<float> CgnsFile::floats(int base, const NodePath& nodes, const std::string& array, int64_t count) const {
-    int dimension = 0;
-    cgsize_t sizes[12] = {};
-    const int index = goTo(base, nodes) ? findArray(array, dimension, sizes) : 0;
-    int64_t stored = index > 0;
-    for (int d = 0; d < dimension && stored <= count; ++d)
-        stored *= sizes[d];
-    if (stored != count)
-        throw trovdi::DIFailure(trovdi::errorCode::corrupt,
-                                path_ + " is damaged: " + array + " is missing or has a wrong length.");
-    checkSize(count);
-    std::vector<float> values(static_cast<size_t>(count));
-    check(cg_array_read_as(index, CGNS_ENUMV(RealSingle), values.data()));
-    return values;
+void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) const {
+    check(isHdf5_ ? cgio_read_all_data_type(handle_, node.id, type, values)
+                  : cgio_read_all_data(handle_, node.id, values));
 }
 
-std::vector<std::string> CgnsFile::names(int base, const NodePath& nodes, const std::string& array) const {
-    int dimension = 0;
-    cgsize_t sizes[12] = {};
-    const int index = goTo(base, nodes) ? findArray(array, dimension, sizes) : 0;
-    if (index == 0 || dimension != 2 || sizes[0] != int(nameLength) || sizes[1] < 1 || sizes[1] > mostValues)
-        return {};
-    std::string all(nameLength * size_t(sizes[1]), ' ');
-    check(cg_array_read(index, all.data()));
+template <class T>
+void CgnsFile::readInto(const CgnsNode& node, T* values) const {
+    const char* wanted = std::is_same_v<T, int> ? "I4" : std::is_same_v<T, float> ? "R4" : "R8";
+    const auto convert = [&]<class Stored>(Stored) {
+        std::vector<Stored> stored(size_t(node.count()));
+        readAs(node, node.type.c_str(), stored.data());
+        std::ranges::transform(stored, values, [](Stored value) {
+            return std::is_same_v<T, int> ? T(std::clamp<double>(double(value), -INT_MAX, INT_MAX)) : T(value);
+        });
+    };
+    if (isHdf5_ || node.type == wanted) // HDF5 converts while it reads
+        readAs(node, wanted, values);
+    else if (node.type == "I4" || node.type == "U4")
+        convert(int32_t());
+    else if (node.type == "I8" || node.type == "U8")
+        convert(int64_t());
+    else if (node.type == "R4")
+        convert(float());
+    else if (node.type == "R8")
+        convert(double());
+    else
+        failDamaged(node.name + " holds no numbers");
+}
+template void CgnsFile::readInto(const CgnsNode&, int*) const;
+template void CgnsFile::readInto(const CgnsNode&, float*) const;
+template void CgnsFile::readInto(const CgnsNode&, double*) const;
+
+std::string CgnsFile::characters(const CgnsNode* node) const {
+    std::string all(node && node->type == "C1" ? checkedCount(*node) : 0, ' ');
+    if (!all.empty())
+        readAs(*node, "C1", all.data());
+    return all;
+}
+
+std::string CgnsFile::text(const CgnsNode* node) const {
+    return trimmed(characters(node));
+}
+
+std::vector<std::string> CgnsFile::names(const CgnsNode* node) const {
+    const std::string all = characters(node);
     std::vector<std::string> names;
-    for (size_t at = 0; at < all.size(); at += nameLength) {
-        std::string name = all.substr(at, nameLength);
-        name.resize(std::min(name.find('\0'), name.size()));
-        name.erase(name.find_last_not_of(' ') + 1);
-        names.push_back(std::move(name));
-    }
+    if (all.empty() || node->sizes[0] < 1)
+        return names;
+    const size_t length = node->sizes.size() > 1 ? size_t(node->sizes[0]) : CGIO_MAX_NAME_LENGTH;
+    for (size_t at = 0; at < all.size(); at += length)
+        names.push_back(trimmed(all.substr(at, length)));
     return names;
 }
 

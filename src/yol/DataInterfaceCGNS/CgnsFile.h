@@ -1,15 +1,29 @@
 #pragma once
 
-#include <cgnslib.h>
+#include "yol/DataInterfaceCGNS/largeVector.h"
 
 #include <cstdint>
 #include <string>
-#include <utility>
+#include <string_view>
 #include <vector>
 
 namespace yol {
 
-// A CGNS file open for reading. Failures of the CGNS library throw trovdi::DIFailure.
+// A node of a CGNS file, without its data. Links are followed.
+struct CgnsNode {
+    std::string name, label, type; // "Pressure", "DataArray_t", "R8"
+    std::vector<int64_t> sizes;
+    std::vector<CgnsNode> children;
+    double id = 0;
+
+    int64_t count() const; // of its values
+    // The first such child; null when there is none.
+    const CgnsNode* named(std::string_view name) const;
+    const CgnsNode* labelled(std::string_view label) const;
+    std::vector<const CgnsNode*> all(std::string_view label) const;
+};
+
+// A CGNS file of any version open for reading, HDF5 or ADF: a tree of nodes. Failures throw trovdi::DIFailure.
 class CgnsFile {
   public:
     explicit CgnsFile(const std::string& path);
@@ -18,26 +32,45 @@ class CgnsFile {
     CgnsFile& operator=(const CgnsFile&) = delete;
 
     const std::string& path() const { return path_; }
-    int handle() const { return handle_; }
-    void check(int status) const; // of a call of the library
+    const CgnsNode& root() const { return root_; }
+    const std::vector<std::string>& brokenLinks() const { return brokenLinks_; } // "name (file)"
+
+    // All values of a node as int, float or double, whichever way they are stored. No node has no values.
+    template <class T, class Vector = std::vector<T>>
+    Vector read(const CgnsNode* node) const {
+        const size_t count = node ? checkedCount(*node) : 0;
+        Vector values;
+        if constexpr (std::is_same_v<Vector, std::vector<T>>)
+            values = largeVector<T>(count);
+        else
+            values.resize(count);
+        if (!values.empty())
+            readInto(*node, values.data());
+        return values;
+    }
+    std::string text(const CgnsNode*) const;
+    std::vector<std::string> names(const CgnsNode*) const; // a table of texts
+
     // Refuses arrays that can't be in a file of this size, before memory is taken for them.
     void checkSize(int64_t values) const;
-
-    // Data arrays of a node: "Zone_t", 2, "ZoneIterativeData_t", 1 … Empty when the node or the array is not there.
-    using NodePath = std::vector<std::pair<const char*, int>>;
-    std::vector<double> numbers(int base, const NodePath&, const std::string& array) const;
-    // One of the large arrays: as many numbers as expected.
-    std::vector<float> floats(int base, const NodePath&, const std::string& array, int64_t count) const;
-    std::vector<std::string> names(int base, const NodePath&, const std::string& array) const; // of 32 characters each
-
-    bool goTo(int base, const NodePath&) const; // false when there is no such node
+    [[noreturn]] void failDamaged(const std::string& reason) const;
 
   private:
-    int findArray(const std::string& array, int& dimension, cgsize_t* sizes) const;
+    void check(int status) const; // of a call of the library
+    void readChildren(CgnsNode&, std::vector<std::string>& labelsAbove);
+    bool followLink(const CgnsNode&);
+    size_t checkedCount(const CgnsNode&) const;
+    std::string characters(const CgnsNode*) const;
+    void readAs(const CgnsNode&, const char* type, void* values) const;
+    template <class T>
+    void readInto(const CgnsNode&, T* values) const;
 
     std::string path_;
     int handle_ = 0;
-    int64_t size_ = 0;
+    bool isHdf5_ = false;
+    int64_t size_ = 0; // with that of linked files
+    CgnsNode root_;
+    std::vector<std::string> brokenLinks_;
 };
 
 } // namespace yol

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIGeometry.h"
-#include "yol/DataInterfaceCGNS/CgnsBase.h"
+#include "yol/DataInterfaceCGNS/CgnsZone.h"
 
 namespace yol {
 
@@ -16,11 +16,14 @@ struct CgnsElementSet {
     std::vector<int> cells;
 };
 
-std::vector<CgnsElementSet> findElementSets(const CgnsFile&, const CgnsBase&, int zone);
+std::vector<CgnsElementSet> findElementSets(const CgnsZone&);
 
-// The mesh of a zone (from 1) in the solver's node and face order, with one face set for each patch; `coordinates` are
-// its vertices.
-trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsBase&, int zone, const std::vector<CgnsElementSet>&,
+// The mesh of a zone in the solver's node and face order, with one face set for each patch; `coordinates` are its
+// vertices.
+trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile&, const CgnsZone&, const std::vector<CgnsElementSet>&,
                                       std::vector<float> coordinates);
+
+// The faces of a zone that is a surface, in the order of its values; without coordinates.
+trovdi::DISurfaceGeometry readCgnsSurface(const CgnsFile&, const CgnsZone&);
 
 } // namespace yol

@@ -20,6 +20,7 @@ struct Known {
 constexpr Known knownVariables[] = {
     {"Pressure", "Pressure", {1, -1, -2, 0}, "Pressure"},
     {"PressureStagnation", "Total Pressure", {1, -1, -2, 0}, "Pressure"},
+    {"PressureStatic", "Pressure", {1, -1, -2, 0}, "Pressure"},
     {"Density", "Density", {1, -3, 0, 0}, "Density"},
     {"Temperature", "Temperature", {0, 0, 0, 1}, "Temperature"},
     {"TemperatureStagnation", "Total Temperature", {0, 0, 0, 1}, "Temperature"},
@@ -39,79 +40,117 @@ constexpr Known knownVariables[] = {
     {"TurbulentDissipationRate", "Turbulence Eddy Frequency", {0, 0, -1, 0}, ""},
 };
 
-const Known* findKnown(const std::string& standardName) {
-    const auto known = std::find_if(std::begin(knownVariables), std::end(knownVariables),
-                                    [&](const Known& k) { return k.standard == standardName; });
+// In small letters and without separators.
+std::string plain(const std::string& name) {
+    std::string letters;
+    for (const unsigned char c : name)
+        if (std::isalnum(c))
+            letters += char(std::tolower(c));
+    return letters;
+}
+
+const Known* findKnown(const std::string& name) {
+    const std::string wanted = plain(name);
+    const auto known = std::ranges::find_if(
+        knownVariables, [&](const Known& k) { return plain(k.standard) == wanted || plain(k.name) == wanted; });
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
 struct Field {
     std::string name;
-    bool isAtVertices = false, isAtCells = false;
-    int zone = 0, solution = 0, number = 0; // where it occurs first
+    std::vector<const CgnsNode*> place; // where it occurs first: array, solution, zone, base
+    bool isAtVertices = false, isAtCells = false, isInDomains = false;
 };
 
-// Exponents of mass, length, time, temperature and angle, when the file has them.
-bool readExponents(const CgnsFile& file, const CgnsBase& base, const Field& field, UnitDimensions& dimensions) {
-    const CgnsFile::NodePath array = {
-        {"Zone_t", field.zone}, {"FlowSolution_t", field.solution}, {"DataArray_t", field.number}};
-    CGNS_ENUMT(DataType_t) type;
-    if (!file.goTo(base.number, array) || cg_exponents_info(&type) != CG_OK)
-        return false;
-    double exponents[5] = {};
-    float single[5] = {};
-    if (type == CGNS_ENUMV(RealSingle)) {
-        file.check(cg_exponents_read(single));
-        std::copy_n(single, 5, exponents);
-    } else {
-        file.check(cg_exponents_read(exponents));
+std::vector<Field> findFields(const CgnsContents& contents) {
+    std::vector<Field> fields;
+    std::map<std::string, size_t> positions;
+    for (const CgnsZone* zone : contents.zonesAndSurfaces())
+        for (const CgnsZone::Solution& solution : zone->solutions)
+            for (const CgnsNode* array : solution.fields) {
+                const auto [position, isNew] = positions.emplace(array->name, fields.size());
+                if (isNew)
+                    fields.push_back({array->name, {array, solution.node, zone->node, zone->base}});
+                Field& field = fields[position->second];
+                const bool isDomain = zone->dimension == 3 || zone->isLayer();
+                field.isInDomains |= isDomain;
+                if (isDomain) // surfaces follow the domains, and have all values at their vertices
+                    (solution.isAtCells ? field.isAtCells : field.isAtVertices) = true;
+                else if (!field.isInDomains)
+                    field.isAtVertices = true;
+            }
+    return fields;
+}
+
+// VelocityX, velocity_x, Velocity[X] …
+struct Component {
+    explicit Component(const std::string& name) {
+        const size_t letter = name.find_last_not_of("])");
+        const size_t found = letter == std::string::npos ? letter : std::string_view("XYZxyz").find(name[letter]);
+        if (found == std::string::npos || letter == 0)
+            return;
+        stem = name.substr(0, name.find_last_not_of("_-.: [(", letter - 1) + 1);
+        for (size_t c = 0; c < 3 && !stem.empty(); ++c) {
+            all.push_back(name);
+            all[c][letter] = "XYZxyz"[found / 3 * 3 + c];
+        }
     }
-    for (int q = 0; q < 5; ++q)
-        dimensions.setValue(q, float(exponents[q]));
-    return true;
+
+    std::string stem;
+    std::vector<std::string> all; // the three names; none for a name that is no component
+};
+
+bool isDimensionless(const CgnsFile& file, const Field& field) {
+    for (const CgnsNode* node : field.place)
+        if (const std::string kind = file.text(node->labelled("DataClass_t")); !kind.empty() && kind != "Null")
+            return kind != "Dimensional" && kind != "UserDefined";
+    return false;
+}
+
+// Exponents of mass, length, time, temperature and angle.
+UnitDimensions readDimensions(const CgnsFile& file, const Field& field, const Known* known) {
+    std::vector<float> exponents = file.read<float>(field.place[0]->labelled("DimensionalExponents_t"));
+    if (exponents.empty() && known)
+        exponents.assign(known->dimensions, known->dimensions + 4);
+    UnitDimensions dimensions;
+    for (size_t q = 0; q < std::min<size_t>(exponents.size(), 5); ++q)
+        dimensions.setValue(int(q), exponents[q]);
+    return dimensions;
 }
 
 } // namespace
 
-CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsBase& base, bool translate, bool makeVectors) {
-    std::vector<Field> fields;
-    std::map<std::string, size_t> names; // and where they stand in the list
-    for (size_t z = 0; z < base.zones.size(); ++z)
-        for (size_t s = 0; s < base.zones[z].solutions.size(); ++s) {
-            const CgnsBase::Solution& solution = base.zones[z].solutions[s];
-            for (size_t f = 0; f < solution.fields.size(); ++f) {
-                const auto [name, isNew] = names.emplace(solution.fields[f], fields.size());
-                if (isNew)
-                    fields.push_back({name->first, false, false, int(z + 1), int(s + 1), int(f + 1)});
-                (solution.isAtCells ? fields[name->second].isAtCells : fields[name->second].isAtVertices) = true;
-            }
-        }
+CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents, bool translate, bool makeVectors) {
+    const std::vector<Field> fields = findFields(contents);
+    const auto exists = [&](const std::string& name) { return std::ranges::count(fields, name, &Field::name) > 0; };
     for (const Field& field : fields) {
-        const std::string stem = field.name.substr(0, field.name.size() - 1);
-        const bool isVector =
-            makeVectors && names.count(stem + "X") && names.count(stem + "Y") && names.count(stem + "Z");
-        if (isVector && field.name.back() != 'X')
+        Component component(field.name);
+        const bool isVector = makeVectors && !component.all.empty() && exists(component.all[0]) &&
+                              exists(component.all[1]) && (exists(component.all[2]) || contents.isTwoDimensional());
+        if (isVector && field.name != component.all[0])
             continue;
-        const std::string standard = isVector ? stem : field.name;
-        const bool isComponent =
-            !isVector && (field.name.ends_with('X') || field.name.ends_with('Y') || field.name.ends_with('Z'));
-        const Known* known = findKnown(isComponent ? stem : standard);
-        const std::string name =
-            translate && known && !isComponent ? known->name : NameParseUtilities::makeLegalName(standard);
+        if (isVector && !exists(component.all[2]))
+            component.all[2].clear();
+        const std::string standard = isVector ? component.stem : field.name;
+        const Known* whole = findKnown(standard);
+        const Known* known = whole ? whole : findKnown(component.stem);
+        std::string name = translate && whole ? whole->name : NameParseUtilities::makeLegalName(standard);
+        for (int copy = 2; entries_.contains(name); ++copy)
+            name = NameParseUtilities::makeLegalName(standard) + " " + std::to_string(copy);
 
         Entry& entry = entries_[name];
-        entry.fields = isVector ? std::vector{stem + "X", stem + "Y", stem + "Z"} : std::vector{field.name};
+        entry.fields = isVector ? component.all : std::vector{field.name};
         entry.isAtVertices = field.isAtVertices;
         entry.isAtCells = field.isAtCells;
-        if (!readExponents(file, base, field, entry.dimensions) && known)
-            for (int q = 0; q < 4; ++q)
-                entry.dimensions.setValue(q, known->dimensions[q]);
+        const bool hasUnits = !isDimensionless(file, field);
+        if (hasUnits)
+            entry.dimensions = readDimensions(file, field, known);
 
         trovdi::DIVariableInfo& info = infos_[name];
         info.name = name;
         info.solverName = standard;
         info.type = isVector ? 3 : 1;
-        info.quantityType = known ? known->quantity : "";
+        info.quantityType = known && hasUnits ? known->quantity : "";
         info.locationKind = field.isAtCells ? 3 : 0;
         info.ranges.isValid = false;
         for (int q = 0; q < UnitDimensions::count; ++q)

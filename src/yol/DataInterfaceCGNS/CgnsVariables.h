@@ -2,7 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIVariableInfo.h"
 #include "yol/DataInterfaceBase/FileUnits.h"
-#include "yol/DataInterfaceCGNS/CgnsBase.h"
+#include "yol/DataInterfaceCGNS/CgnsContents.h"
 
 #include <map>
 #include <string>
@@ -14,13 +14,14 @@ namespace yol {
 class CgnsVariables {
   public:
     struct Entry {
-        std::vector<std::string> fields;              // one, or the three components of a vector
+        std::vector<std::string> fields;              // one, or the components of a vector; the third may be empty
         bool isAtVertices = false, isAtCells = false; // in some zone; both where zones differ
-        UnitDimensions dimensions;
+        UnitDimensions dimensions;                    // none for values that the file calls normalised or dimensionless
     };
 
-    // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity.
-    CgnsVariables(const CgnsFile&, const CgnsBase&, bool translate, bool makeVectors);
+    // translate: the engine's names instead of those of the standard. makeVectors: VelocityX, Y and Z as Velocity,
+    // also velocity_x and the like.
+    CgnsVariables(const CgnsFile&, const CgnsContents&, bool translate, bool makeVectors);
 
     const Entry* find(const std::string& name) const; // null for an unknown name
     const std::map<std::string, Entry>& entries() const { return entries_; }

@@ -1,6 +1,8 @@
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 
+#include "yol/DataHandling/ElementTables.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/largeVector.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -15,6 +17,12 @@ void FaceFinder::addVertices(int patch, std::vector<char> isInPatch) {
     for (size_t v = 0; v < isInPatch.size() && v + 1 < isWanted_.size(); ++v)
         isWanted_[v + 1] |= isInPatch[v];
     vertexPatches_.emplace_back(patch, std::move(isInPatch));
+}
+
+void FaceFinder::addPlanesOfLayer(int backPatch, int frontPatch) {
+    backPatch_ = backPatch;
+    frontPatch_ = frontPatch;
+    std::ranges::fill(isWanted_, 1);
 }
 
 // Calls face(number from 1, vertices) for each face of an element.
@@ -40,20 +48,85 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
 
 // Those of faces that one element alone has: a face between two elements cancels itself out in the sums.
 void FaceFinder::markOuterVertices(const std::vector<trovdi::DIElementSet>& sets, std::vector<char>& isMarked) {
-    std::vector<uint64_t> sums(isMarked.size());
+    std::vector<uint64_t> sums = largeVector<uint64_t>(isMarked.size());
+    const auto add = [&](int vertex, uint64_t key) {
+        std::atomic_ref(sums[size_t(vertex)]).fetch_xor(key, std::memory_order_relaxed);
+    };
+    const auto addPolyhedra = [&](const trovdi::DIElementSet& set, size_t begin, size_t end) {
+        for (size_t element = begin; element < end; ++element)
+            forEachFace(set, element, [&](int, std::span<const int> face) {
+                uint64_t key = 0;
+                for (const int vertex : face)
+                    key += mix(uint64_t(vertex));
+                for (const int vertex : face)
+                    add(vertex, key);
+            });
+    };
     for (const trovdi::DIElementSet& set : sets)
         parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
-            for (size_t element = begin; element < end; ++element)
-                forEachFace(set, element, [&](int, std::span<const int> face) {
-                    uint64_t key = 0;
-                    for (const int vertex : face)
-                        key += mix(uint64_t(vertex));
-                    for (const int vertex : face)
-                        std::atomic_ref(sums[size_t(vertex)]).fetch_xor(key, std::memory_order_relaxed);
-                });
+            const auto addFixed = [&]<size_t shape>() {
+                constexpr const ElementTable& table = elementTables[shape];
+                for (size_t element = begin; element < end; ++element) {
+                    const int* nodes = &set.connectivity[element * table.nodes];
+                    uint64_t mixed[table.nodes], own[table.nodes] = {};
+#pragma GCC unroll 8
+                    for (int i = 0; i < table.nodes; ++i)
+                        mixed[i] = mix(uint64_t(nodes[i]));
+#pragma GCC unroll 6
+                    for (int f = 0; f < table.faces; ++f) {
+                        uint64_t key = 0;
+#pragma GCC unroll 4
+                        for (const auto corner : table.face(f))
+                            key += mixed[corner];
+#pragma GCC unroll 4
+                        for (const auto corner : table.face(f))
+                            own[corner] ^= key;
+                    }
+#pragma GCC unroll 8
+                    for (int i = 0; i < table.nodes; ++i)
+                        add(nodes[i], own[i]);
+                }
+            };
+            constexpr int firstSolid = 4;
+            switch (set.shapeType - firstSolid) {
+            case 0:
+                return addFixed.template operator()<0>();
+            case 1:
+                return addFixed.template operator()<1>();
+            case 2:
+                return addFixed.template operator()<2>();
+            case 3:
+                return addFixed.template operator()<3>();
+            default:
+                return addPolyhedra(set, begin, end);
+            }
         });
     for (size_t v = 0; v < sums.size(); ++v)
         isMarked[v] |= sums[v] != 0;
+}
+
+// One for each patch that the face may belong to.
+void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit>& hits) const {
+    for (const int vertex : vertices)
+        hit.key += mix(uint64_t(vertex));
+    const size_t before = hits.size();
+    const auto add = [&](int patch, bool mustBeOuter) {
+        hit.patch = patch;
+        hit.mustBeOuter = mustBeOuter;
+        hits.push_back(hit);
+    };
+    if (backPatch_ >= 0) {
+        const auto [lowest, highest] = std::ranges::minmax(vertices);
+        if (const int half = int(isWanted_.size() / 2); highest <= half || lowest > half)
+            return add(highest <= half ? backPatch_ : frontPatch_, false);
+    }
+    for (auto [named, end] = patchOfFace_.equal_range(hit.key); named != end; ++named)
+        add(named->second, isOuterOnly_[size_t(named->second)]);
+    for (const auto& [patch, isInPatch] : vertexPatches_)
+        if (std::ranges::all_of(vertices, [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
+            add(patch, true);
+    if (remainingPatch_ >= 0 && hits.size() == before)
+        add(remainingPatch_, true);
 }
 
 std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
@@ -65,24 +138,17 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
     for (const trovdi::DIElementSet& set : sets)
         parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
             std::vector<Hit> found;
-            for (size_t element = begin; element < end; ++element)
+            const auto wanted = [&](int vertex) { return isWanted[size_t(vertex)] != 0; };
+            const auto stride = size_t(set.stride);
+            for (size_t element = begin; element < end; ++element) {
+                const std::span nodes(set.connectivity.data() + element * stride, stride);
+                if (stride > 0 && std::ranges::none_of(nodes, wanted))
+                    continue;
                 forEachFace(set, element, [&](int face, std::span<const int> vertices) {
-                    uint64_t key = 0;
-                    for (const int vertex : vertices) {
-                        if (!isWanted[size_t(vertex)])
-                            return;
-                        key += mix(uint64_t(vertex));
-                    }
-                    const size_t before = found.size();
-                    if (const auto named = patchOfFace_.find(key); named != patchOfFace_.end())
-                        found.push_back({key, named->second, set.number, int(element + 1), face, false});
-                    for (const auto& [patch, isInPatch] : vertexPatches_)
-                        if (std::all_of(vertices.begin(), vertices.end(),
-                                        [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
-                            found.push_back({key, patch, set.number, int(element + 1), face, true});
-                    if (remainingPatch_ >= 0 && found.size() == before)
-                        found.push_back({key, remainingPatch_, set.number, int(element + 1), face, true});
+                    if (std::ranges::all_of(vertices, wanted))
+                        addHits({0, 0, set.number, int(element + 1), face, false}, vertices, found);
                 });
+            }
             const std::lock_guard guard(mutex);
             hits.insert(hits.end(), found.begin(), found.end());
         });
@@ -96,7 +162,7 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
         size_t next = i + 1;
         while (next < hits.size() && hits[next].patch == hits[i].patch && hits[next].key == hits[i].key)
             ++next;
-        if (next == i + 1 || !hits[i].isByVertices)
+        if (next == i + 1 || !hits[i].mustBeOuter)
             kept.push_back(hits[i]);
         i = next;
     }

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -13,7 +14,8 @@ namespace yol {
 // vertices of each face, or by all vertices that lie on the patch. Vertices count from 1.
 class FaceFinder {
   public:
-    FaceFinder(size_t patches, size_t vertices) : patches_(patches), isWanted_(vertices + 1, 0) {}
+    FaceFinder(size_t patches, size_t vertices)
+        : patches_(patches), isWanted_(vertices + 1, 0), isOuterOnly_(patches, 0) {}
 
     template <class Nodes>
     void addFace(int patch, const Nodes& nodes) {
@@ -24,12 +26,16 @@ class FaceFinder {
             isWanted_[size_t(node)] = 1;
             key += mix(uint64_t(node));
         }
-        patchOfFace_[key] = patch;
+        patchOfFace_.emplace(key, patch);
     }
     // The patch is made of the outer faces whose vertices are all marked here (from 0).
     void addVertices(int patch, std::vector<char> isInPatch);
     // The patch is made of all outer faces that no other has.
     void addRemainingFaces(int patch) { remainingPatch_ = patch; }
+    // The patch is made of the outer ones among these faces.
+    void keepOuterFacesOnly(int patch) { isOuterOnly_[size_t(patch)] = true; }
+    // In one layer of cells, the faces within the first half of the vertices and those within the second.
+    void addPlanesOfLayer(int backPatch, int frontPatch);
 
     // One face set for each patch: element set, element and local face.
     std::vector<trovdi::DIFaceSet> find(const std::vector<trovdi::DIElementSet>&) const;
@@ -46,17 +52,19 @@ class FaceFinder {
     struct Hit {
         uint64_t key;
         int patch, set, element, face;
-        bool isByVertices;
+        bool mustBeOuter;
     };
     template <class F>
     static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
+    void addHits(Hit, std::span<const int> vertices, std::vector<Hit>&) const;
     static void markOuterVertices(const std::vector<trovdi::DIElementSet>&, std::vector<char>& isMarked);
 
     size_t patches_;
     std::vector<char> isWanted_; // vertices of any patch
-    std::unordered_map<uint64_t, int> patchOfFace_;
+    std::vector<char> isOuterOnly_;
+    std::unordered_multimap<uint64_t, int> patchOfFace_;
     std::vector<std::pair<int, std::vector<char>>> vertexPatches_;
-    int remainingPatch_ = -1;
+    int remainingPatch_ = -1, backPatch_ = -1, frontPatch_ = -1;
 };
 
 } // namespace yol

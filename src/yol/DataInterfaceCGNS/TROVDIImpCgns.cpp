@@ -18,30 +18,60 @@ namespace {
 
 constexpr int vertexBit = 1, elementBit = 8;
 
-FileUnits unitsOf(const CgnsBase& base) {
+FileUnits unitsOf(const CgnsContents& contents) {
     FileUnits units;
-    units.set(base.units);
+    units.set(contents.units);
     return units;
+}
+
+void addFaceSet(trovdi::DIDomainLists& lists, const std::string& domain, size_t patch) {
+    if (lists.empty() || lists.back().first != domain)
+        lists.emplace_back(domain, std::vector<int>());
+    lists.back().second.push_back(int(patch + 1));
+}
+
+// Each vertex gets the mean of the faces around it.
+FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, const trovdi::DISurfaceGeometry& surface,
+                              size_t vertices) {
+    FieldValues sums(vertices * components, 0.f);
+    std::vector<int> counts(vertices);
+    const int* corner = surface.connectivity.data();
+    for (size_t face = 0; face < std::min(size_t(surface.faceCount), onFaces.size() / components); ++face)
+        for (int left = *corner++; left > 0; --left, ++corner) {
+            ++counts[size_t(*corner)];
+            for (size_t c = 0; c < components; ++c)
+                sums[size_t(*corner) * components + c] += onFaces[face * components + c];
+        }
+    for (size_t i = 0; i < sums.size(); ++i)
+        sums[i] = counts[i / components] > 0 ? sums[i] / float(counts[i / components]) : trovdi::undefined;
+    return sums;
 }
 
 } // namespace
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
-    : caseName_(options.caseName), file_(options.file), base_(file_), names_(std::move(options.generator)),
-      units_(unitsOf(base_)),
-      variables_(file_, base_, options.translateNames, Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
-    for (const CgnsBase::Step& step : base_.steps) {
+    : caseName_(options.caseName), file_(options.file), contents_(file_), names_(std::move(options.generator)),
+      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
+                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+    for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
-        info.time = float(step.time);
+        info.time = float(step.time.value_or(0));
         info.isFull = true;
-        info.isFinalState = step.number == base_.steps.back().number;
+        info.isFinalState = step.number == contents_.steps.back().number;
         info.fileName = file_.path();
     }
     currentTimestep_ = getTimestepOfFinalState();
-    for (size_t zone = 1; zone <= base_.zones.size(); ++zone)
-        elementSets_.push_back(findElementSets(file_, base_, int(zone)));
-    describeRegions(!Preferences::instance()->getBoolValue("Disable Region Load"));
+    for (const CgnsZone& zone : contents_.zones)
+        elementSets_.push_back(findElementSets(zone));
+    describeDomains();
+    const bool hasRegions = !Preferences::instance()->getBoolValue("Disable Region Load");
+    if (hasRegions)
+        describeFamilies(); // first: theirs are the names that users know
+    describeBoundaries();
+    if (hasRegions)
+        describeSections();
+    describeSurfaces();
     describeInterfaces();
     if (options.precalculateRanges)
         calculateRanges();
@@ -63,79 +93,166 @@ trovdi::DIError TROVDIImpCgns::getErrorMessage(int code) const {
     return code == lastFailure_.code ? lastFailure_ : TROVDIImp::getErrorMessage(code);
 }
 
-void TROVDIImpCgns::describeRegions(bool withMeshRegions) {
-    for (size_t z = 0; z < base_.zones.size(); ++z) {
-        const CgnsBase::Zone& zone = base_.zones[z];
-        const std::string& domain = names_.path(zone.name, domainName);
-        domainPaths_.push_back(domain);
-        domains_[domain].path = domain;
-        domains_[domain].solverName = "ZN" + std::to_string(z + 1);
-        domains_[domain].resultsFile = file_.path();
+std::string TROVDIImpCgns::getSetting(const std::string& name) const {
+    constexpr size_t mostNames = 8;
+    std::string lines;
+    if (name != "Omissions")
+        return lines;
+    for (const auto& [what, names] : contents_.omissions) {
+        lines += "\n  " + what + ": ";
+        size_t count = 0;
+        for (auto each = names.begin(); each != names.end() && count < mostNames; ++each)
+            lines += (count++ > 0 ? ", " : "") + *each;
+        if (names.size() > count)
+            lines += " and " + std::to_string(names.size() - count) + " more";
+    }
+    return lines;
+}
 
-        patchPaths_.emplace_back();
-        for (size_t p = 0; p < zone.patches.size(); ++p) {
-            const CgnsBase::Patch& patch = zone.patches[p];
-            // A condition may go on through several zones; a connectivity is one side of two.
-            const std::string name = patch.donorZone.empty() ? patch.name : zone.name + " " + patch.name;
-            const std::string& path = names_.path(name, boundaryName);
-            patchPaths_.back().push_back(path);
-            trovdi::DIBoundaryInfo& boundary = boundaries_[path];
-            boundary.path = path;
-            boundary.solverName = patch.name;
-            if (boundary.type.empty())
-                boundary.type = patch.type;
-            trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
-            geometry.name = path;
-            geometry.domains.insert(domain);
-            if (geometry.faceSets.empty() || geometry.faceSets.back().first != domain)
-                geometry.faceSets.emplace_back(domain, std::vector<int>());
-            geometry.faceSets.back().second.push_back(int(p + 1));
-        }
-        for (size_t set = 0; set < elementSets_[z].size() && withMeshRegions; ++set) {
-            const int section = elementSets_[z][set].section;
-            if (section < 0)
-                continue;
-            const std::string name = zone.sections[size_t(section)].name;
-            const std::string& path =
-                names_.path(base_.zones.size() > 1 ? zone.name + " " + name : name, primitive3DName);
-            trovdi::DIPrimitiveInfo& primitive = primitives_[path];
-            primitive.path = path;
-            primitive.internalName = name;
-            primitive.domain = domain;
-            primitive.domains = {domain};
-            primitive.dimension = 3;
-            primitive.setNumbers.insert(int(set + 1));
+// --- Regions
+
+void TROVDIImpCgns::describeDomains() {
+    const auto add = [&](const std::string& name) {
+        const std::string& path = domainPaths_.emplace_back(names_.path(name, domainName));
+        domains_[path].path = path;
+        domains_[path].solverName = "ZN" + std::to_string(domainPaths_.size());
+        domains_[path].resultsFile = file_.path();
+        return path;
+    };
+    for (const CgnsZone& zone : contents_.zones)
+        zones_[add(zone.name)] = &zone;
+    if (contents_.zones.empty())
+        add(contents_.surfaces[0].base->name);
+}
+
+std::string TROVDIImpCgns::addPrimitive(size_t zone, const std::string& name) {
+    const std::string& path =
+        names_.path(contents_.zones.size() > 1 ? contents_.zones[zone].name + " " + name : name, primitive3DName);
+    trovdi::DIPrimitiveInfo& primitive = primitives_[path];
+    primitive.path = path;
+    primitive.internalName = name;
+    primitive.domain = domainPaths_[zone];
+    primitive.domains = {primitive.domain};
+    primitive.dimension = 3;
+    return path;
+}
+
+void TROVDIImpCgns::describeFamilies() {
+    // A family whose conditions all bear its name is there already, as a boundary.
+    std::set<std::string> ofFaces;
+    for (const CgnsZone& zone : contents_.zones)
+        for (const CgnsZone::Patch& patch : zone.patches)
+            std::ranges::remove_copy(patch.families, std::inserter(ofFaces, ofFaces.end()), patch.name);
+    const auto add = [&](const std::string& family, int dimension, size_t zone) -> trovdi::DICompositeInfo& {
+        const bool isTaken = dimension == 3 && ofFaces.contains(family);
+        const std::string& path = names_.path(isTaken ? family + " Zones" : family, compositeName);
+        trovdi::DICompositeInfo& composite = composites_[path];
+        composite.path = path;
+        composite.internalName = family;
+        composite.dimensions = {dimension};
+        composite.domains.insert(domainPaths_[zone]);
+        composite.allDomains.insert(domainPaths_[zone]);
+        return composite;
+    };
+    for (size_t z = 0; z < contents_.zones.size(); ++z) {
+        const CgnsZone& zone = contents_.zones[z];
+        for (size_t p = 0; p < zone.patches.size(); ++p)
+            for (const std::string& family : zone.patches[p].families)
+                if (ofFaces.contains(family)) {
+                    trovdi::DICompositeInfo& composite = add(family, 2, z);
+                    composite.type = trovdi::DIRegionType::domainBoundary;
+                    addFaceSet(composite.faceLists, domainPaths_[z], p);
+                }
+        for (const std::string& family : zone.families) {
+            trovdi::DICompositeInfo& composite = add(family, 3, z);
+            composite.hasPrimitives = true;
+            trovdi::DIPrimitiveInfo& all = primitives_[composite.primitives.emplace_back(addPrimitive(z, "All Cells"))];
+            all.createObject = false;
+            for (size_t set = 0; set < elementSets_[z].size(); ++set)
+                all.setNumbers.insert(int(set + 1));
         }
     }
 }
 
-// Both sides of a connectivity name each other's zones.
+void TROVDIImpCgns::describeBoundaries() {
+    // A condition may go on through several zones, if it is the same in all; a joint is one side of two.
+    std::map<std::string, const CgnsZone::Patch*> firstOfName;
+    std::set<std::string> ambiguous;
+    for (const CgnsZone& zone : contents_.zones)
+        for (const CgnsZone::Patch& patch : zone.patches)
+            if (const CgnsZone::Patch* first = firstOfName.emplace(patch.name, &patch).first->second;
+                first->type != patch.type || first->families != patch.families || !patch.donorZone.empty())
+                ambiguous.insert(patch.name);
+    for (size_t z = 0; z < contents_.zones.size(); ++z) {
+        const CgnsZone& zone = contents_.zones[z];
+        patchPaths_.emplace_back();
+        for (size_t p = 0; p < zone.patches.size(); ++p) {
+            const CgnsZone::Patch& patch = zone.patches[p];
+            const std::string& path =
+                names_.path(ambiguous.contains(patch.name) ? zone.name + " " + patch.name : patch.name, boundaryName);
+            patchPaths_.back().push_back(path);
+            trovdi::DIBoundaryInfo& boundary = boundaries_[path];
+            boundary.path = path;
+            boundary.solverName = patch.name;
+            boundary.type = patch.type;
+            trovdi::DIBoundaryGeometryInfo& geometry = boundaryGeometries_[path];
+            geometry.name = path;
+            geometry.domains.insert(domainPaths_[z]);
+            addFaceSet(geometry.faceSets, domainPaths_[z], p);
+        }
+    }
+}
+
+void TROVDIImpCgns::describeSections() {
+    for (size_t z = 0; z < contents_.zones.size(); ++z)
+        for (size_t set = 0; set < elementSets_[z].size(); ++set)
+            if (const int section = elementSets_[z][set].section; section >= 0)
+                primitives_[addPrimitive(z, contents_.zones[z].sections[size_t(section)].name)].setNumbers.insert(
+                    int(set + 1));
+}
+
+void TROVDIImpCgns::describeSurfaces() {
+    for (const CgnsZone& zone : contents_.surfaces) {
+        const std::string& path = names_.path(zone.name, resultsSurfaceName);
+        zones_[path] = &zone;
+        trovdi::DIResultsSurfaceInfo& surface = surfaces_[path];
+        surface.path = path;
+        surface.internalName = zone.name;
+        surface.domains = surface.allDomains = {domainPaths_.begin(), domainPaths_.end()};
+        surface.isTimeVarying = !zone.gridOfStep.empty();
+        surface.updatesGlobalRange = true;
+    }
+}
+
+// Both sides of a joint name each other's zones.
 void TROVDIImpCgns::describeInterfaces() {
-    std::set<std::pair<size_t, size_t>> paired;
-    for (size_t z = 0; z < base_.zones.size(); ++z)
-        for (size_t p = 0; p < base_.zones[z].patches.size(); ++p) {
-            const CgnsBase::Patch& patch = base_.zones[z].patches[p];
-            if (patch.donorZone.empty() || !paired.emplace(z, p).second)
+    using Sides = std::tuple<const CgnsNode*, std::string, std::string, int>; // base, zone, donor, periodic kind
+    std::multimap<Sides, size_t> waiting;                                     // for their other side
+    const FileUnits::Conversion lengths = units_.lengths();
+    for (size_t z = 0; z < contents_.zones.size(); ++z)
+        for (size_t p = 0; p < contents_.zones[z].patches.size(); ++p) {
+            const CgnsZone& zone = contents_.zones[z];
+            const CgnsZone::Patch& patch = zone.patches[p];
+            if (patch.donorZone.empty())
                 continue;
-            trovdi::DIDomainInterfaceInfo interface;
+            const Sides otherSide{zone.base, patch.donorZone, zone.node->name, patch.periodicKind};
+            if (const auto other = waiting.lower_bound(otherSide);
+                other != waiting.end() && other->first == otherSide) {
+                interfaces_[other->second].side2 = {patchPaths_[z][p]};
+                waiting.erase(other);
+                continue;
+            }
+            waiting.emplace(Sides{zone.base, zone.node->name, patch.donorZone, patch.periodicKind}, interfaces_.size());
+            trovdi::DIDomainInterfaceInfo& interface = interfaces_.emplace_back();
             interface.side1 = {patchPaths_[z][p]};
             interface.isPeriodic = patch.periodicKind > 0;
             interface.periodicKind = patch.periodicKind;
-            const FileUnits::Conversion lengths = units_.lengths();
             for (int c = 0; c < 3; ++c) {
                 interface.axisFrom[c] = lengths(patch.centre[c]);
                 interface.axisTo[c] = interface.axisFrom[c] + patch.rotation[c];
             }
-            for (size_t other = 0; other < base_.zones.size() && interface.side2.empty(); ++other)
-                for (size_t q = 0; q < base_.zones[other].patches.size() && interface.side2.empty(); ++q)
-                    if (base_.zones[other].name == patch.donorZone &&
-                        base_.zones[other].patches[q].donorZone == base_.zones[z].name && !paired.count({other, q})) {
-                        paired.emplace(other, q);
-                        interface.side2 = {patchPaths_[other][q]};
-                    }
-            if (!interface.side2.empty())
-                interfaces_.push_back(std::move(interface));
         }
+    std::erase_if(interfaces_, [](const auto& interface) { return interface.side2.empty(); });
 }
 
 void TROVDIImpCgns::calculateRanges() {
@@ -143,10 +260,10 @@ void TROVDIImpCgns::calculateRanges() {
         trovdi::DIVarRanges all;
         all.isValid = false;
         for (const auto& [step, info] : timesteps_)
-            for (size_t zone = 1; zone <= base_.zones.size(); ++zone)
+            for (const CgnsZone* zone : contents_.zonesAndSurfaces())
                 for (const bool atCells : {false, true})
                     all.merge(
-                        trovdi::DIVarRanges::of(readValues(entry, atCells, int(zone), step), int(entry.fields.size())));
+                        trovdi::DIVarRanges::of(readValues(entry, atCells, *zone, step), int(entry.fields.size())));
         variables_.setRanges(name, all);
     }
 }
@@ -164,22 +281,22 @@ bool TROVDIImpCgns::setCurrentTimestep(int timestep) {
 
 size_t TROVDIImpCgns::stepIndex(int timestep) const {
     const int number = timestep == -1 ? currentTimestep_ : timestep;
-    const auto step = std::find_if(base_.steps.begin(), base_.steps.end(),
-                                   [&](const CgnsBase::Step& s) { return s.number == number; });
-    return step == base_.steps.end() ? 0 : size_t(step - base_.steps.begin());
+    const auto step = std::find_if(contents_.steps.begin(), contents_.steps.end(),
+                                   [&](const CgnsStep& s) { return s.number == number; });
+    return step == contents_.steps.end() ? 0 : size_t(step - contents_.steps.begin());
 }
 
 void TROVDIImpCgns::setBaseUnitNames(const std::vector<std::string>& tenNames) {
     units_.set(tenNames);
-    units_.set(base_.units);
+    units_.set(contents_.units);
     systemBaseUnitsChanged();
 }
 
 std::map<int, std::string> TROVDIImpCgns::getFileUnits() const {
     std::map<int, std::string> units;
-    for (size_t q = 0; q < base_.units.size(); ++q)
-        if (!base_.units[q].empty())
-            units[int(q)] = base_.units[q];
+    for (size_t q = 0; q < contents_.units.size(); ++q)
+        if (!contents_.units[q].empty())
+            units[int(q)] = contents_.units[q];
     return units;
 }
 
@@ -189,61 +306,56 @@ void TROVDIImpCgns::systemBaseUnitsChanged() {
 
 // --- Mesh
 
-int TROVDIImpCgns::zoneOf(const std::string& domain) const {
-    const auto path = std::find(domainPaths_.begin(), domainPaths_.end(), domain);
-    return path == domainPaths_.end() ? 0 : int(path - domainPaths_.begin()) + 1;
+const CgnsZone* TROVDIImpCgns::zoneOf(const std::string& path) const {
+    const auto zone = zones_.find(path);
+    return zone == zones_.end() ? nullptr : zone->second;
 }
 
-std::vector<float> TROVDIImpCgns::readVertices(int zoneNumber, int timestep) const {
-    const CgnsBase::Zone& zone = base_.zones[size_t(zoneNumber) - 1];
-    int grid = 1;
-    if (!zone.gridOfStep.empty()) {
-        const auto named = std::find(zone.grids.begin(), zone.grids.end(), zone.gridOfStep[stepIndex(timestep)]);
-        if (named != zone.grids.end())
-            grid = int(named - zone.grids.begin()) + 1;
-    }
-    if (zone.grids.empty())
-        throw DIFailure(trovdi::errorCode::noMesh, "Zone " + zone.name + " has no vertices.");
-    const int64_t count = zone.vertices();
-    file_.checkSize(count * 3);
-    std::vector<float> xyz(size_t(count) * 3);
-    const char* names[] = {"CoordinateX", "CoordinateY", "CoordinateZ"};
-    for (size_t c = 0; c < 3; ++c) {
-        std::vector<float> values;
-        if (grid == 1) { // this call leaves out vertices beyond the zone
-            const cgsize_t first[3] = {1, 1, 1};
-            values.resize(size_t(count));
-            file_.check(cg_coord_read(file_.handle(), base_.number, zoneNumber, names[c], CGNS_ENUMV(RealSingle), first,
-                                      zone.vertexSize.data(), values.data()));
-        } else {
-            values = file_.floats(base_.number, {{"Zone_t", zoneNumber}, {"GridCoordinates_t", grid}}, names[c], count);
-        }
-        for (size_t v = 0; v < size_t(count); ++v)
-            xyz[v * 3 + c] = values[v];
-    }
+const std::vector<CgnsElementSet>& TROVDIImpCgns::elementSetsOf(const CgnsZone& zone) const {
+    return elementSets_.at(size_t(&zone - contents_.zones.data()));
+}
+
+bool TROVDIImpCgns::isDomainOfSurfaces(const std::string& domain) const {
+    return contents_.zones.empty() && domain == domainPaths_[0];
+}
+
+std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timestep) const {
+    std::vector<float> xyz = zone.readVertices<float>(file_, stepIndex(timestep));
     units_.lengths().apply(xyz);
     return xyz;
 }
 
 int TROVDIImpCgns::getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry& mesh, int timestep) {
     return guard([&] {
-        const int zone = zoneOf(domain);
-        if (!zone)
+        if (!domains_.contains(domain))
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        mesh = readCgnsMesh(file_, base_, zone, elementSets_[size_t(zone) - 1], readVertices(zone, timestep));
+        trovdi::DIDomainGeometry read;
+        if (const CgnsZone* zone = zoneOf(domain)) {
+            read = readCgnsMesh(file_, *zone, elementSetsOf(*zone), readVertices(*zone, timestep));
+        } else {
+            for (const CgnsZone& surface : contents_.surfaces)
+                std::ranges::copy(readVertices(surface, timestep), std::back_inserter(read.coordinates));
+            read.vertexCount = int(read.coordinates.size() / 3);
+        }
+        mesh = std::move(read);
         mesh.name = domain;
     });
 }
 
 int TROVDIImpCgns::getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                                      std::set<int>& elementSets) const {
-    const int zone = zoneOf(domain);
-    if (!zone)
+    if (!domains_.contains(domain))
         return notFound;
-    vertices = int(base_.zones[size_t(zone) - 1].vertices());
-    elements = 0;
+    vertices = elements = 0;
     elementSets.clear();
-    for (const CgnsElementSet& set : elementSets_[size_t(zone) - 1]) {
+    const CgnsZone* zone = zoneOf(domain);
+    if (!zone) {
+        for (const CgnsZone& surface : contents_.surfaces)
+            vertices += int(surface.vertices());
+        return 0;
+    }
+    vertices = int(zone->meshVertices());
+    for (const CgnsElementSet& set : elementSetsOf(*zone)) {
         elements += set.count;
         elementSets.insert(int(elementSets.size() + 1));
     }
@@ -252,10 +364,58 @@ int TROVDIImpCgns::getDomainMeshInfo(const std::string& domain, int& vertices, i
 
 int TROVDIImpCgns::readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) {
     return guard([&] {
-        const int zone = zoneOf(domain);
-        hasData = zone && !base_.zones[size_t(zone) - 1].gridOfStep.empty();
+        const CgnsZone* zone = zoneOf(domain);
+        hasData = zone && !zone->gridOfStep.empty();
         if (hasData)
-            xyz = readVertices(zone, -1);
+            xyz = readVertices(*zone, -1);
+    });
+}
+
+// --- Surfaces
+
+int TROVDIImpCgns::getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry& faces, int timestep) {
+    return guard([&] {
+        if (!surfaces_.contains(surface))
+            throw DIFailure(notFound, "There is no surface " + surface + ".");
+        trovdi::DISurfaceGeometry read = readCgnsSurface(file_, *zoneOf(surface));
+        read.coordinates = readVertices(*zoneOf(surface), timestep);
+        read.name = surface;
+        faces = std::move(read);
+    });
+}
+
+FieldValues TROVDIImpCgns::readSurfaceValues(const CgnsVariables::Entry& entry, const CgnsZone& zone,
+                                             int timestep) const {
+    if (FieldValues values = readValues(entry, false, zone, timestep); !values.empty())
+        return values;
+    const FieldValues onFaces = readValues(entry, true, zone, timestep);
+    if (onFaces.empty())
+        return {};
+    return averageAtVertices(onFaces, entry.fields.size(), readCgnsSurface(file_, zone), size_t(zone.vertices()));
+}
+
+FieldValues TROVDIImpCgns::readAllSurfaceValues(const CgnsVariables::Entry& entry, int timestep) const {
+    FieldValues all;
+    for (const CgnsZone& surface : contents_.surfaces) {
+        FieldValues values = readSurfaceValues(entry, surface, timestep);
+        values.resize(size_t(surface.vertices()) * entry.fields.size(), trovdi::undefined);
+        all.insert(all.end(), values.begin(), values.end());
+    }
+    return all;
+}
+
+int TROVDIImpCgns::getSurfaceVariable(const std::string& variable, const std::string& surface,
+                                      std::vector<float>& values, int& components, bool& isUndefined, bool& isConstant,
+                                      int timestep) {
+    return guard([&] {
+        const CgnsVariables::Entry* entry = variables_.find(variable);
+        if (!entry || !surfaces_.contains(surface))
+            throw DIFailure(notFound, "There are no values of " + variable + " on " + surface + ".");
+        const FieldValues read = readSurfaceValues(*entry, *zoneOf(surface), timestep);
+        values.assign(read.begin(), read.end());
+        components = int(entry->fields.size());
+        isUndefined = read.empty();
+        isConstant = false;
     });
 }
 
@@ -267,15 +427,11 @@ const std::map<std::string, trovdi::DIVariableInfo>& TROVDIImpCgns::getVariableI
 
 bool TROVDIImpCgns::hasVariable(const std::string& name, const std::string& domain) const {
     const CgnsVariables::Entry* entry = variables_.find(name);
-    const int zone = zoneOf(domain);
-    if (!entry || domain.empty())
+    if (!entry || domain.empty() || isDomainOfSurfaces(domain))
         return entry;
-    if (!zone)
-        return false;
-    const std::vector<CgnsBase::Solution>& solutions = base_.zones[size_t(zone) - 1].solutions;
-    return std::any_of(solutions.begin(), solutions.end(), [&](const CgnsBase::Solution& solution) {
-        return std::find(solution.fields.begin(), solution.fields.end(), entry->fields[0]) != solution.fields.end();
-    });
+    const CgnsZone* zone = zoneOf(domain);
+    return zone &&
+           std::ranges::any_of(zone->solutions, [&](const auto& solution) { return solution.field(entry->fields[0]); });
 }
 
 int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
@@ -283,49 +439,46 @@ int TROVDIImpCgns::getVariableLocationFlags(const std::string& name) const {
     return !entry ? 0 : (entry->isAtVertices ? vertexBit : 0) | (entry->isAtCells ? elementBit : 0);
 }
 
-FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, int zoneNumber,
+FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool atCells, const CgnsZone& zone,
                                       int timestep) const {
-    const CgnsBase::Zone& zone = base_.zones[size_t(zoneNumber) - 1];
-    // The solution of the timestep; values that don't change may stand in one that belongs to no timestep.
-    const auto belongs = [&](const CgnsBase::Solution& solution) {
-        const std::vector<std::string>& ofSteps = zone.solutionOfStep;
-        return ofSteps.empty() || ofSteps[stepIndex(timestep)] == solution.name ||
-               std::find(ofSteps.begin(), ofSteps.end(), solution.name) == ofSteps.end();
-    };
-    const int64_t count = atCells ? zone.cells() : zone.vertices();
-    const size_t components = entry.fields.size();
-    for (size_t s = 0; s < zone.solutions.size(); ++s) {
-        const CgnsBase::Solution& solution = zone.solutions[s];
-        if (!belongs(solution) || solution.isAtCells != atCells ||
-            std::find(solution.fields.begin(), solution.fields.end(), entry.fields[0]) == solution.fields.end())
-            continue;
-        file_.checkSize(count * int64_t(components));
-        FieldValues values(size_t(count) * components), component(components > 1 ? size_t(count) : 0);
-        for (size_t c = 0; c < components; ++c) {
-            const cgsize_t first[3] = {1, 1, 1};
-            float* to = components > 1 ? component.data() : values.data();
-            file_.check(cg_field_read(file_.handle(), base_.number, zoneNumber, int(s + 1), entry.fields[c].c_str(),
-                                      CGNS_ENUMV(RealSingle), first, (atCells ? zone.cellSize : zone.vertexSize).data(),
-                                      to));
-            for (size_t i = 0; i < component.size(); ++i)
-                values[i * components + c] = component[i];
+    const size_t count = size_t(atCells ? zone.cells() : zone.vertices()), components = entry.fields.size();
+    FieldValues values;
+    for (size_t c = 0; c < components; ++c) {
+        FieldValues component;
+        if (const auto* solution = zone.findSolution(entry.fields[c], atCells, stepIndex(timestep)))
+            component = zone.readField(file_, *solution, *solution->field(entry.fields[c]));
+        else if (entry.fields[c].empty())
+            component.assign(count, 0.f);
+        else
+            return {};
+        if (components == 1) {
+            values = std::move(component);
+            break;
         }
-        units_.toBase(entry.dimensions).apply(values);
-        return values;
+        values.resize(count * components);
+        parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                values[i * components + c] = component[i];
+        });
     }
-    return {};
+    units_.toBase(entry.dimensions).apply(values);
+    if (zone.isLayer() && !atCells) {
+        values.resize(2 * count * components);
+        std::copy_n(values.data(), count * components, values.data() + count * components);
+    }
+    return values;
 }
 
 int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData& data,
                                       int timestep, trovdi::DIVarRanges* ranges) {
     return guard([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
-        const int zone = zoneOf(domain);
-        if (!entry || !zone || !entry->isAtVertices)
+        const CgnsZone* zone = zoneOf(domain);
+        if (!entry || !domains_.contains(domain) || !entry->isAtVertices)
             throw DIFailure(notFound, "There are no vertex values of " + name + " in the file.");
         trovdi::DIFieldData read;
         read.components = int(entry->fields.size());
-        read.values = readValues(*entry, false, zone, timestep);
+        read.values = zone ? readValues(*entry, false, *zone, timestep) : readAllSurfaceValues(*entry, timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
@@ -339,14 +492,14 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
                                        std::map<std::string, FieldValues>& values, int& components, int timestep) {
     return guard([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
-        const int zone = zoneOf(domain);
+        const CgnsZone* zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
-        const FieldValues cells = readValues(*entry, true, zone, timestep);
+        const FieldValues cells = readValues(*entry, true, *zone, timestep);
         const size_t size = entry->fields.size();
         std::map<std::string, FieldValues> read;
         int number = 0;
-        for (const CgnsElementSet& set : elementSets_[size_t(zone) - 1]) {
+        for (const CgnsElementSet& set : elementSetsOf(*zone)) {
             ++number;
             if (cells.empty())
                 continue;
@@ -369,10 +522,8 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
 }
 
 bool TROVDIImpCgns::variableScatteringNeeded(const std::string& domain) const {
-    const int zone = zoneOf(domain);
-    return zone && std::ranges::any_of(base_.zones[size_t(zone) - 1].solutions, [](const auto& solution) {
-               return solution.isAtCells && !solution.fields.empty();
-           });
+    const CgnsZone* zone = zoneOf(domain);
+    return zone && std::ranges::any_of(zone->solutions, &CgnsZone::Solution::isAtCells);
 }
 
 std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) const {

@@ -3,7 +3,7 @@
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/DataInterfaceCGNS/CgnsBase.h"
+#include "yol/DataInterfaceCGNS/CgnsContents.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
@@ -12,7 +12,8 @@
 namespace yol {
 
 // A CGNS file as a case: its zones are domains; boundary conditions, connectivities or surface elements are boundaries,
-// or else all outer faces of a zone together; sections of volume elements are regions.
+// or else all outer faces of a zone together; sections of volume elements and families are regions; zones of faces are
+// surfaces. A file of surfaces alone gets one domain without elements, which holds their vertices.
 class TROVDIImpCgns : public TROVDIImp {
   public:
     explicit TROVDIImpCgns(DIOpenOptions); // throws trovdi::DIFailure
@@ -25,6 +26,8 @@ class TROVDIImpCgns : public TROVDIImp {
     int getCurrentTimestep() const override { return currentTimestep_; }
     int getTimestepOfFinalState() const override { return timesteps_.empty() ? -1 : timesteps_.rbegin()->first; }
     bool isTransientCase() const override { return timesteps_.size() > 1; }
+    // "Omissions": lines that name what the file holds and the case can't show.
+    std::string getSetting(const std::string& name) const override;
     trovdi::DIError getErrorMessage(int code) const override;
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }
@@ -34,11 +37,19 @@ class TROVDIImpCgns : public TROVDIImp {
         return boundaryGeometries_;
     }
     const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const override { return primitives_; }
+    const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
     void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) override { interfaces = interfaces_; }
     int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep) override;
     int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                           std::set<int>& elementSets) const override;
     int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
+    bool isTwoDimensional() const override { return contents_.isTwoDimensional(); }
+
+    const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override { return surfaces_; }
+    bool isSurfaceAvailable(const std::string& surface) const override { return surfaces_.contains(surface); }
+    int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep) override;
+    int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
+                           int& components, bool& isUndefined, bool& isConstant, int timestep) override;
 
     const std::map<std::string, trovdi::DIVariableInfo>& getVariableInfoMap() const override;
     bool hasVariable(const std::string& name, const std::string& domain) const override;
@@ -56,19 +67,29 @@ class TROVDIImpCgns : public TROVDIImp {
 
   private:
     int guard(const std::function<void()>& work) const;
-    void describeRegions(bool withMeshRegions);
+    void describeDomains();
+    void describeFamilies();
+    void describeBoundaries();
+    void describeSections();
+    void describeSurfaces();
     void describeInterfaces();
+    std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
-    int zoneOf(const std::string& domain) const; // from 1; 0 for an unknown one
-    size_t stepIndex(int timestep) const;        // position among the file's steps
-    std::vector<float> readVertices(int zone, int timestep) const;
+    const CgnsZone* zoneOf(const std::string& path) const; // of a domain or surface; null for an unknown one
+    const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
+    bool isDomainOfSurfaces(const std::string& domain) const;
+    size_t stepIndex(int timestep) const; // position among the file's steps
+    std::vector<float> readVertices(const CgnsZone&, int timestep) const;
+    // At the vertices, wherever the file has them; none when it has none.
+    FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
+    FieldValues readAllSurfaceValues(const CgnsVariables::Entry&, int timestep) const;
     // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
     // there.
-    FieldValues readValues(const CgnsVariables::Entry&, bool atCells, int zone, int timestep) const;
+    FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
 
     std::string caseName_;
     CgnsFile file_;
-    CgnsBase base_;
+    CgnsContents contents_;
     NameMap names_;
     FileUnits units_;
     CgnsVariables variables_;
@@ -81,6 +102,9 @@ class TROVDIImpCgns : public TROVDIImp {
     std::map<std::string, trovdi::DIBoundaryInfo> boundaries_;
     std::map<std::string, trovdi::DIBoundaryGeometryInfo> boundaryGeometries_;
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
+    std::map<std::string, trovdi::DICompositeInfo> composites_;
+    std::map<std::string, trovdi::DIResultsSurfaceInfo> surfaces_;
+    std::map<std::string, const CgnsZone*> zones_; // by the paths of domains and surfaces
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
     mutable trovdi::DIError lastFailure_;

@@ -110,6 +110,13 @@ bool isFlat(const std::string& frame) {
     return frame.starts_with("2D");
 }
 
+// A flat frame can't be turned, so its camera must face it.
+bool suits(const CameraState& camera, const std::string& frame) {
+    const auto [x, y, z, w] = camera.quaternion;
+    const float towardsEye = frame == "2D Meridional" ? 2 * (y * z + x * w) : 1 - 2 * (x * x + y * y);
+    return !isFlat(frame) || std::abs(towardsEye) > 0.99f;
+}
+
 int toAxisType(const std::string& frame) {
     return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
 }
@@ -164,8 +171,12 @@ struct ViewerInterface::Impl {
     std::optional<ViewerLayout> layout;
     // What the viewer has been told, so that only changes travel.
     std::map<std::string, CameraState> cameras; // of each view
-    std::map<int, std::string> viewIn;          // the view in each viewport
-    std::map<int, Settings> sentSettings;       // of each viewport, and of the window under 0
+    struct Frames {
+        std::string shown, ofCamera;
+    };
+    std::map<std::string, Frames> viewFrames; // of each view
+    std::map<int, std::string> viewIn;        // the view in each viewport
+    std::map<int, Settings> sentSettings;     // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
@@ -200,6 +211,7 @@ struct ViewerInterface::Impl {
         holding = false;
         fittedTo.clear();
         cameras.clear();
+        viewFrames.clear();
         viewIn.clear();
         sentSettings.clear();
         sentArrangement.clear();
@@ -392,14 +404,19 @@ struct ViewerInterface::Impl {
         return true;
     }
     // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
-    // user may have turned the scene.
+    // user may have turned the scene. A camera means nothing in another frame than its own: there the view starts anew.
     bool sendView(int number, const ViewportState& state) {
         const std::string before = std::exchange(viewIn[number], state.view);
-        if (isSent(state))
+        const bool isSameCamera = isSent(state);
+        Frames& frames = viewFrames.try_emplace(state.view, Frames{state.frame, state.frame}).first->second;
+        if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
             return before == state.view || (link().WriteIntParameter(VIEWER_PORT, number) &&
                                             link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
         cameras[state.view] = state.camera;
-        CameraState camera = state.camera;
+        if (!isSameCamera)
+            frames.ofCamera = state.frame;
+        const bool isKept = frames.ofCamera == state.frame && suits(state.camera, state.frame);
+        CameraState camera = isKept ? state.camera : CameraState();
         if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
             const auto direction = camera.quaternion;
             camera = fit->second;
@@ -688,6 +705,8 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
     if (!isConnected())
         return;
     impl_->cameras[viewName] = camera;
+    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
+        frames->second.ofCamera = frames->second.shown;
     impl_->markPlaced(viewport);
     impl_->sendParameters(
         [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });

@@ -18,10 +18,18 @@ void ChangeJournal::start() {
     isRecording_ = true;
 }
 
+// Such an object may come with a great many entries, as the cells of a table. They are not copied when it is made:
+// observers get them from the object.
+static bool isOpen(const ZAQObject& object) {
+    return object.getDefinition() && object.getDefinition()->isOpen;
+}
+
 void ChangeJournal::objectCreated(const ZAQObject& object) {
     if (!isRecording_)
         return;
     entries_.push_back({Kind::created, isText_, false, object.getPath(), "", "", ""});
+    if (isOpen(object))
+        return;
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         if (value != facets.defaultValue)
             entries_.push_back({Kind::initialValue, isText_, facets.internal == ParameterFacets::Internal::yes,
@@ -65,6 +73,13 @@ void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
         auto& parameters = records.back().objects[entry.path];
         if (!entry.parameter.empty())
             parameters[entry.parameter] = {entry.after, true, entry.isInternal};
+        const ZAQObject* made =
+            entry.kind == Kind::created ? ObjectDB::instance()->getObjectByPath(entry.path) : nullptr;
+        if (made && isOpen(*made))
+            made->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+                if (value != facets.defaultValue)
+                    parameters[facets.name] = {value, true, facets.internal == ParameterFacets::Internal::yes};
+            });
     }
 }
 

@@ -140,7 +140,7 @@ void AnimationExecutor::runKeyframeCommand(const Command& command) {
     if (const std::optional<int64_t> wanted = names.empty() ? std::nullopt : findWantedFrame(command)) {
         const int before = frames_.getCurrentFrame();
         frames_.gotoFrame(*wanted);
-        if (frames_.getCurrentFrame() != before)
+        if (frames_.getCurrentFrame() != before || command.word == "goto") // the scene may have changed since
             showFrame(false);
     }
     const bool stops = command.word == "stop" || command.word == "load";

@@ -254,9 +254,11 @@ void MPEGGenerator::runEncoder(const Names& command) {
     if (status.isSuccess())
         return;
     keepsPictures_ = true;
+    const bool isTemporary = directory_.starts_with(Preferences::instance()->getPrefValue("Temporary Directory"));
     fail(UserMsg("Error in MPEG creator utility.\nIntermediate files have NOT been deleted from the output directory.\n"
-                 "That is '%1'. %2 ended with %3:\n%4")
-             .arg(directory_)
+                 "%1 %2 ended with %3:\n%4")
+             .arg(std::string(
+                 UserMsg(isTemporary ? "That is '%1', which goes when Lumora ends." : "That is '%1'.").arg(directory_)))
              .arg(YOLFile::getFilename(encoder_))
              .arg(status.str())
              .arg(StringUtilities::vectorToString(lastLines, '\n')));

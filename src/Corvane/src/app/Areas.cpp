@@ -47,12 +47,12 @@ void registerAreas() {
     registerLoading();
     registerSession();
     registerTurbo();
-    registerCharts();
-    registerComparison();
-    registerAnimation();
     registerTracks();
     registerStreamlines();
+    registerComparison();
+    registerAnimation();
     registerReports();
+    registerCharts();
     registerStructure();
     registerExchange();
     registerQueries();

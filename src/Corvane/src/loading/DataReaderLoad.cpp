@@ -364,6 +364,9 @@ void DataReader::CaseLoad::loadEverything() {
     CaseUpdates::writeTurboComponents(request_.caseName, results);
     CaseUpdates::moveBesideOthers(request_.caseName, domains);
     readSurfaceGroups(results);
+    if (const std::string omissions = results.getSetting("Omissions"); !omissions.empty())
+        report("loadData", UserMsg("Some of what '%1' holds can't be shown:%2").arg(request_.fileName).arg(omissions),
+               errorType::warning);
     CaseSettings::renameReferences(replaced, request_.caseName);
 }
 

@@ -98,7 +98,7 @@ void RegionCreator::createSubdomains() {
 
 void RegionCreator::createBoundaries() {
     const auto& geometries = results_.getBoundaryGeometryInfoMap(false);
-    if (geometries.empty()) {
+    if (geometries.empty() && results_.getSurfaceInfoMap().empty()) { // results on surfaces alone have none
         ErrorReporter::instance().reportError(
             {"RegionUtilities", "createRegionZAQObjects", UserMsg("Could not read boundaries:\n"), errorType::warning});
         return;

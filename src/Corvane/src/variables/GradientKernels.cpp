@@ -168,10 +168,10 @@ struct LinearFit {
         right += d * difference;
     }
     // False when the points don't span the space.
-    bool solve(TripletD& gradient) const {
+    bool solve(TripletD& gradient, double flatness = 1e-12) const {
         const double a = yy * zz - yz * yz, b = xz * yz - xy * zz, c = xy * yz - xz * yy;
         const double determinant = xx * a + xy * b + xz * c, size = xx + yy + zz;
-        if (!(std::abs(determinant) > 1e-12 * size * size * size))
+        if (!(std::abs(determinant) > flatness * size * size * size))
             return false;
         const double d = xx * zz - xz * xz, e = xy * xz - xx * yz, f = xx * yy - xy * xy;
         gradient =
@@ -411,6 +411,17 @@ struct VertexFit {
         values += o.values;
         count += o.count;
     }
+    // Adds the same points to a fit about another point, from which the vertex lies at `s`.
+    void addTo(LinearFit& fit, const TripletD& s, double valueThere) const {
+        const TripletD all = offsets + s * double(count);
+        fit.xx += squares.xx + s.x() * all.x() + offsets.x() * s.x();
+        fit.yy += squares.yy + s.y() * all.y() + offsets.y() * s.y();
+        fit.zz += squares.zz + s.z() * all.z() + offsets.z() * s.z();
+        fit.xy += squares.xy + s.x() * all.y() + offsets.x() * s.y();
+        fit.yz += squares.yz + s.y() * all.z() + offsets.y() * s.z();
+        fit.xz += squares.xz + s.x() * all.z() + offsets.x() * s.z();
+        fit.right += squares.right + s * values - all * valueThere;
+    }
     // What a linear function through the values has at the vertex itself.
     float atVertex() const {
         if (count == 0)
@@ -431,6 +442,30 @@ struct VertexFit {
     }
 };
 
+// Without values on the boundaries the elements around an outer vertex lie in a plane and don't tell its value. So each
+// element takes its gradient from all elements that it touches.
+TripletYOLVector fitToNeighbours(const ElementSource& values, const SharedArray<VertexFit>& fits,
+                                 const Geometry& mesh) {
+    constexpr double faintly = 1e-3; // the corners count, so that nothing changes across a single layer of elements
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSum>& sums) {
+        const float value = values[element];
+        const Triplet centre = element.calcCentroid(vertices);
+        if (!isDefined(value) || centre.isUndefined())
+            return;
+        const auto offset = [&](int node) { return TripletD(vertices[static_cast<size_t>(node)]) - TripletD(centre); };
+        LinearFit fit;
+        for (const int node : nodesOf(element)) {
+            fits[static_cast<size_t>(node)].addTo(fit, offset(node), value);
+            fit.add(offset(node) * faintly, 0);
+        }
+        if (TripletD gradient; fit.solve(gradient, 0))
+            for (const int node : nodesOf(element))
+                addByDistance(Triplet(gradient), offset(node), sums[node]);
+    };
+    return divide(sumAtVertices<WeightedSum>(mesh, add), Triplet());
+}
+
 } // namespace
 
 TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int component, const DomainGeometry& mesh,
@@ -447,6 +482,8 @@ TripletYOLVector calcScalarGradientElementLS(const Variable& variable, int compo
                 fits[node].add(TripletD(centre) - at(node), value);
     };
     SharedArray<VertexFit> fits = sumAtVertices<VertexFit>(mesh, collect);
+    if (variable.getFaceSetNames().empty())
+        return fitToNeighbours(values, fits, mesh);
     values.forBoundaryFaces([&](const FacePolygon& face, const std::vector<size_t>& nodes, float value) {
         for (const size_t node : nodes)
             fits[node].add(face.mean() - TripletD(vertices[node]), value);

@@ -230,7 +230,8 @@ void VariableZAQObject::describeGradient() {
 // False when the expression has a fault, which is reported.
 bool VariableZAQObject::describeExpression() {
     setValue("Has Hybrid Values", "Off");
-    setValue("Variable Group", "User Defined");
+    if (getValue("Variable Group") != "User Locations and Plots") // where "> turbo createvarname" has put it
+        setValue("Variable Group", "User Defined");
     std::vector<UnitDimensions> dimensions;
     try {
         for (const std::string& expression : getExpressions())

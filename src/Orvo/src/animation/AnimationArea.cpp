@@ -1,5 +1,6 @@
 #include "Orvo/src/animation/AnimationArea.h"
 
+#include "Orvo/src/animation/AnimationEditor.h"
 #include "Orvo/src/animation/TimestepSelectors.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "yol/GuiWidgets/ParamWgt.h"
@@ -32,4 +33,20 @@ Tool& showTool(const char* title, int characters, int lines) {
 void plugInAnimation(MainWindowIF& window) {
     window.provide("showTimestepSelector",
                    [](const QString&) { showTool<TimestepSelectors>("Timestep Selector", 62, 28); });
+    const auto showAnimation = [](const QString& path) {
+        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 30);
+        if (!path.isEmpty())
+            editor.animateObject(path, path != "Timesteps");
+    };
+    window.provide("showAnimation", showAnimation);
+    window.provide("animateObject", showAnimation);
+    window.provide("animationProgress", [](const QString& text) {
+        if (auto* editor = mainWindow().findChild<AnimationEditor*>())
+            editor->showAnimationProgress(text);
+    });
+}
+
+bool stopRunningAnimation() {
+    auto* editor = mainWindow().findChild<AnimationEditor*>();
+    return editor && editor->stopRunningAnimation();
 }

@@ -1,5 +1,6 @@
 #include "Orvo/src/app/AppWindow.h"
 
+#include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/app/ErrorBox.h"
 #include "Orvo/src/app/HostChannel.h"
@@ -320,9 +321,10 @@ void AppWindow::updateTitle() {
         host_->updateCaseName(cases);
 }
 
-// Some work gives way only to its own signal: an area whose work runs provides "interrupt" meanwhile.
+// An animation stops after its frame, and keeps what it has shown.
 void AppWindow::interruptOperation() {
-    offer("interrupt");
+    if (stopRunningAnimation())
+        return;
     engine_->sendInterrupt(EngineInterface::stopChartWork); // this one stops all other work too
     showStatus(QUserMsg("The operation has been interrupted. The previous state will be restored."));
 }

@@ -46,6 +46,7 @@ class AppWindow : public MainWindowIF {
     bool isSessionRecording() const override;
 
     void showStatus(const QString& text);
+    void updateTitle(); // a hosting platform learns the names of the cases too
     // Editors and views forget what they show, for it is about to go.
     void resetGuiState();
     // For the automatic updates of a monitored run: only what changes no object stays usable.
@@ -69,7 +70,6 @@ class AppWindow : public MainWindowIF {
     void startEngine(const std::function<void(const QString&)>& tellStep);
     void provideCommands();
     void updatePanels();
-    void updateTitle();
     void interruptOperation();
     void undoOrRedo(bool isRedo);
     void closeCase();

@@ -62,8 +62,12 @@ void HostChannel::read() {
     const int count = socket_->recvSome(data, sizeof data);
     if (count > 0)
         codec_.feed(data, static_cast<std::size_t>(count));
-    for (yol::ChannelFrame frame; codec_.next(frame);)
-        send("DONE", serve(frame.kind, QString::fromStdString(frame.payload)) ? "ok" : "failed");
+    for (yol::ChannelFrame frame; codec_.next(frame);) {
+        const bool isDone = serve(frame.kind, QString::fromStdString(frame.payload));
+        if (engine().isConnected())
+            window_.updateTitle(); // the next request may come before the panel update
+        send("DONE", isDone ? "ok" : "failed");
+    }
     if (count > 0 && !codec_.broken())
         return notifier_.setEnabled(true);
     // The platform is gone, and with it the place where the work would have been kept.

@@ -1,8 +1,10 @@
 #include "Orvo/src/charts/ChartsArea.h"
 
 #include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/charts/ChartEditor.h"
 #include "Orvo/src/charts/ChartPicture.h"
 #include "Orvo/src/charts/ChartView.h"
+#include "Orvo/src/editors/Editors.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/Workspaces.h"
 #include "yol/GuiPlot/Plot.h"
@@ -58,6 +60,8 @@ void printChart(ChartView& view) {
 } // namespace
 
 void plugInCharts(MainWindowIF& window) {
+    registerEditor("CHART",
+                   [](QWidget* parent, const QString&, const QString& name) { return new ChartEditor(parent, name); });
     auto* page = new ObjectWorkspace(nullptr, "Chart Viewer");
     auto* view = new ChartView(page, true);
     page->addPanel(view);

@@ -12,15 +12,15 @@
 ColourMapSelectorParamWgt::ColourMapSelectorParamWgt(QWidget* parent, const QString& name)
     : ColourMapParamWgt(parent, name) {
     QToolButton* button = addButton("…", "Insert, edit, duplicate or delete a color map");
-    connect(button, &QToolButton::clicked, this, [this, button] {
-        using Self = ColourMapSelectorParamWgt;
-        QMenu menu;
-        menu.addAction(yol::getIcon("new"), QUserMsg("Insert"), this, &Self::menuSelectInsert);
-        menu.addAction(yol::getIcon("edit"), QUserMsg("Edit"), this, [this] { runEditor(currentColourMapName()); });
-        menu.addAction(yol::getIcon("copy"), QUserMsg("Duplicate"), this, &Self::menuSelectDuplicate);
-        menu.addAction(yol::getIcon("trash"), QUserMsg("Delete"), this, &Self::menuSelectDelete)
-            ->setEnabled(colourMapStorage(currentColourMapName()) != "System");
-        menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
+    using Self = ColourMapSelectorParamWgt;
+    auto* menu = new QMenu(this);
+    menu->addAction(yol::getIcon("new"), QUserMsg("Insert"), this, &Self::menuSelectInsert);
+    menu->addAction(yol::getIcon("edit"), QUserMsg("Edit"), this, [this] { runEditor(currentColourMapName()); });
+    menu->addAction(yol::getIcon("copy"), QUserMsg("Duplicate"), this, &Self::menuSelectDuplicate);
+    QAction* deletion = menu->addAction(yol::getIcon("trash"), QUserMsg("Delete"), this, &Self::menuSelectDelete);
+    connect(button, &QToolButton::clicked, this, [this, button, menu, deletion] {
+        deletion->setEnabled(colourMapStorage(currentColourMapName()) != "System");
+        menu->popup(button->mapToGlobal(button->rect().bottomLeft()));
     });
 }
 

@@ -1,6 +1,8 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/tests/ExportFixture.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 
 #include <numeric>
 
@@ -159,4 +161,17 @@ TEST_F(Export, FailuresAreExplainedAndLeaveTheOldFile) {
     EXPECT_CONTAINS(failureOf([] { run("> export overwrite=on, filename=/dev/full\n"); }), "'/dev/full'");
     for (const auto& entry : std::filesystem::directory_iterator(folder))
         EXPECT_NE(entry.path().extension(), ".tmp");
+}
+
+TEST_F(Export, AnInterruptLeavesTheOldFile) {
+    load("exchanger.res", writeExchanger, "", 100);
+    const std::string old = write("Location List = Inlet");
+    struct Impatient : ProgressAbortMode {
+        bool isAbortRequested() override { return true; }
+    } user;
+    ProgressTracker::setUser(nullptr, &user);
+    for (const std::string type : {"Generic", "STL"})
+        EXPECT_THROW(write("Export Type = " + type + "\nPrecision = 3"), Interrupt) << type;
+    ProgressTracker::setUser(nullptr, nullptr);
+    EXPECT_EQ(read(), old);
 }

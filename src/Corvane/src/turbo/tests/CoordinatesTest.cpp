@@ -3,6 +3,8 @@
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
 
+#include <fstream>
+
 namespace yol {
 namespace {
 
@@ -175,6 +177,28 @@ TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {
     const std::string answer = ask("convert mts to xyz, " + picked.toString() + "," + domain("Rotor"));
     EXPECT_LT((Triplet(StringUtilities::stringToVector(answer, ',')) - vertices[some]).length(), 1e-4);
     EXPECT_EQ(ask("convert mts to xyz, 7, 0, 0.5,"), "");
+}
+
+// A flat view can't be turned, so it must not keep the direction of the frame before.
+TEST_F(TurboCoordinates, AViewThatChangesItsFrameLooksLikeANewOne) {
+    resultswriter::writeAnnulus(folder + "annulus.res", 300);
+    const auto shell = [&](const std::string& line) { return std::system(("cd " + folder + " && " + line).c_str()); };
+    const auto picture = [](const std::string& frame, const std::string& name) {
+        return "VIEW: View 1\n  Coord Transform = " + frame + "\nEND\n> print " + name +
+               ".ppm, Width=200, Height=150\n";
+    };
+    const auto session = [&](const std::string& text) {
+        std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"
+                                              << "> load filename=annulus.res\n> turbo init\n"
+                                              << text;
+        return shell(LUMORA_BIN "/engine -b session.cse");
+    };
+    ASSERT_EQ(session(picture("2D Meridional", "new")), 0);
+    ASSERT_EQ(
+        session(picture("Cartesian", "first") + picture("2D Meridional", "changed") + picture("Cartesian", "back")), 0);
+    ASSERT_EQ(session("> setcamera viewport=1, camera=Isometric X\n" + picture("2D Meridional", "turned")), 0);
+    for (const std::string pair : {"new.ppm changed.ppm", "new.ppm turned.ppm", "first.ppm back.ppm"})
+        EXPECT_EQ(shell("test $(cmp -l " + pair + " | wc -l) -lt 500"), 0) << pair;
 }
 
 TEST_F(TurboCoordinates, AreToldToProgramsInC) {

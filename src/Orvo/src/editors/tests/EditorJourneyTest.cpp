@@ -3,10 +3,12 @@
 #include "Orvo/src/widgets/ColourMapPanel.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <gtest/gtest.h>
 
+#include <QFile>
 #include <QSlider>
 #include <QTest>
 
@@ -276,6 +278,34 @@ TEST(Editors, KeepAColourMapForTheNextStart) {
     const auto kept = yol::ColourMap::fromString(user.value("/COLOUR MAP:Wärme", "Colour Map Colours").toStdString());
     EXPECT_EQ(kept.getNumColours(), points + 1);
     EXPECT_NEAR(kept.getColourAt(0.6f).opacity, 0.75, 0.02);
+}
+
+TEST(Editors, ForgetAColourMapThatWasDeletedFromItsSelector) {
+    User user("duct");
+    const QString map = "/COLOUR MAP:Heat", selector = "Insert, edit, duplicate or delete a color map";
+    user.menu("Insert", "Contour").name("Bands").press(selector).menu("Duplicate").name("Heat");
+    user.check("Make available for other cases").press("Apply").press("Close").press("Apply");
+    EXPECT_TRUE(user.value("/CONTOUR:Bands", "Colour Map").endsWith("Heat"));
+
+    user.restart({"-f", user.makeResults("duct", "other.res")});
+    user.menu("Insert", "Contour").name("Bands").choose("Color Map", "Heat").press("Apply");
+    user.press(selector).menu("Delete").press("Delete").press("Apply").restart();
+    EXPECT_FALSE(engine().doesObjectExist(map));
+}
+
+TEST(Editors, RereadImportedTracksAndKeepTheirLimit) {
+    User user("swirl");
+    const QString tracks = "/PARTICLE TRACK:DRELIN PT for Water Liquid";
+    ASSERT_TRUE(QFile::rename(user.file("swirl.xml"), user.file("a,b.xml")));
+    user.send(yol::QStringActionBuilder("import")
+                  .addParam("filename", user.file("a,b.xml"))
+                  .addParam("type", "DRELIN PT")
+                  .getZAQ());
+    edit(user, tracks).choose("Limits Option", "User Specified").choose("Limit Type", "Diameter").press("Apply");
+    user.press("Reread");
+    EXPECT_EQ(user.box().toStdString(), "");
+    EXPECT_EQ(user.read("Limit Type"), "Diameter");
+    EXPECT_EQ(user.value(tracks, "Track Limit Type"), "Diameter");
 }
 
 TEST(Editors, CompareTwoDifferentCases) {

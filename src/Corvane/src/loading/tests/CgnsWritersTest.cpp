@@ -1,0 +1,212 @@
+// The many ways in which programs write CGNS files.
+
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
+#include "yol/GeomDataAccess/FunctionCalculator.h"
+
+#include <filesystem>
+
+using namespace yol;
+using namespace yol::cgnsNodes;
+
+namespace {
+
+constexpr int bar2 = 3, tri3 = 5, quad4 = 7, hexa8 = 17, mixed = 20, ngon = 22, nface = 23, hexa64 = 39;
+
+class CgnsWriters : public EngineFixture {
+  protected:
+    std::string open(const Nodes& bases, int container = CGIO_FILE_HDF5) {
+        const std::string path = folder + "file" + std::to_string(++files_) + ".cgns";
+        writeFile(path, bases, container);
+        warnings.clear();
+        run("> load filename=" + path + "\n");
+        EXPECT_TRUE(errors.empty()) << errors.front();
+        return path;
+    }
+    static double calculate(const char* function, const char* place, const char* variable = "X") {
+        return FunctionCalculator::instance()->evaluate(function, place, variable, "", "").getVal();
+    }
+    static const trovdi::DIVariableInfo& variable(const char* name) {
+        return TROVDI::instance()->getVariableInfoMap("").at(name);
+    }
+    std::string allWarnings() const {
+        std::string all;
+        for (const std::string& warning : warnings)
+            all += warning;
+        return all;
+    }
+
+  private:
+    int files_ = 0;
+};
+
+Node connectivity(Longs numbers) {
+    return array("ElementConnectivity", std::move(numbers));
+}
+Node condition(const std::string& name, const char* where, Ints range, const std::string& family = "") {
+    return {name,
+            "BC_t",
+            "BCWall",
+            {location(where), {"PointRange", "IndexRange_t", range}, {"FamilyName", "FamilyName_t", family}}};
+}
+Node conditions(Nodes all) {
+    return {"ZoneBC", "ZoneBC_t", {}, std::move(all)};
+}
+Node cube(const Nodes& parts) {
+    return with(zone("Cube", {8, 1, 0}, lattice(2, 2, 2)), parts);
+}
+Node hexahedron() {
+    return section("Cells", hexa8, {1, 1}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
+}
+Node block(const std::string& name, int firstX = 0) {
+    return zone(name, {4, 3, 3, 3, 2, 2, 0, 0, 0}, lattice(4, 3, 3, firstX));
+}
+
+} // namespace
+
+TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
+    const Node lid = conditions({condition("Lid", "FaceCenter", {2, 2})});
+    const Longs faces = {1, 3, 4, 2, 5, 6, 8, 7, 1, 2, 6, 5, 2, 4, 8, 6, 4, 3, 7, 8, 3, 1, 5, 7};
+    Longs counted, cubic = {1, 2, 4, 3, 5, 6, 8, 7};
+    for (size_t i = 0; i < faces.size(); i += 4)
+        counted.insert(counted.end(), {4, faces[i], faces[i + 1], faces[i + 2], faces[i + 3]});
+    cubic.resize(64, 1);
+    const Node both = connectivity({hexa8, 1, 2, 4, 3, 5, 6, 8, 7, quad4, 5, 6, 8, 7});
+    const Node polygons = section("Faces", ngon, {1, 6},
+                                  {connectivity(faces), array("ElementStartOffset", Ints{0, 4, 8, 12, 16, 20, 24})});
+    const std::map<std::string, Nodes> ways = {
+        {"mixed", {section("All", mixed, {1, 2}, {both}), lid}},
+        {"mixed with offsets",
+         {section("All", mixed, {1, 2}, {both, array("ElementStartOffset", Longs{0, 9, 14})}), lid}},
+        {"section alone",
+         {hexahedron(), section("Lid", mixed, {2, 3}, {connectivity({tri3, 1, 1, 1, quad4, 5, 6, 8, 7})})}},
+        {"cubic",
+         {section("Cells", hexa64, {1, 1}, {connectivity(cubic)}),
+          section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})}},
+        {"by its parent", {hexahedron(), section("Top", quad4, {2, 2}, {array("ParentData", Ints{1, 0, 6, 0})}), lid}},
+        {"counted polyhedra",
+         {section("Faces", ngon, {1, 6}, {connectivity(counted)}),
+          section("Cells", nface, {7, 7}, {connectivity({6, 1, 2, 3, 4, 5, 6})}), lid}},
+        {"parents of polygons",
+         {with(polygons, {array("ParentElements", Ints{7, 7, 7, 7, 7, 7, 0, 0, 0, 0, 0, 0})}), lid}}};
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF})
+        for (const auto& [way, parts] : ways) {
+            SCOPED_TRACE(way);
+            open({base("Base", 3, {cube(parts)})}, container);
+            EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+            EXPECT_NEAR(calculate("areaInt", "Lid", "Z"), 1, 1e-6);
+        }
+}
+
+TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
+    const Node fluid{"FamilyName", "FamilyName_t", "FLUID"};
+    open({base("Base", 3,
+               {with(block("A"), {fluid, conditions({condition("Top", "CellCenter", {1, 1, 2, 3, 2, 2}, "WALL"),
+                                                     condition("End", "IFaceCenter", {1, 1, 1, 1, 2, 1})})}),
+                with(block("B", 3), {fluid, conditions({condition("WALL", "Vertex", {1, 1, 3, 4, 3, 3}, "WALL")})})})});
+    EXPECT_NEAR(calculate("area", "WALL"), 12, 1e-5);
+    EXPECT_NEAR(calculate("areaAve", "WALL", "Z"), 2, 1e-5);
+    EXPECT_NEAR(calculate("area", "End"), 2, 1e-5);
+    EXPECT_NEAR(calculate("volume", "FLUID"), 24, 1e-5);
+}
+
+TEST_F(CgnsWriters, NeverShowTheValuesOfAnotherStep) {
+    const auto pressure = [](const char* name, double value) {
+        return solution(name, {array("Pressure", Reals(8, value))});
+    };
+    const Node times{"Times", "BaseIterativeData_t", Ints{3}, {array("TimeValues", Reals{1, 2, 3})}};
+    const Node pointers{"Steps", "ZoneIterativeData_t", {}, {array("FlowSolutionPointers", std::string(96, 'x'))}};
+    const auto at = [&](const std::string& path, int step) {
+        run("> load filename=" + path + ", timestep=" + std::to_string(step) + "\n");
+        return scalar("Pressure", TROVDI::instance()->getImp("", "")->getDomainNames()[0]);
+    };
+    std::string path = open(
+        {base("Base", 3,
+              {times, cube({hexahedron(), pointers, pressure("At10", 3), pressure("At8", 1), pressure("At9", 2)})})});
+    for (const int step : {1, 2, 3})
+        EXPECT_EQ(at(path, step), std::vector(8, float(step)));
+
+    path = open({base("Base", 3, {times, cube({hexahedron(), pressure("At1", 1), pressure("At3", 3)})})});
+    EXPECT_TRUE(allWarnings().ends_with("has no solution: 2")) << allWarnings();
+    EXPECT_EQ(at(path, 1), std::vector(8, 1.f));
+    for (const float value : at(path, 2))
+        EXPECT_FALSE(isDefined(value));
+}
+
+TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
+    const Node values = solution("Values", {array("velocity_x", Reals(6, 3)), array("velocity_y", Reals(6, 4))});
+    const Node west = conditions({condition("West", "Vertex", {1, 1, 1, 2})});
+    const Node sheet = with(zone("Plane", {3, 2, 2, 1, 0, 0}, lattice(3, 2, 1)), {values, west});
+    const Node faces =
+        with(zone("Plane", {6, 3, 0}, lattice(3, 2, 1)),
+             {values, section("Mixed", mixed, {1, 2}, {connectivity({quad4, 1, 4, 5, 2, tri3, 2, 3, 6})}),
+              section("Polygon", ngon, {3, 3}, {connectivity({3, 2, 5, 6})}),
+              section("West", bar2, {4, 4}, {connectivity({1, 4})})});
+    for (const Node& plane : {sheet, faces}) {
+        open({base("Base", 2, {plane})});
+        EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
+        EXPECT_NEAR(calculate("area", "West"), 0.02, 1e-7);
+        EXPECT_NEAR(calculate("areaInt", "Plane Front", "Velocity"), 10, 1e-5);
+        EXPECT_EQ(variable("Velocity").units, "m s^-1");
+    }
+}
+
+TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
+    const Node rind{"Rind", "Rind_t", Ints{1, 0, 0, 0}};
+    const Node wall = with(zone("Wall", {2, 2, 1, 1, 0, 0},
+                                {array("CoordinateX", Reals{0, 1, 0, 1}), array("CoordinateY", Reals{0, 0, 3, 3}),
+                                 array("CoordinateZ", Reals{0, 0, 4, 4})}),
+                           {solution("Values", {location("CellCenter"), rind, array("pressure", Reals{-1, 7})})});
+    const Node walls = base("Walls", 2, {{"DataClass", "DataClass_t", "NormalizedByUnknownDimensional"}, wall});
+    for (const Nodes& bases : {Nodes{walls}, Nodes{base("Base", 3, {cube({hexahedron()})}), walls}}) {
+        open(bases);
+        EXPECT_EQ(allWarnings(), "");
+        EXPECT_NEAR(calculate("areaInt", "Wall", "Pressure"), 35, 1e-4);
+        EXPECT_EQ(variable("Pressure").units, "");
+    }
+}
+
+TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {
+    Reals pressure;
+    for (int cell = 0; cell < 12; ++cell)
+        pressure.push_back(10 * (cell % 3));
+    const Node joint{"All", "GridConnectivity_t", "Block", {{"PointRange", "IndexRange_t", Ints{1, 8}}}};
+    open({base("Base", 3,
+               {with(block("Block"), {solution("Values", {location("CellCenter"), array("Pressure", pressure)})}),
+                cube({hexahedron(), {"Joints", "ZoneGridConnectivity_t", {}, {joint}}})})});
+    run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Pressure\nEND\n");
+    EXPECT_NEAR(calculate("minVal", "Block", "Slope"), 10, 1e-3);
+    EXPECT_NEAR(calculate("maxVal", "Block", "Slope"), 10, 1e-3);
+    EXPECT_FALSE(TROVDI::instance()->isResObject("Cube Outer Faces", ""));
+}
+
+TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        const std::string grid = "grid" + std::to_string(container) + ".cgns";
+        writeFile(folder + grid, {base("Base", 3, {cube({hexahedron()})})}, container);
+        const std::string path = open({base("Base", 3,
+                                            {cube({{"Cells", "", "/Base/Cube/Cells", {}, grid},
+                                                   {"Lost", "", "/Base/Lost", {}, "lost.cgns"},
+                                                   section("Wire", bar2, {2, 2}, {connectivity({1, 2})}),
+                                                   section("Odd", 99, {3, 3}, {connectivity({1})})})})},
+                                      container);
+        ASSERT_EQ(warnings.size(), 1u);
+        for (const char* part : {"Lost (lost.cgns)", "Wire", "Odd"})
+            EXPECT_NE(warnings[0].find(part), std::string::npos) << warnings[0];
+
+        const std::string cut = path + ".cut.cgns";
+        std::filesystem::copy_file(path, cut);
+        std::filesystem::resize_file(cut, 1500);
+        try {
+            run("> load filename=" + cut + "\n");
+        } catch (const std::exception& refusal) {
+            errors.push_back(refusal.what());
+        }
+        ASSERT_EQ(errors.size(), 1u);
+        EXPECT_NE(errors[0].find("incomplete"), std::string::npos) << errors[0];
+        errors.clear();
+        EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+    }
+}

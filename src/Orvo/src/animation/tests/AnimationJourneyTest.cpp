@@ -1,0 +1,83 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/base/ConfigStore.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+#include <QProcess>
+#include <QSlider>
+#include <QTreeWidget>
+
+namespace {
+
+const QString plane = "PLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\n  Colour Mode = Variable\n"
+                      "  Colour Variable = Pressure\nEND\n> show /PLANE:Cut, view=/VIEW:View 1\n";
+
+struct FrameCounter : QObject {
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        frames += event->type() == QEvent::Paint && watched->inherits("QOpenGLWidget");
+        return false;
+    }
+    int frames = 0;
+};
+
+// Plays without end, until some frames were drawn and the user stops it.
+void playAndStop(User& user, const std::function<void()>& stop) {
+    FrameCounter counter;
+    qApp->installEventFilter(&counter);
+    user.withoutWaiting([&] {
+        user.press("Play the animation");
+        user.waitUntil([&] { return counter.frames > 5 && ConfigStore::instance()->isProcessing(); }, "frames");
+        stop();
+    });
+    user.waitUntil([] { return engine().isSettled(); }, "the end");
+}
+
+TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
+    User user("pump");
+    user.send(plane).menu("Tools", "Animation").press("Timestep Animation").press("To First Timestep");
+    EXPECT_EQ(user.press("Next Timestep").value("/DATA READER/CASE:Case pump", "Current Timestep"), "1");
+    std::set<int> shown;
+    QObject listener;
+    QObject::connect(user.visible<QSlider>().first(), &QSlider::valueChanged, &listener,
+                     [&](int index) { shown.insert(index); });
+    user.check("More Animation Options").check("Save Movie").type("File", "run").choose("Format", "MPEG4");
+    user.press("Options").choose("Image Size", "320 x 240").press("OK");
+    user.press("Repeat forever").press("Play the animation");
+    EXPECT_TRUE(user.box().contains("cannot be combined"));
+    user.press("OK").press("Repeat forever").press("Play the animation");
+    QProcess probe;
+    probe.start("ffprobe", {"-v", "error", "-show_entries", "stream=width,nb_frames", "-of", "csv=p=0", "run.mp4"});
+    probe.waitForFinished();
+    EXPECT_EQ(QString(probe.readAllStandardOutput()).trimmed(), "320,11");
+    EXPECT_EQ(shown.size(), 11u);
+
+    user.check("Save Movie", false).press("Repeat forever");
+    playAndStop(user, [&] { user.key(Qt::Key_Escape); });
+}
+
+TEST(Animation, QuickAndKeyframeAnimationsPlayAndStop) {
+    User user("duct");
+    user.send(plane).menu("Tools", "Animation").select("Cut");
+    playAndStop(user, [&] { user.press("Stop the animation"); });
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.5, 1e-5);
+
+    user.press("Keyframe Animation").press("New").send("PLANE: Cut\n  X = 1.6 [m]\nEND\n").press("New").press("New");
+    QTreeWidget* list = user.visible<QTreeWidget>().first();
+    ASSERT_EQ(list->topLevelItemCount(), 3);
+    user.select(list->topLevelItem(1)->text(0)).type("# of Frames", "5").select(list->topLevelItem(0)->text(0));
+    EXPECT_EQ(list->topLevelItem(1)->text(1), "12");
+    EXPECT_EQ(list->topLevelItem(2)->text(1), "18");
+    for (int round = 0; round < 2; ++round) { // also when the keyframe is the current frame already
+        user.send("PLANE: Cut\n  X = 1 [m]\nEND\n").press("Edit Keyframe");
+        user.waitUntil([&] { return std::abs(user.evaluate("areaAve(X)@Cut") - 0.5) < 1e-4; });
+    }
+    user.press("To Beginning").press("Next Frame");
+    user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2"; });
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.6, 1e-4);
+    user.check("More Animation Options").press("Repeat forever");
+    playAndStop(user, [&] { user.key(Qt::Key_Escape); });
+    EXPECT_EQ(user.value("/ANIMATION", "Playback Status"), "Stopped");
+    EXPECT_EQ(user.read("F"), user.value("/ANIMATION", "Current Frame"));
+}
+
+} // namespace

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "yol/GuiWidgets/ObjectEditControllerBase.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
+
+class ChartSeriesPanel;
+class QCheckBox;
+
+// A chart with its series and lines. Until Apply, Undo and Redo take back the adding and deleting of series.
+class ChartEditor : public ZAQObjectEditor, public EditorActionHandler {
+  public:
+    ChartEditor(QWidget* parent, const QString& name);
+
+    bool handleAction(Action action) override;
+    bool isReadyToApply() override;
+    void setDefaultGuiState() override;
+
+  protected:
+    void updateAction() override;
+
+  private:
+    void addRefreshRow();
+    bool areSeriesReady();
+    bool areNamesDistinct();
+    bool areDivisionsReady();
+
+    ChartSeriesPanel* series_;
+    QCheckBox *refreshThis_, *refreshAll_;
+};

@@ -1,0 +1,63 @@
+#include "Orvo/journey/User.h"
+#include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/charts/ChartDialogs.h"
+#include "Orvo/src/charts/ChartView.h"
+#include "yol/GuiPlot/Plot.h"
+#include "yol/GuiProxy/EngineInterface.h"
+
+#include <QTextBrowser>
+
+namespace {
+
+Chart chartOf(const QString& path) {
+    ChartView view;
+    view.setChartPath(path);
+    return view.getPlot().chart();
+}
+
+TEST(ChartEditor, MakesChangesAndDeletesSeries) {
+    User user("duct");
+    user.send("LINE: Axis\n  Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 2 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    user.menu("Insert", "Chart").name("Rise").press("Apply");
+    EXPECT_TRUE(user.box().contains("The data series location is missing."));
+    user.press("Edit").choose("Location", "Axis").tab("X Axis").choose("Variable", "X").press("Apply");
+    ASSERT_EQ(chartOf("/CHART:Rise").lines.size(), 1u);
+    EXPECT_NEAR(chartOf("/CHART:Rise").lines[0].y.back(), 120, 1e-2);
+
+    user.tab("Data Series").press("Statistics");
+    EXPECT_TRUE(
+        user.visible<QTextBrowser>().first()->toPlainText().contains(QRegularExpression("Mean\\s+(110|1\\.10*e)")));
+    user.key(Qt::Key_Escape).press("Export").chooseFile("rise.csv");
+    EXPECT_TRUE(QFileInfo::exists(user.file("rise.csv")));
+
+    user.press("New").type("Name", "Measured").choose("Data Source", "File");
+    user.type("File", user.file("rise.csv")).key(Qt::Key_Tab).press("Apply");
+    ASSERT_EQ(chartOf("/CHART:Rise").lines.size(), 2u);
+    EXPECT_NEAR(chartOf("/CHART:Rise").lines[1].y.back(), 120, 1e-2);
+    user.tab("Line Display").choose("Line Style", "Dash").press("Apply");
+    EXPECT_EQ(user.value("/CHART:Rise/CHART SERIES:Series 2/CHART LINE:Chart Line 1", "Chart Line Style"), "Dash");
+
+    // A deletion outlasts the undoing of a later step.
+    user.tab("Data Series").select("Series 1 (Axis)").press("Delete").press("New").menu("Edit", "Undo").press("Apply");
+    EXPECT_EQ(engine().getObjectsByTypeAndPath("CHART SERIES", "/CHART:Rise"), QStringVector{"Series 2"});
+    EXPECT_EQ(sortDivisions({"2 [cm]", "5 [mm]", "1 [m]"}), (QStringList{"5 [mm]", "2 [cm]", "1 [m]"}));
+}
+
+TEST(ChartEditor, TurnsAHistoryIntoAHistogram) {
+    User user("pump");
+    user.send("POINT: Spot\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n").menu("Insert", "Chart").name("Run");
+    user.choose("Type", "XY - Transient or Sequence").tab("Data Series").choose("Location", "Spot").press("Apply");
+    ASSERT_EQ(chartOf("/CHART:Run").lines.size(), 1u);
+    EXPECT_EQ(chartOf("/CHART:Run").lines[0].y.size(), 11u);
+
+    user.tab("General").check("Fast Fourier Transform");
+    user.press("Reference Values").type("Length", "2").press("OK");
+    EXPECT_TRUE(user.value("/DATA READER", "Reference Length").startsWith("2"));
+
+    user.choose("Type", "Histogram").tab("X Axis").choose("Variable", "X").press("User Defined");
+    user.type("Division Values", "50 [cm], 0 [m], 2 [m]").press("Edit the divisions").press("OK").press("Sort");
+    EXPECT_EQ(user.press("Apply").value("/CHART:Run", "Histogram Divisions").remove(' '), "0[m],0.5[m],2[m]");
+    EXPECT_EQ(chartOf("/CHART:Run").lines.size(), 1u);
+}
+
+} // namespace

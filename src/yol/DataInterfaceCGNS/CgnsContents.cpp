@@ -1,0 +1,141 @@
+#include "yol/DataInterfaceCGNS/CgnsContents.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <algorithm>
+#include <cfloat>
+
+namespace yol {
+
+namespace {
+
+using Source = CgnsZone::Patch::Source;
+
+// Where the file names no part of the surface, it is one boundary. Zones that others surround have none.
+void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
+    const bool hasJoints = !zone.patches.empty();
+    const bool isNamed = std::ranges::any_of(zone.patches, [](const auto& patch) { return patch.donorZone.empty(); });
+    if (zone.isLayer()) {
+        zone.patches.push_back({zone.name + " Front", "", Source::front});
+        zone.patches.push_back({zone.name + " Back", "", Source::back});
+    }
+    if (isNamed)
+        return;
+    zone.patches.push_back({zone.name + " Outer Faces", "", Source::remainingFaces});
+    if (hasJoints &&
+        readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets.back().count == 0)
+        zone.patches.pop_back();
+}
+
+} // namespace
+
+CgnsContents::CgnsContents(const CgnsFile& file) {
+    readZones(file);
+    if (zones.empty())
+        makeLayers(file);
+    for (CgnsZone& zone : zones)
+        addOuterFaces(file, zone);
+    readSteps(file);
+    readUnits(file);
+}
+
+std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {
+    std::vector<const CgnsZone*> all;
+    for (const std::vector<CgnsZone>* list : {&zones, &surfaces})
+        for (const CgnsZone& zone : *list)
+            all.push_back(&zone);
+    return all;
+}
+
+void CgnsContents::readZones(const CgnsFile& file) {
+    const std::vector<std::string>& links = file.brokenLinks();
+    if (!links.empty())
+        omissions["links that lead nowhere"].insert(links.begin(), links.end());
+    std::set<std::string> names;
+    for (const CgnsNode* base : file.root().all("CGNSBase_t")) {
+        for (const CgnsNode* particles : base->all("ParticleZone_t"))
+            omissions["particles"].insert(particles->name);
+        for (const CgnsNode* node : base->all("Zone_t")) {
+            CgnsZone zone(file, *base, *node, omissions);
+            if (!names.insert(zone.name).second)
+                zone.name = base->name + " " + zone.name;
+            const CgnsNode* grid = node->labelled("GridCoordinates_t");
+            if (zone.dimension < 2)
+                omissions["zones without cells or faces"].insert(zone.name);
+            else if (!grid || !grid->labelled("DataArray_t"))
+                omissions["zones without coordinates"].insert(zone.name);
+            else
+                (zone.dimension == 3 ? zones : surfaces).push_back(std::move(zone));
+        }
+    }
+    if (!zones.empty() || !surfaces.empty())
+        return;
+    std::string reason = "The file contains no mesh.";
+    for (const auto& [what, which] : omissions)
+        reason += "\nIt has " + what + ": " + StringUtilities::setToString(which, ',') + ".";
+    throw trovdi::DIFailure(trovdi::errorCode::noMesh, reason);
+}
+
+// Faces that all lie in one plane across an axis are a two-dimensional case.
+void CgnsContents::makeLayers(const CgnsFile& file) {
+    constexpr double flatness = 1e-9, thickness = 0.01; // of the longest side
+    double low[3] = {DBL_MAX, DBL_MAX, DBL_MAX}, high[3] = {-DBL_MAX, -DBL_MAX, -DBL_MAX};
+    for (const CgnsZone& zone : surfaces) {
+        const std::vector<double> xyz = zone.readVertices<double>(file, 0);
+        for (size_t i = 0; i < xyz.size(); ++i) {
+            low[i % 3] = std::min(low[i % 3], xyz[i]);
+            high[i % 3] = std::max(high[i % 3], xyz[i]);
+        }
+    }
+    const double sides[3] = {high[0] - low[0], high[1] - low[1], high[2] - low[2]};
+    const auto [shortest, longest] = std::ranges::minmax_element(sides);
+    if (!(*shortest < flatness * *longest))
+        return;
+    zones.swap(surfaces);
+    for (CgnsZone& zone : zones) {
+        zone.layerAxis = int(shortest - sides);
+        zone.layerThickness = thickness * *longest;
+    }
+}
+
+// The first base that has steps gives them to the case.
+void CgnsContents::readSteps(const CgnsFile& file) {
+    std::map<const CgnsNode*, std::vector<CgnsStep>> stepsOfBase;
+    for (const CgnsZone* zone : zonesAndSurfaces()) {
+        std::vector<CgnsStep>& own = stepsOfBase[zone->base];
+        if (own.empty())
+            own = readCgnsSteps(file, *zone);
+        if (steps.empty())
+            steps = own;
+    }
+    if (steps.empty() && std::ranges::any_of(zonesAndSurfaces(), [](auto* zone) { return !zone->solutions.empty(); }))
+        steps.push_back({});
+    for (std::vector<CgnsZone>* list : {&zones, &surfaces})
+        for (CgnsZone& zone : *list)
+            assignToSteps(file, stepsOfBase[zone.base], steps, zone, omissions);
+}
+
+// Units stand with the base, a zone, or only with the data.
+void CgnsContents::readUnits(const CgnsFile& file) {
+    static const std::map<std::string, std::string> symbols = {
+        {"Kilogram", "kg"},   {"Gram", "g"},        {"Slug", "slug"}, {"PoundMass", "lb"}, {"Meter", "m"},
+        {"Centimeter", "cm"}, {"Millimeter", "mm"}, {"Foot", "ft"},   {"Inch", "in"},      {"Second", "s"},
+        {"Kelvin", "K"},      {"Celsius", "C"},     {"Celcius", "C"}, {"Rankine", "R"},    {"Fahrenheit", "F"},
+        {"Degree", "degree"}, {"Radian", "radian"}};
+    const CgnsZone& zone = *zonesAndSurfaces().front();
+    std::vector<const CgnsNode*> places = {zone.base, zone.node};
+    for (const char* label : {"GridCoordinates_t", "FlowSolution_t"})
+        if (const CgnsNode* data = zone.node->labelled(label))
+            places.insert(places.end(), {data, data->labelled("DataArray_t")});
+    units.resize(5);
+    for (const CgnsNode* place : places) {
+        const std::vector<std::string> names = file.names(place ? place->labelled("DimensionalUnits_t") : nullptr);
+        for (size_t q = 0; q < std::min(names.size(), units.size()); ++q)
+            if (units[q].empty() && symbols.contains(names[q]))
+                units[q] = symbols.at(names[q]);
+    }
+}
+
+} // namespace yol

@@ -1,0 +1,220 @@
+#include "yol/DataInterfaceCGNS/CgnsPatches.h"
+
+#include "yol/DataInterfaceCGNS/FaceFinder.h"
+
+#include <algorithm>
+
+namespace yol {
+
+namespace {
+
+using Patch = CgnsZone::Patch;
+
+// --- Structured zones
+
+// Indices from 1, both ends included.
+struct Box {
+    CgnsZone::Size from = {1, 1, 1}, to = {1, 1, 1};
+};
+
+// A range is one box, a list one for each point.
+std::vector<Box> boxesOf(const CgnsZone& zone, const Patch& patch) {
+    const size_t axes = size_t(zone.dimension), size = patch.isRange ? 2 * axes : axes;
+    std::vector<Box> boxes;
+    for (size_t at = 0; at + size <= patch.points.size(); at += size) {
+        Box& box = boxes.emplace_back();
+        for (size_t d = 0; d < axes; ++d) {
+            const auto [low, high] = std::minmax(patch.points[at + d], patch.points[at + size - axes + d]);
+            box.from[d] = std::clamp(low, 1, zone.vertexSize[d]);
+            box.to[d] = std::clamp(high, 1, zone.vertexSize[d]);
+        }
+    }
+    return boxes;
+}
+
+// The axis that a patch of faces or cells is normal to.
+size_t normalAxis(const CgnsZone& zone, const Patch& patch, const std::vector<Box>& boxes) {
+    if (const size_t named = std::string_view("IJK").find(patch.location[0]); named < size_t(zone.dimension))
+        return named;
+    const auto likelihood = [&](size_t d) {
+        const int index = boxes[0].from[d];
+        if (std::ranges::any_of(boxes, [&](const Box& box) { return box.from[d] != index || box.to[d] != index; }))
+            return 0;
+        if (index == zone.vertexSize[d])
+            return 4;
+        return zone.cellSize[d] == 1 ? 2 : index == 1 || index == zone.cellSize[d] ? 3 : 1;
+    };
+    size_t best = 0;
+    for (size_t d = 1; d < size_t(zone.dimension); ++d)
+        if (likelihood(d) > likelihood(best))
+            best = d;
+    return best;
+}
+
+template <class F>
+void forEachVertex(const CgnsZone& zone, const Box& box, F visit) {
+    for (int k = box.from[2]; k <= box.to[2]; ++k)
+        for (int j = box.from[1]; j <= box.to[1]; ++j)
+            for (int i = box.from[0]; i <= box.to[0]; ++i)
+                visit(i + (j - 1 + (k - 1) * zone.vertexSize[1]) * zone.vertexSize[0]);
+}
+
+void addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
+    const Patch& patch = zone.patches[size_t(number)];
+    std::vector<Box> boxes = boxesOf(zone, patch);
+    if (boxes.empty())
+        return;
+    const size_t normal = normalAxis(zone, patch, boxes);
+    const int steps[3] = {1, zone.vertexSize[0], zone.vertexSize[0] * zone.vertexSize[1]};
+    const int u = steps[(normal + 1) % 3], w = steps[(normal + 2) % 3];
+    for (Box& box : boxes) {
+        for (size_t d = 0; d < 3; ++d)
+            if (d != normal)
+                box.to[d] = std::min(box.to[d], zone.cellSize[d]);
+        // The last cells stand for the faces behind them.
+        const int index = box.to[normal];
+        box.from[normal] = box.to[normal] = index > 1 && index == zone.cellSize[normal] ? index + 1 : index;
+        forEachVertex(zone, box, [&](int v) { finder.addFace(number, std::array{v, v + u, v + u + w, v + w}); });
+    }
+}
+
+// --- Patches of vertices
+
+std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
+    const size_t count = size_t(zone.vertices());
+    std::vector<char> isInPatch(size_t(zone.meshVertices()), 0);
+    const auto mark = [&](int vertex) {
+        if (vertex >= 1 && size_t(vertex) <= count)
+            isInPatch[size_t(vertex) - 1] = isInPatch[isInPatch.size() - count + size_t(vertex) - 1] = 1;
+    };
+    if (zone.isStructured)
+        for (const Box& box : boxesOf(zone, patch))
+            forEachVertex(zone, box, mark);
+    else if (patch.isRange)
+        for (int vertex = std::max(patch.points[0], 1); vertex <= std::min(patch.points[1], int(count)); ++vertex)
+            mark(vertex);
+    else
+        std::ranges::for_each(patch.points, mark);
+    return isInPatch;
+}
+
+// --- Patches of elements
+
+// The corners of the faces of a cell, both in the order of the standard.
+const std::vector<std::vector<size_t>>& facesOf(int shape) {
+    static const std::map<int, std::vector<std::vector<size_t>>> faces = {
+        {cgnsShape::unknown, {}},
+        {cgnsShape::triangle, {{0, 1}, {1, 2}, {2, 0}}},
+        {cgnsShape::quadrilateral, {{0, 1}, {1, 2}, {2, 3}, {3, 0}}},
+        {cgnsShape::tetrahedron, {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}}},
+        {cgnsShape::pyramid, {{0, 3, 2, 1}, {0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}}},
+        {cgnsShape::prism, {{0, 1, 4, 3}, {1, 2, 5, 4}, {2, 0, 3, 5}, {0, 2, 1}, {3, 4, 5}}},
+        {cgnsShape::hexahedron, {{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {0, 4, 7, 3}, {4, 5, 6, 7}}}};
+    return faces.at(faces.contains(shape) ? shape : int(cgnsShape::unknown));
+}
+
+// Patches name faces, which the file gives by their corners or by their parents, or else the cells beside them.
+class ElementPatches {
+  public:
+    ElementPatches(const CgnsFile& file, const CgnsZone& zone, FaceFinder& finder)
+        : file_(file), zone_(zone), finder_(finder) {}
+
+    void add(int number) {
+        const Patch& patch = zone_.patches[size_t(number)];
+        for (const CgnsSection& section : zone_.sections) {
+            std::vector<size_t> elements;
+            if (patch.isRange)
+                for (int64_t e = std::max(patch.points[0], section.first); e <= std::min(patch.points[1], section.last);
+                     ++e)
+                    elements.push_back(size_t(e - section.first));
+            else
+                for (const int e : patch.points)
+                    if (section.holds(e))
+                        elements.push_back(size_t(e - section.first));
+            if (elements.empty() || !section.node)
+                continue;
+            if (section.connectivity())
+                addElements(number, section, elements);
+            else
+                addByParents(number, section, elements);
+        }
+    }
+
+  private:
+    const CgnsElements& read(const CgnsSection& section) {
+        return sections_.try_emplace(&section, file_, section).first->second;
+    }
+
+    void addFace(int patch, std::span<const int> corners) {
+        if (!zone_.isLayer())
+            return finder_.addFace(patch, corners);
+        const int64_t copy = zone_.vertices(), a = corners[0], b = corners[1];
+        finder_.addFace(patch, std::array{a, b, a + copy, b + copy});
+    }
+
+    // `position` counts from 1; 0 means all.
+    void addFacesOfCell(int patch, const CgnsSection& section, size_t cell, int position) {
+        const auto& faces = facesOf(section.shapeOf(cell));
+        for (size_t f = 0; f < faces.size(); ++f) {
+            if (position > 0 && f + 1 != size_t(position))
+                continue;
+            std::vector<int> corners;
+            for (const size_t corner : faces[f])
+                corners.push_back(read(section)[cell][corner]);
+            addFace(patch, corners);
+        }
+        if (position <= 0)
+            finder_.keepOuterFacesOnly(patch);
+    }
+
+    void addElements(int patch, const CgnsSection& section, const std::vector<size_t>& elements) {
+        const bool meansCells = zone_.patches[size_t(patch)].location == "CellCenter";
+        for (const size_t element : elements)
+            if (const int dimension = cgnsShape::dimension(section.shapeOf(element)); dimension == zone_.dimension - 1)
+                addFace(patch, read(section)[element]);
+            else if (dimension == zone_.dimension && meansCells)
+                addFacesOfCell(patch, section, element, 0);
+    }
+
+    void addByParents(int patch, const CgnsSection& section, const std::vector<size_t>& elements) {
+        const std::vector<int> parents = section.readParents(file_), positions = section.readPositionsInParents(file_);
+        for (size_t i = 0; i < elements.size() && !parents.empty(); ++i) {
+            const size_t side = elements[i] + (parents[elements[i]] > 0 ? 0 : section.count());
+            for (const CgnsSection& cells : zone_.sections)
+                if (const size_t cell = size_t(parents[side]) - size_t(cells.first);
+                    cells.holds(parents[side]) && cgnsShape::dimension(cells.shapeOf(cell)) == zone_.dimension)
+                    addFacesOfCell(patch, cells, cell, positions.empty() ? 0 : positions[side]);
+        }
+    }
+
+    const CgnsFile& file_;
+    const CgnsZone& zone_;
+    FaceFinder& finder_;
+    std::map<const CgnsSection*, CgnsElements> sections_; // those read so far
+};
+
+} // namespace
+
+std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
+                                              const std::vector<trovdi::DIElementSet>& sets) {
+    FaceFinder finder(zone.patches.size(), size_t(zone.meshVertices()));
+    ElementPatches ofElements(file, zone, finder);
+    for (int p = 0; p < int(zone.patches.size()); ++p) {
+        const Patch& patch = zone.patches[size_t(p)];
+        if (patch.source == Patch::Source::remainingFaces)
+            finder.addRemainingFaces(p);
+        else if (patch.source == Patch::Source::back) // it follows the front
+            finder.addPlanesOfLayer(p, p - 1);
+        else if (patch.source != Patch::Source::points)
+            continue;
+        else if (patch.isAtVertices())
+            finder.addVertices(p, markVertices(zone, patch));
+        else if (zone.isStructured)
+            addBlockFaces(zone, p, finder);
+        else
+            ofElements.add(p);
+    }
+    return finder.find(sets);
+}
+
+} // namespace yol

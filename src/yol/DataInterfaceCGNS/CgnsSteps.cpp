@@ -1,0 +1,177 @@
+#include "yol/DataInterfaceCGNS/CgnsSteps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace yol {
+
+namespace {
+
+using Solution = CgnsZone::Solution;
+using Steps = std::vector<CgnsStep>;
+
+// Solutions of the same fields whose names differ only by a number, in the order of that: (number, position in zone).
+using Row = std::vector<std::pair<double, size_t>>;
+
+std::vector<Row> findRows(const CgnsZone& zone) {
+    constexpr const char* digits = "0123456789";
+    std::map<std::string, Row> byKind;
+    for (size_t s = 0; s < zone.solutions.size(); ++s) {
+        const Solution& solution = zone.solutions[s];
+        if (!solution.isConstant)
+            continue;
+        std::string name = solution.node->name;
+        const size_t at = name.find_first_of(digits);
+        const double number = at == std::string::npos ? -1 : std::atof(name.c_str() + at);
+        std::erase_if(name, [](unsigned char c) { return std::isdigit(c) || c == '.'; });
+        byKind[name + (solution.isAtCells ? "/cells/" : "/vertices/") + solution.fields[0]->name].emplace_back(number,
+                                                                                                               s);
+    }
+    std::vector<Row> rows;
+    for (auto& [kind, row] : byKind) {
+        std::ranges::sort(row);
+        rows.push_back(std::move(row));
+    }
+    return rows;
+}
+
+// Iteration numbers serve as timestep numbers where they ascend, as they should.
+void giveNumbers(Steps& steps) {
+    bool areNumbers = true;
+    int last = -1;
+    for (const CgnsStep& step : steps) {
+        areNumbers &= step.iteration > last && step.iteration < 1'000'000'000;
+        last = step.iteration.value_or(last);
+    }
+    for (size_t i = 0; i < steps.size(); ++i)
+        steps[i].number = areNumbers ? *steps[i].iteration : int(i + 1);
+}
+
+void assign(Solution& solution, size_t step) {
+    solution.isConstant = false;
+    solution.steps.insert(step);
+}
+
+// False when the zone has no pointers.
+bool followPointers(const CgnsFile& file, size_t steps, CgnsZone& zone) {
+    const CgnsNode* iterative = zone.node->labelled("ZoneIterativeData_t");
+    if (!iterative)
+        return false;
+    std::map<std::string, Solution*> byName;
+    for (Solution& solution : zone.solutions)
+        byName[solution.node->name] = &solution;
+    bool hasPointers = false;
+    for (const CgnsNode& array : iterative->children) {
+        if (!array.name.starts_with("FlowSolution"))
+            continue;
+        hasPointers = true;
+        const std::vector<std::string> names = file.names(&array);
+        for (size_t step = 0; step < std::min(names.size(), steps); ++step)
+            if (const auto named = byName.find(names[step]); named != byName.end())
+                assign(*named->second, step);
+    }
+    const std::vector<std::string> grids = file.names(iterative->named("GridCoordinatesPointers"));
+    for (size_t step = 0; step < std::min(grids.size(), steps); ++step)
+        zone.gridOfStep.push_back(zone.node->named(grids[step]));
+    return hasPointers;
+}
+
+void followNames(const Steps& steps, bool hasPointers, CgnsZone& zone, CgnsOmissions& omissions) {
+    const bool arePointersWrong = hasPointers && std::ranges::all_of(zone.solutions, &Solution::isConstant);
+    const bool hasIterations = steps[0].iteration.has_value();
+    for (const Row& row : findRows(zone)) {
+        if (row.size() == 1 && (!arePointersWrong || steps.size() == 1))
+            continue; // values that don't change
+        for (size_t i = 0; i < row.size(); ++i) {
+            const auto [number, position] = row[i];
+            Solution& solution = zone.solutions[position];
+            solution.isConstant = false;
+            const auto step = std::ranges::find_if(
+                steps, [&](const CgnsStep& s) { return (hasIterations ? s.iteration : s.number) == number; });
+            if (row.size() == steps.size())
+                assign(solution, i);
+            else if (step != steps.end())
+                assign(solution, size_t(step - steps.begin()));
+            else if (row.size() == 1) // what a run leaves behind is its last state
+                assign(solution, steps.size() - 1);
+            else
+                omissions["solutions of no known timestep"].insert(solution.node->name);
+        }
+    }
+}
+
+bool isSame(const CgnsStep& a, const CgnsStep& b) {
+    if (a.time && b.time && std::abs(*a.time - *b.time) > 1e-6 * std::abs(*a.time))
+        return false;
+    return a.iteration && b.iteration ? a.iteration == b.iteration : (a.time && b.time) || a.number == b.number;
+}
+
+// From the steps of a further base to those of the case.
+void translate(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone, CgnsOmissions& omissions) {
+    if (std::ranges::equal(ofBase, ofCase, isSame))
+        return;
+    std::vector<const CgnsNode*> grids(zone.gridOfStep.empty() ? 0 : ofCase.size());
+    for (size_t own = 0; own < zone.gridOfStep.size(); ++own)
+        for (size_t step = 0; step < ofCase.size(); ++step)
+            if (isSame(ofBase[own], ofCase[step]))
+                grids[step] = zone.gridOfStep[own];
+    zone.gridOfStep = std::move(grids);
+    for (Solution& solution : zone.solutions) {
+        for (const size_t own : std::exchange(solution.steps, {})) {
+            solution.isConstant |= ofBase[own].iteration.value_or(0) < 0; // written before the run
+            for (size_t step = 0; step < ofCase.size(); ++step)
+                if (isSame(ofBase[own], ofCase[step]))
+                    solution.steps.insert(step);
+        }
+        if (!solution.isConstant && solution.steps.empty())
+            omissions["solutions of no known timestep"].insert(solution.node->name);
+    }
+}
+
+void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions) {
+    std::set<size_t> covered;
+    bool changes = false;
+    for (const Solution& solution : zone.solutions) {
+        covered.insert(solution.steps.begin(), solution.steps.end());
+        changes |= !solution.isConstant;
+        if (solution.isConstant &&
+            zone.findSolution(solution.fields[0]->name, solution.isAtCells, SIZE_MAX) != &solution)
+            omissions["further solutions with the same variables"].insert(solution.node->name);
+    }
+    for (size_t step = 0; step < steps.size() && changes; ++step)
+        if (!covered.contains(step))
+            omissions["timesteps for which a zone has no solution"].insert(std::to_string(steps[step].number));
+}
+
+} // namespace
+
+Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {
+    Steps steps;
+    if (const CgnsNode* iterative = zone.base->labelled("BaseIterativeData_t")) {
+        const std::vector<double> times = file.read<double>(iterative->named("TimeValues"));
+        const std::vector<int> iterations = file.read<int>(iterative->named("IterationValues"));
+        steps.resize(std::max(times.size(), iterations.size()));
+        for (size_t i = 0; i < times.size(); ++i)
+            steps[i].time = times[i];
+        for (size_t i = 0; i < iterations.size(); ++i)
+            steps[i].iteration = iterations[i];
+    }
+    for (const Row& row : steps.empty() ? findRows(zone) : std::vector<Row>())
+        if (row.size() > 1 && steps.empty())
+            for (const auto& [number, position] : row)
+                steps.push_back({.iteration = int(std::min(number, 1e9))});
+    giveNumbers(steps);
+    return steps;
+}
+
+void assignToSteps(const CgnsFile& file, const Steps& ofBase, const Steps& ofCase, CgnsZone& zone,
+                   CgnsOmissions& omissions) {
+    if (!ofBase.empty()) {
+        followNames(ofBase, followPointers(file, ofBase.size(), zone), zone, omissions);
+        translate(ofBase, ofCase, zone, omissions);
+    }
+    noteGaps(ofCase, zone, omissions);
+}
+
+} // namespace yol

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "yol/DataInterfaceCGNS/CgnsZone.h"
+
+#include <optional>
+
+namespace yol {
+
+struct CgnsStep {
+    int number = 0; // as users see it
+    std::optional<double> time{};
+    std::optional<int> iteration{};
+};
+
+// The steps of a zone's base. Where that has none, a row of numbered solutions in the zone makes them.
+std::vector<CgnsStep> readCgnsSteps(const CgnsFile&, const CgnsZone&);
+
+// Finds the steps of the case that the zone's solutions and grids belong to: by the zone's pointers, and else by the
+// numbers in their names.
+void assignToSteps(const CgnsFile&, const std::vector<CgnsStep>& ofBase, const std::vector<CgnsStep>& ofCase, CgnsZone&,
+                   CgnsOmissions&);
+
+} // namespace yol

@@ -1,0 +1,311 @@
+#include "yol/DataInterfaceCGNS/CgnsZone.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <algorithm>
+#include <climits>
+
+namespace yol {
+
+namespace {
+
+// The boundary types of the engine.
+std::string boundaryType(const std::string& condition) {
+    static constexpr std::pair<const char*, const char*> types[] = {
+        {"BCWall", "WALL"},         {"BCInflow", "INLET"},         {"BCTunnelInflow", "INLET"},
+        {"BCOutflow", "OUTLET"},    {"BCTunnelOutflow", "OUTLET"}, {"BCExtrapolate", "OUTLET"},
+        {"BCSymmetry", "SYMMETRY"}, {"BCFarfield", "OPEN"}};
+    for (const auto& [start, type] : types)
+        if (condition.starts_with(start))
+            return type;
+    return "";
+}
+
+// Zones and families may be named with their base.
+std::string lastPart(const std::string& path) {
+    return path.substr(path.rfind('/') + 1);
+}
+
+std::vector<std::string> readFamilies(const CgnsFile& file, const CgnsNode& node) {
+    std::vector<std::string> families;
+    for (const char* label : {"FamilyName_t", "AdditionalFamilyName_t"})
+        for (const CgnsNode* family : node.all(label))
+            if (const std::string name = lastPart(file.text(family)); !name.empty())
+                families.push_back(name);
+    return families;
+}
+
+std::string readLocation(const CgnsFile& file, const CgnsNode& node) {
+    const std::string location = file.text(node.labelled("GridLocation_t"));
+    return location.empty() ? "Vertex" : location;
+}
+
+void readPeriodicity(const CgnsFile& file, CgnsZone::Patch& joint) {
+    const CgnsNode* property = joint.node->labelled("GridConnectivityProperty_t");
+    const CgnsNode* periodic = property ? property->labelled("Periodic_t") : nullptr;
+    if (!periodic)
+        return;
+    for (const auto& [name, values] :
+         {std::pair("RotationCenter", +joint.centre), {"RotationAngle", +joint.rotation}}) {
+        const std::vector<float> stored = file.read<float>(periodic->named(name));
+        std::copy_n(stored.begin(), std::min<size_t>(stored.size(), 3), values);
+    }
+    joint.type = "PERIODIC";
+    joint.periodicKind = std::ranges::count(joint.rotation, 0.f) < 3 ? 2 : 1;
+}
+
+bool touches(const CgnsZone::Patch& patch, const CgnsSection& section) {
+    if (patch.isRange)
+        return patch.points[0] <= section.last && patch.points[1] >= section.first;
+    return std::ranges::any_of(patch.points, [&](int element) { return section.holds(element); });
+}
+
+} // namespace
+
+const CgnsNode* CgnsZone::Solution::field(const std::string& name) const {
+    const auto found = std::ranges::find(fields, name, &CgnsNode::name);
+    return found == fields.end() ? nullptr : *found;
+}
+
+CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNode& zoneNode, CgnsOmissions& omissions)
+    : name(zoneNode.name), base(&baseNode), node(&zoneNode), families(readFamilies(file, zoneNode)) {
+    readSize(file);
+    if (!isStructured)
+        readSections(file, omissions);
+    if (dimension < 2)
+        return;
+    readConditions(file, omissions);
+    readJoints(file);
+    addSectionPatches();
+    readSolutions(file, omissions);
+    for (const CgnsNode* part : node->all("ZoneSubRegion_t"))
+        omissions["subregions"].insert(part->name);
+    for (const CgnsNode* part : node->all("DiscreteData_t"))
+        omissions["discrete data"].insert(part->name);
+}
+
+void CgnsZone::readSize(const CgnsFile& file) {
+    const std::vector<int> size = file.read<int>(node);
+    const size_t axes = size.size() / 3;
+    isStructured = file.text(node->labelled("ZoneType_t")) != "Unstructured";
+    if (axes < 1 || axes > (isStructured ? 3 : 1))
+        trovdi::failInconsistentMesh("sizes", "zone " + name);
+    dimension = 0;
+    double count = 1;
+    for (size_t d = 0; d < axes; ++d) {
+        vertexSize[d] = size[d];
+        cellSize[d] = isStructured ? std::max(size[d], 2) - 1 : size[axes + d];
+        dimension += size[d] > 1;
+        count *= size[d];
+        if (size[d] < 0 || cellSize[d] < 0 || count > INT_MAX / 2)
+            trovdi::failInconsistentMesh("sizes", "zone " + name);
+    }
+    file.checkSize(vertices());
+    if (vertices() == 0)
+        dimension = 0;
+    // A block that is one vertex thick is a sheet.
+    if (isStructured && dimension == 2)
+        for (size_t d = 0; d < 2; ++d)
+            if (vertexSize[d] == 1) {
+                std::swap(vertexSize[d], vertexSize[d + 1]);
+                std::swap(cellSize[d], cellSize[d + 1]);
+            }
+}
+
+void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
+    for (const CgnsNode* elements : node->all("Elements_t"))
+        if (CgnsSection section(file, *elements); section.count() > 0)
+            sections.push_back(std::move(section));
+    std::ranges::sort(sections, {}, &CgnsSection::first);
+    const auto has = [&](int wanted) {
+        return std::ranges::any_of(sections, [&](const CgnsSection& s) { return s.hasDimension(wanted); });
+    };
+    const auto isFaceOfCells = [](const CgnsSection& s) {
+        return s.shape == cgnsShape::polygon && (s.node->named("ParentElements") || s.node->named("ParentData"));
+    };
+    if (!has(3) && cells() > 0 && std::ranges::any_of(sections, isFaceOfCells)) {
+        file.checkSize(cells());
+        if (cells() + sections.back().last >= INT_MAX)
+            trovdi::failInconsistentMesh("sizes", "zone " + name);
+        CgnsSection polyhedra;
+        polyhedra.name = "Polyhedra";
+        polyhedra.shape = cgnsShape::polyhedron;
+        polyhedra.first = sections.back().last + 1;
+        polyhedra.last = sections.back().last + int(cells());
+        sections.push_back(std::move(polyhedra));
+    }
+    dimension = has(3) ? 3 : has(2) ? 2 : 0;
+    for (const CgnsSection& section : sections) {
+        if (section.hasDimension(-1))
+            omissions["elements of an unknown kind"].insert(section.name);
+        if (section.hasDimension(0) || (dimension != 2 && section.hasDimension(1)))
+            omissions["line and point elements"].insert(section.name);
+    }
+}
+
+bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& patch) const {
+    patch.location = readLocation(file, owner);
+    for (const std::string_view kind : {"PointRange", "PointList", "ElementRange", "ElementList"})
+        if (const CgnsNode* points = owner.named(kind); points && patch.points.empty()) {
+            patch.points = file.read<int>(points);
+            patch.isRange = kind.ends_with("Range");
+            if (kind.starts_with("Element") && patch.isAtVertices())
+                patch.location = "FaceCenter";
+        }
+    if (patch.points.empty() || (patch.isRange && patch.points.size() != size_t(isStructured ? 2 * dimension : 2)))
+        return false;
+    if (isStructured || !patch.isAtVertices())
+        return true;
+    // Writers forget to say that they mean elements; and where a section has the faces, these are more exact.
+    for (const CgnsSection& section : sections) {
+        const std::vector<int> range = {section.first, section.last};
+        if (section.hasDimension(dimension - 1) && !section.hasDimension(dimension) &&
+            (section.name == patch.name || (patch.isRange && patch.points == range))) {
+            patch.points = range;
+            patch.isRange = true;
+            patch.location = "FaceCenter";
+        }
+    }
+    if (std::ranges::max(patch.points) > vertices())
+        patch.location = "FaceCenter";
+    return true;
+}
+
+void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
+    for (const CgnsNode* conditions : node->all("ZoneBC_t"))
+        for (const CgnsNode* condition : conditions->all("BC_t")) {
+            Patch patch{condition->name, boundaryType(file.text(condition))};
+            patch.families = readFamilies(file, *condition);
+            for (const std::string& familyName : patch.families)
+                if (const CgnsNode* family = base->named(familyName); family && patch.type.empty())
+                    patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
+            if (readPoints(file, *condition, patch) && (dimension < 3 || patch.location != "EdgeCenter"))
+                patches.push_back(std::move(patch));
+            else
+                omissions["boundary conditions without faces"].insert(patch.name);
+        }
+}
+
+void CgnsZone::readJoints(const CgnsFile& file) {
+    const CgnsNode* joints = node->labelled("ZoneGridConnectivity_t");
+    if (!joints)
+        return;
+    for (const char* label : {"GridConnectivity_t", "GridConnectivity1to1_t"})
+        for (const CgnsNode* joint : joints->all(label)) {
+            Patch patch{joint->name, "INTERFACE"};
+            patch.node = joint;
+            patch.donorZone = lastPart(file.text(joint));
+            readPeriodicity(file, patch);
+            // Zones that overlap have no faces in common.
+            if (file.text(joint->labelled("GridConnectivityType_t")) != "Overset" && readPoints(file, *joint, patch))
+                patches.push_back(std::move(patch));
+        }
+}
+
+// Many writers name parts of the surface by their elements alone.
+void CgnsZone::addSectionPatches() {
+    if (std::ranges::any_of(patches, [](const Patch& p) { return p.isAtVertices() && p.donorZone.empty(); }))
+        return;
+    const bool hasPolyhedra = std::ranges::count(sections, int(cgnsShape::polyhedron), &CgnsSection::shape) > 0;
+    for (const CgnsSection& section : sections) {
+        if (!section.hasDimension(dimension - 1) || (hasPolyhedra && section.shape == cgnsShape::polygon) ||
+            std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }))
+            continue;
+        Patch patch{section.hasDimension(dimension) ? section.name + " Faces" : section.name};
+        patch.points = {section.first, section.last};
+        patch.isRange = true;
+        patch.location = "FaceCenter";
+        patches.push_back(std::move(patch));
+    }
+}
+
+void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
+    for (const CgnsNode* values : node->all("FlowSolution_t")) {
+        const std::string location = readLocation(file, *values);
+        Solution solution{values, location == "CellCenter" || (dimension == 2 && location == "FaceCenter"), {}};
+        const int64_t needed = solution.isAtCells ? cells() : vertices();
+        for (const CgnsNode* field : values->all("DataArray_t"))
+            if (!solution.isAtCells && location != "Vertex")
+                omissions["values on faces or edges"].insert(field->name);
+            else if (field->count() < needed || field->type == "C1" || values->named("PointList"))
+                omissions["values for only a part of a zone"].insert(field->name);
+            else
+                solution.fields.push_back(field);
+        if (!solution.fields.empty())
+            solutions.push_back(std::move(solution));
+    }
+}
+
+const CgnsZone::Solution* CgnsZone::findSolution(const std::string& field, bool atCells, size_t step) const {
+    const Solution* constant = nullptr;
+    bool changes = false;
+    for (const Solution& solution : solutions) {
+        if (solution.isAtCells != atCells || !solution.field(field))
+            continue;
+        if (solution.steps.contains(step))
+            return &solution;
+        changes |= !solution.isConstant;
+        if (solution.isConstant && !constant)
+            constant = &solution;
+    }
+    return changes ? nullptr : constant;
+}
+
+template <class Vector>
+Vector CgnsZone::readCore(const CgnsFile& file, const CgnsNode& parent, const CgnsNode& array, bool atCells) const {
+    Vector values = file.read<typename Vector::value_type, Vector>(&array);
+    const Size& size = atCells ? cellSize : vertexSize;
+    const size_t count = size_t(atCells ? cells() : vertices());
+    if (values.size() == count)
+        return values;
+    std::vector<int> rind = file.read<int>(parent.labelled("Rind_t"));
+    rind.resize(6);
+    size_t whole[3];
+    for (size_t d = 0; d < 3; ++d)
+        whole[d] = size_t(size[d]) + size_t(rind[2 * d]) + size_t(rind[2 * d + 1]);
+    const double expected = double(whole[0]) * double(whole[1]) * double(whole[2]);
+    if (std::ranges::min(rind) < 0 || expected > double(values.size()) ||
+        (isStructured && expected < double(values.size())))
+        file.failDamaged(array.name + " of zone " + name + " has a wrong length");
+    Vector core(count);
+    auto to = core.begin();
+    for (size_t k = size_t(rind[4]); k < size_t(rind[4] + size[2]); ++k)
+        for (size_t j = size_t(rind[2]); j < size_t(rind[2] + size[1]); ++j)
+            to = std::copy_n(values.data() + size_t(rind[0]) + (j + k * whole[1]) * whole[0], size[0], to);
+    return core;
+}
+
+FieldValues CgnsZone::readField(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
+    return readCore<FieldValues>(file, *solution.node, field, solution.isAtCells);
+}
+
+template <class T>
+std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
+    const CgnsNode* grid = step < gridOfStep.size() ? gridOfStep[step] : nullptr;
+    grid = grid ? grid : node->named("GridCoordinates");
+    grid = grid ? grid : node->labelled("GridCoordinates_t");
+    const size_t count = size_t(vertices());
+    std::vector<T> xyz = largeVector<T>(size_t(meshVertices()) * 3);
+    int axes = 0;
+    for (size_t c = 0; c < 3 && grid; ++c) {
+        const CgnsNode* array = grid->named(std::string("Coordinate") + "XYZ"[c]);
+        if (!array)
+            continue;
+        ++axes;
+        const auto values = readCore<std::vector<T, UnfilledAllocator<T>>>(file, *grid, *array, false);
+        parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+            for (size_t v = begin; v < end; ++v)
+                xyz[v * 3 + c] = values[v];
+        });
+    }
+    if (axes < dimension)
+        throw trovdi::DIFailure(trovdi::errorCode::noMesh, "Zone " + name + " has no Cartesian coordinates.");
+    for (size_t i = 0; i < count * 3 && isLayer(); ++i)
+        xyz[count * 3 + i] = xyz[i] + T(int(i % 3) == layerAxis ? layerThickness : 0);
+    return xyz;
+}
+template std::vector<float> CgnsZone::readVertices(const CgnsFile&, size_t) const;
+template std::vector<double> CgnsZone::readVertices(const CgnsFile&, size_t) const;
+
+} // namespace yol

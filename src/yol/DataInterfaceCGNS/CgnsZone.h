@@ -1,0 +1,90 @@
+#pragma once
+
+#include "yol/DataInterfaceCGNS/CgnsSection.h"
+#include "yol/Utilities/FieldValues.h"
+
+#include <array>
+#include <map>
+#include <set>
+
+namespace yol {
+
+// What a file holds and can't be shown: names, by the reason.
+using CgnsOmissions = std::map<std::string, std::set<std::string>>;
+
+// A zone of a CGNS file: its elements, boundaries and solutions; everything but the large arrays.
+struct CgnsZone {
+    using Size = std::array<int, 3>;
+
+    // A part of the zone's surface.
+    struct Patch {
+        // remainingFaces: the outer faces that belong to no other patch. front, back: the planes of a layer.
+        enum class Source { points, remainingFaces, front, back };
+
+        std::string name;
+        std::string type{}; // "WALL", "INLET" …; "INTERFACE" for joints
+        Source source = Source::points;
+        std::vector<std::string> families{};
+        std::vector<int> points{}; // indices or numbers from 1: a list, or the two ends of a range
+        bool isRange = false;
+        std::string location = "Vertex"; // of the points
+        const CgnsNode* node = nullptr;  // of a joint: it has the points on the other side
+        std::string donorZone{};         // of a joint
+        int periodicKind = 0;            // of a joint: 1 translational, 2 rotational, about the axis
+        float centre[3] = {}, rotation[3] = {};
+
+        bool isAtVertices() const { return location == "Vertex"; }
+    };
+    struct Solution {
+        const CgnsNode* node = nullptr;
+        bool isAtCells = false;
+        std::vector<const CgnsNode*> fields;
+        bool isConstant = true;   // it belongs to no step in particular
+        std::set<size_t> steps{}; // else to these, from 0
+
+        const CgnsNode* field(const std::string& name) const;
+    };
+
+    CgnsZone() = default;
+    CgnsZone(const CgnsFile&, const CgnsNode& base, const CgnsNode& zone, CgnsOmissions&);
+
+    std::string name;
+    const CgnsNode *base = nullptr, *node = nullptr;
+    std::vector<std::string> families;
+    bool isStructured = false;
+    int dimension = 3;                                 // of its cells
+    Size vertexSize = {1, 1, 1}, cellSize = {1, 1, 1}; // one number for unstructured zones
+    std::vector<CgnsSection> sections;                 // by element number
+    std::vector<Patch> patches;
+    std::vector<Solution> solutions;
+    std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
+    // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
+    int layerAxis = -1;
+    double layerThickness = 0;
+
+    bool isLayer() const { return layerAxis >= 0; }
+    int64_t vertices() const { return int64_t(vertexSize[0]) * vertexSize[1] * vertexSize[2]; } // in the file
+    int64_t cells() const { return int64_t(cellSize[0]) * cellSize[1] * cellSize[2]; }
+    int64_t meshVertices() const { return vertices() * (isLayer() ? 2 : 1); }
+
+    // x y z of each vertex of the mesh, as float or double, in the file's units.
+    template <class T>
+    std::vector<T> readVertices(const CgnsFile&, size_t step) const;
+    // The solution that has a field at a step; null when none has.
+    const Solution* findSolution(const std::string& field, bool atCells, size_t step) const;
+    // Without the rind.
+    FieldValues readField(const CgnsFile&, const Solution&, const CgnsNode& field) const;
+
+  private:
+    void readSize(const CgnsFile&);
+    void readSections(const CgnsFile&, CgnsOmissions&);
+    void readConditions(const CgnsFile&, CgnsOmissions&);
+    void readJoints(const CgnsFile&);
+    bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
+    void addSectionPatches();
+    void readSolutions(const CgnsFile&, CgnsOmissions&);
+    template <class Vector>
+    Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;
+};
+
+} // namespace yol
