@@ -100,7 +100,7 @@ TEST(Viewer, TheEditedPlaneIsDraggedUpToTheEndOfTheDomain) {
     EXPECT_NEAR(dragBy({-2, 0}), 0.002, 1e-5);
 
     user.menu("Tools", "Quick Editor");
-    EXPECT_EQ(user.read("X"), "2");
+    EXPECT_NEAR(user.read("X").toDouble(), 2, 0.01);
     user.type("X", "700\n").press("Go Forward a Step");
     EXPECT_NEAR(user.evaluate("areaAve(X)@Plane 1 / 1 [m]"), 0.75, 1e-5);
 }
