@@ -36,7 +36,7 @@ class PickHandler : public PickHandlerIF {
 
   protected:
     virtual void objectsSelected(const Picked& picked, ParamWgt* waiting); // never without objects
-    virtual void objectsPointed(const Picked&) {} // in select mode, when the pointer rests
+    virtual void objectsPointed(const Picked&) {}                          // in select mode, when the pointer rests
     // In select mode the left button drags such an object instead of the scene.
     virtual bool isDraggable(const PickData&) const { return false; }
     virtual void beginDrag(const PickData&) {}

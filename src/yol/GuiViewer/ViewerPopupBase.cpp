@@ -28,9 +28,9 @@ void ViewerPopupBase::addObjectMenu(QMenu& menu, const PickData& object, const P
     menu.addSection(yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(object.type)), object.name);
     menu.addAction(QUserMsg("Edit"), [this, path = object.path] { Q_EMIT window_.editObjectRequested(path); });
     menu.addAction(QUserMsg("Hide"), [this, path = object.path] {
- ViewUtilities::setObjectVisibility(path, false);
- recordHiddenObject(path);
-});
+        ViewUtilities::setObjectVisibility(path, false);
+        recordHiddenObject(path);
+    });
 }
 
 void ViewerPopupBase::addViewMenu(QMenu& menu) {

@@ -46,7 +46,8 @@ void PostViewerPopup::addColourMenu(QMenu& parent) {
     const bool showsVariable = isContour() || value("Colour Mode").endsWith("Variable");
     addChoices(menu, Texts::names, variableLists_.getVariablesFor(variable, locations(), maxListed),
                showsVariable ? variable : QString(), [this](const QString& name) { applyColourVariable(name); });
-    menu.addAction(QUserMsg("Other..."), [this] { applyColourVariable(variableLists_.getFirstVariableFor(locations())); });
+    menu.addAction(QUserMsg("Other..."),
+                   [this] { applyColourVariable(variableLists_.getFirstVariableFor(locations())); });
     menu.addSeparator();
     if (!isContour())
         addConstantColourMenu(*menu.addMenu(QUserMsg("Constant")));
@@ -59,18 +60,19 @@ void PostViewerPopup::addRangeItem(QMenu& menu) {
     if (value(parameter).isEmpty())
         return;
     const bool toLocal = value(parameter) == "Global";
-    menu.addAction(QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"), [this, parameter, toLocal] {
-        modify({{parameter, toLocal ? "Local" : "Global"}});
-        newPlotLocalRange_ = toLocal;
-    });
+    menu.addAction(QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"),
+                   [this, parameter, toLocal] {
+                       modify({{parameter, toLocal ? "Local" : "Global"}});
+                       newPlotLocalRange_ = toLocal;
+                   });
     menu.addSeparator();
 }
 
 void PostViewerPopup::addConstantColourMenu(QMenu& menu) {
     std::vector<std::pair<const char*, QColor>> colours = {
-        {"Red", Qt::red},     {"Green", Qt::green},     {"Blue", Qt::blue},   {"Yellow", Qt::yellow},
-        {"Cyan", Qt::cyan},   {"Magenta", Qt::magenta}, {"Black", Qt::black}, {"White", Qt::white},
-        {"Grey", QColor::fromRgbF(0.5f, 0.5f, 0.5f)}};
+        {"Red", Qt::red},       {"Green", Qt::green}, {"Blue", Qt::blue},
+        {"Yellow", Qt::yellow}, {"Cyan", Qt::cyan},   {"Magenta", Qt::magenta},
+        {"Black", Qt::black},   {"White", Qt::white}, {"Grey", QColor::fromRgbF(0.5f, 0.5f, 0.5f)}};
     if (customColour_)
         colours.insert(colours.begin(), {"Custom", *customColour_});
     const auto apply = [this](const QColor& colour) {
@@ -170,9 +172,13 @@ void PostViewerPopup::addContourItems(QMenu& menu) {
                                                DomainListExpander().expandDomainList(value("Domain List"))));
     addChoices(*menu.addMenu(QUserMsg("Variable Location")), Texts::words,
                hasFaceData ? QStringList{"Vertex", "Face"} : QStringList{"Vertex"}, usesFaces ? "Face" : "Vertex",
-               [this](const QString& place) { modify({{"Use Face Values", stringFromBool(place == "Face")}}); });
+               [this](const QString& place) {
+                   modify({{"Use Face Values", stringFromBool(place == "Face")}});
+               });
     addChoices(*menu.addMenu(QUserMsg("Number of Contours")), Texts::names, {"6", "11", "16", "21", "51", "101"},
-               value("Number of Contours"), [this](const QString& count) { modify({{"Number of Contours", count}}); });
+               value("Number of Contours"), [this](const QString& count) {
+                   modify({{"Number of Contours", count}});
+               });
 }
 
 void PostViewerPopup::addSymbolMenu(QMenu& parent) {
@@ -187,7 +193,10 @@ void PostViewerPopup::addSymbolMenu(QMenu& parent) {
     bool isNumber = false;
     const double size = value("Symbol Size").toDouble(&isNumber);
     for (const auto& [label, newSize] : {std::pair{"Reduce Size", size / 2}, {"Enlarge Size", size * 2}})
-        menu.addAction(QUserMsg(label), [this, text = QString::number(newSize)] { modify({{"Symbol Size", text}}); })
+        menu.addAction(QUserMsg(label),
+                       [this, text = QString::number(newSize)] {
+                           modify({{"Symbol Size", text}});
+                       })
             ->setEnabled(hasSymbols && isNumber);
 }
 
@@ -201,7 +210,8 @@ void PostViewerPopup::addVectorVariableMenu(QMenu& parent) {
     };
     const QString current = value("Variable");
     addChoices(menu, Texts::names, variableLists_.getVectorVariablesFor(current, locations()), current, apply);
-    menu.addAction(QUserMsg("Other..."), [this, apply] { apply(variableLists_.getFirstVectorVariableFor(locations())); });
+    menu.addAction(QUserMsg("Other..."),
+                   [this, apply] { apply(variableLists_.getFirstVectorVariableFor(locations())); });
 }
 
 // ---- Sampling and averaging
@@ -209,7 +219,9 @@ void PostViewerPopup::addVectorVariableMenu(QMenu& parent) {
 void PostViewerPopup::addSamplingMenu(QMenu& menu) {
     addChoices(*menu.addMenu(QUserMsg("Sampling")), Texts::words,
                {"Equally Spaced", "Random", "Rectangular Grid", "Vertex", "Face Center", "Free Edge"},
-               value(samplingMethod), [this](const QString& method) { modify({{samplingMethod, method}}); });
+               value(samplingMethod), [this](const QString& method) {
+                   modify({{samplingMethod, method}});
+               });
 }
 
 void PostViewerPopup::addNumberMenu(QMenu& parent) {
@@ -218,16 +230,17 @@ void PostViewerPopup::addNumberMenu(QMenu& parent) {
         return;
     const bool isCloud = picked_.type == "POINT CLOUD";
     const bool countsSamples = !isTrack() && (method == "Equally Spaced" || (isCloud && method == "Random"));
-    const QStringList counts = isCloud || isVector() ? QStringList{"20", "100", "500", "1000", "5000"}
-                                                     : QStringList{"10", "25", "50", "100"};
+    const QStringList counts =
+        isCloud || isVector() ? QStringList{"20", "100", "500", "1000", "5000"} : QStringList{"10", "25", "50", "100"};
     const char* title = isCloud      ? (countsSamples ? "Number of Samples" : "Number of Points")
                         : isVector() ? "Number of Vectors"
                         : isTrack()  ? "Number of Tracks"
                                      : "Number of Streamlines";
     QMenu& menu = *parent.addMenu(QUserMsg(title));
     if (countsSamples)
-        return addChoices(menu, Texts::words, counts, value("Number of Samples"),
-                          [this](const QString& count) { modify({{"Number of Samples", count}}); });
+        return addChoices(menu, Texts::words, counts, value("Number of Samples"), [this](const QString& count) {
+            modify({{"Number of Samples", count}});
+        });
 
     const QString limited = isTrack() ? "Max Tracks" : "Max Number", mode = "Reduction or " + limited,
                   maximum = isTrack() ? "Maximum Number of Tracks" : "Maximum Number of Items";
@@ -246,5 +259,7 @@ void PostViewerPopup::addAveragingMenu(QMenu& menu) {
     const QStringList modes = {"None", "Length", "Area", "Mass"};
     addChoices(*menu.addMenu(QUserMsg("Circ. Averaging")), Texts::words,
                picked_.type == "TURBO SURFACE" ? modes.first(2) : modes, value(averagingMode),
-               [this](const QString& mode) { modify({{averagingMode, mode}}); });
+               [this](const QString& mode) {
+                   modify({{averagingMode, mode}});
+               });
 }

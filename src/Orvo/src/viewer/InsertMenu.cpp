@@ -49,8 +49,8 @@ std::vector<QStringPair> chartLineCases() {
     std::vector<QStringPair> cases;
     if (isCaseComparisonActive())
         for (const QString& label : caseComparisonLabels())
-            cases.emplace_back(label,
-                               " (" + (label == differenceCaseLabel() ? label : caseNameForComparisonLabel(label)) + ')');
+            cases.emplace_back(
+                label, " (" + (label == differenceCaseLabel() ? label : caseNameForComparisonLabel(label)) + ')');
     else if (hasMultipleCases())
         for (const QString& name : loadedCaseNames())
             cases.emplace_back(name, " (" + name + ')');
@@ -60,7 +60,9 @@ std::vector<QStringPair> chartLineCases() {
 }
 
 void addChartSeries(const QString& chart, const QString& location, ParamCollection objects = {}) {
-    const auto seriesPath = [&chart](int number) { return chart + "/CHART SERIES:Chart Series " + QString::number(number); };
+    const auto seriesPath = [&chart](int number) {
+        return chart + "/CHART SERIES:Chart Series " + QString::number(number);
+    };
     int number = engine().countObjectsByTypeAndPath("CHART SERIES", chart) + 1;
     while (engine().doesObjectExist(seriesPath(number)))
         ++number;
@@ -122,7 +124,8 @@ void PostViewerPopup::addInsertMenu(QMenu& parent) {
 
 void PostViewerPopup::addStreamlineItems(QMenu& menu) {
     static const QStringList noSeeds = {"SUBDOMAIN", "STREAMLINE", "WIREFRAME", "VOLUME RENDERING", "INTERNAL POINT"};
-    static const QRegularExpression velocity(R"(\.(Velocity|Superficial Velocity|Velocity in Stn Frame|MFR Velocity)$)");
+    static const QRegularExpression velocity(
+        R"(\.(Velocity|Superficial Velocity|Velocity in Stn Frame|MFR Velocity)$)");
     if (isTrack() || noSeeds.contains(picked_.type))
         return;
     const QIcon icon = yol::getIcon("streamline");
@@ -146,7 +149,8 @@ ParamMap PostViewerPopup::withLooks(ParamMap values, const QString& rangeParamet
 
 ParamMap PostViewerPopup::describePlane(int axis) const {
     static const QStringList normals = {"1, 0, 0", "0, 1, 0", "0, 0, 1"};
-    ParamMap plane = withLooks({{"Option", "Point and Normal"}, {"Point", pointText(*pickPoint_)}, {"Normal", normals[axis]}});
+    ParamMap plane =
+        withLooks({{"Option", "Point and Normal"}, {"Point", pointText(*pickPoint_)}, {"Normal", normals[axis]}});
     const QString variable = variableLists_.getDefaultVariableFor(picked_.path);
     plane["Colour Mode"] = variable.isEmpty() ? "Constant" : "Variable";
     if (!variable.isEmpty())

@@ -29,7 +29,7 @@ class PostPickHandler : public PickHandler {
 
     QString currentlyEditedObject_;
     std::function<void()> queued_; // sends the newest place
-    Mover mover_; // empty for an object that cannot be moved
+    Mover mover_;                  // empty for an object that cannot be moved
     QVector3D dragTotal_;
     QTimer sendTimer_;
 };

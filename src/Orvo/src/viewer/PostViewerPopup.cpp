@@ -141,7 +141,10 @@ void PostViewerPopup::addPlaneCentreItem(QMenu& menu) {
     if (value("Option") != "Point and Normal")
         return;
     menu.addSeparator();
-    menu.addAction(QUserMsg("Set Plane Center"), [this] { modify({{"Point", pointText(*pickPoint_)}}); })
+    menu.addAction(QUserMsg("Set Plane Center"),
+                   [this] {
+                       modify({{"Point", pointText(*pickPoint_)}});
+                   })
         ->setEnabled(pickPoint_.has_value());
 }
 

@@ -33,7 +33,8 @@ std::optional<Setting> planeSetting(const QString& path) {
                    {range.min * scale, range.max * scale, units.preferred},
                    plane->distance() * scale,
                    [plane, scale](double distance) {
-                       return plane->movedBy(*plane->normal() * static_cast<float>(distance / scale - plane->distance()));
+                       return plane->movedBy(*plane->normal() *
+                                             static_cast<float>(distance / scale - plane->distance()));
                    }};
 }
 

@@ -26,8 +26,9 @@ QStringList namesOfType(const QString& type) {
 }
 
 QString deformationValue(const QString& parameter) {
-    return engine().getObjectInternalParamsByPath(deformation).value(
-        parameter, engine().getObjectParamValueByPath(deformation, parameter));
+    return engine()
+        .getObjectInternalParamsByPath(deformation)
+        .value(parameter, engine().getObjectParamValueByPath(deformation, parameter));
 }
 
 QString hiddenObjectGroupLabel(const QString& type) {
@@ -110,7 +111,9 @@ void PostViewerPopup::addViewMenu(QMenu& menu) {
     menu.addSeparator();
     if (engine().isTurboInitialized())
         addChoices(*menu.addMenu(QUserMsg("Transformation")), Texts::words, frames, frame,
-                   [view](const QString& chosen) { engine().setParameters({{view, {{"Coord Transform", chosen}}}}); });
+                   [view](const QString& chosen) {
+                       engine().setParameters({{view, {{"Coord Transform", chosen}}}});
+                   });
     if (!deformationValue("Deformation Variable").isEmpty())
         addDeformationMenu(*menu.addMenu(QUserMsg("Deformation")));
     menu.addSeparator();
@@ -118,8 +121,9 @@ void PostViewerPopup::addViewMenu(QMenu& menu) {
     menu.addSeparator();
     if (!turboViews.contains(name)) {
         const QString legend = "/DEFAULT LEGEND:Default Legend " + name;
-        QAction* entry = menu.addAction(QUserMsg("Default Legend"),
-                                        [legend](bool isShown) { ViewUtilities::setObjectVisibility(legend, isShown); });
+        QAction* entry = menu.addAction(QUserMsg("Default Legend"), [legend](bool isShown) {
+            ViewUtilities::setObjectVisibility(legend, isShown);
+        });
         entry->setCheckable(true);
         entry->setChecked(ViewUtilities::isVisibleInCurrentView(legend));
     }
@@ -160,7 +164,8 @@ void PostViewerPopup::addCopyCameraMenu(QMenu& menu, const QString& view) {
     for (const QString& other : engine().getObjectPathsByType("VIEW"))
         if (other != view)
             submenu(menu, QUserMsg("Copy Camera From")).addAction(getNameFromPath(other), [view, other] {
-                engine().sendZAQ(QString(">delete %1/CAMERA\n>copy from = %2/CAMERA, to = %1/CAMERA\n").arg(view, other));
+                engine().sendZAQ(
+                    QString(">delete %1/CAMERA\n>copy from = %2/CAMERA, to = %1/CAMERA\n").arg(view, other));
             });
 }
 
@@ -171,15 +176,16 @@ void PostViewerPopup::addDeformationMenu(QMenu& menu) {
     const auto setScale = [](double value) {
         engine().setParameters({{deformation, {{"Deformation Scale", QString::number(value, 'g', 6)}}}});
     };
-    const std::pair<const char*, double> choices[] = {{"Undeformed", 0},   {"True Scale", 1},
-                                                      {"0.5x Auto", automatic / 2}, {"Auto", automatic},
-                                                      {"2x Auto", 2 * automatic},   {"5x Auto", 5 * automatic}};
+    const std::pair<const char*, double> choices[] = {
+        {"Undeformed", 0},   {"True Scale", 1},          {"0.5x Auto", automatic / 2},
+        {"Auto", automatic}, {"2x Auto", 2 * automatic}, {"5x Auto", 5 * automatic}};
     const auto* current = std::ranges::find_if(choices, [scale](const auto& choice) {
         return std::abs(scale - choice.second) < tolerance * (choice.second == 0 ? 1 : choice.second);
     });
     const QString checked = current == std::end(choices) ? "Custom..." : current->first;
     for (const auto& [label, value] : choices)
-        addChoices(menu, Texts::words, {label}, checked, [setScale, value = value](const QString&) { setScale(value); });
+        addChoices(menu, Texts::words, {label}, checked,
+                   [setScale, value = value](const QString&) { setScale(value); });
     addChoices(menu, Texts::words, {"Custom..."}, checked, [setScale, scale](const QString&) {
         bool isAccepted = false;
         const double value =
@@ -200,6 +206,7 @@ void PostViewerPopup::addClipMenu(QMenu& menu, const QString& view) {
                isClipped ? getNameFromPath(settings.value("Clip Plane")) : QString(), [view](const QString& plane) {
                    engine().setParameters({{view, {{"Clip Scene", "On"}, {"Clip Plane", plane}}}});
                });
-    addChoices(menu, Texts::words, {"No Clipping"}, isClipped ? "" : "No Clipping",
-               [view](const QString&) { engine().setParameters({{view, {{"Clip Scene", "Off"}}}}); });
+    addChoices(menu, Texts::words, {"No Clipping"}, isClipped ? "" : "No Clipping", [view](const QString&) {
+        engine().setParameters({{view, {{"Clip Scene", "Off"}}}});
+    });
 }

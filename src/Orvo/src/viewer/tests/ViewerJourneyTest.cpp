@@ -8,6 +8,7 @@
 #include "yol/GuiViewer/ViewerWindow.h"
 
 #include <gtest/gtest.h>
+
 #include <ranges>
 
 namespace {
@@ -19,7 +20,8 @@ const QPointF emptyPlace(0.97, 0.2);
 QPointF placeOf(const QString& path, const std::function<bool(const PickHandler::Point&)>& fits = {}) {
     const ViewerWindow& viewer = *ViewerWindow::instance();
     const QList<QWidget*> parts = viewer.findChildren<QWidget*>();
-    const QSize size = (*std::ranges::find_if(parts, [](QWidget* part) { return part->inherits("QOpenGLWidget"); }))->size();
+    const QSize size =
+        (*std::ranges::find_if(parts, [](QWidget* part) { return part->inherits("QOpenGLWidget"); }))->size();
     for (int radius = 0; radius < size.height() / 2; radius += 5)
         for (double angle = 0; angle < 6.3; angle += 20.0 / (radius + 1)) {
             const QPoint at(size.width() / 2 + qRound(radius * std::cos(angle)),
@@ -133,7 +135,8 @@ void chooseEntries(User& user, const QString& path, const std::function<void()>&
     const auto entries = entriesAt(user, start);
     for (const auto& [texts, entry] : entries | std::views::reverse) {
         const QString name = texts.join(" > ");
-        const bool isOfList = texts.size() > 1 && !QStringList{"Insert", "Render", "Symbol"}.contains(texts[texts.size() - 2]);
+        const bool isOfList =
+            texts.size() > 1 && !QStringList{"Insert", "Render", "Symbol"}.contains(texts[texts.size() - 2]);
         if (name.contains(QRegularExpression("[.]{3}|Edit|Map > Insert|Probe|Reflect")) ||
             !done.insert(isOfList ? texts.first(texts.size() - 1).join(" > ") : name).second)
             continue;
@@ -145,7 +148,7 @@ void chooseEntries(User& user, const QString& path, const std::function<void()>&
         user.perform([] { mainWindow().showPage("3D Viewer"); });
         if (entry.isCheckable && !name.contains(QRegularExpression("Show (Faces|Contour Bands)"))) {
             EXPECT_EQ(entriesAt(user, place())[texts].isChecked, isOfList || !entry.isChecked);
-}
+        }
         restore();
     }
 }
@@ -156,7 +159,8 @@ void showAlone(User& user, const QString& path, const ParamMap& values) {
         if (user.value(path, name) != value)
             changed[name] = value;
     QString text = changed.empty() ? QString() : EngineInterface::makeZAQ({{path, changed}});
-    for (const QString& shown : QStringUtils::qStringToQStringList(user.value("/VIEW:View 1", "Object Visibility List")))
+    for (const QString& shown :
+         QStringUtils::qStringToQStringList(user.value("/VIEW:View 1", "Object Visibility List")))
         text += ">hide " + shown + '\n';
     user.send(text + ">show " + path);
 }
@@ -195,9 +199,11 @@ TEST(Viewer, TheEntriesOfAllMenusAreTakenAndKeepTheirCheckMarks) {
                                "/STREAMLINE:Streams", "/POINT CLOUD:Cloud"}) {
         const ParamMap values = engine().getObjectParamsByPath(path, EngineInterface::storedUnits);
         showAlone(user, path, values);
-        chooseEntries(user, path, [&] { showAlone(user, path, values); }, done);
+        chooseEntries(
+            user, path, [&] { showAlone(user, path, values); }, done);
     }
-    chooseEntries(user, {}, [] {}, done);
+    chooseEntries(
+        user, {}, [] {}, done);
 }
 
 } // namespace
