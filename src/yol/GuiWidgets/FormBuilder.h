@@ -17,8 +17,9 @@
 
 class ZAQObjectEditor;
 namespace yol {
+struct ParameterFacets;
 struct TypeDefinition;
-}
+} // namespace yol
 
 template <class Result>
 using Reader = std::function<Result(const Values&)>;
@@ -133,3 +134,4 @@ class FormBuilder {
 
 // Null for an unknown type. The definitions are read on first use.
 const yol::TypeDefinition* findTypeDefinition(const QString& type);
+const yol::ParameterFacets* findParameterFacets(const QString& type, const QString& name);

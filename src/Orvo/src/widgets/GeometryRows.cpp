@@ -99,7 +99,7 @@ void addViewTab(const FormBuilder& form) {
         tab.checkGroup("Apply Instancing Transform")
             .add<LocatorParamWgt>(
                 "Instancing Transform", "Transform",
-                LocatorOptions{.categories = {"instance-transformation"}, .dialogTitle = "Transform Selector"});
+                LocatorOptions{.categories = {"instance-transformation"}, .highlights = false, .dialogTitle = "Transform Selector"});
 }
 
 void addInstancing(const Rows& rows, bool isOfDomain) {

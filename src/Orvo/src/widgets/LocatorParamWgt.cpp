@@ -117,6 +117,8 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
     : ComboParamWgt(parent, name), options_(options) {
     setChoiceSource([this] { return listChoices(); });
     connect(addButton("…", "Location editor"), &QToolButton::clicked, this, &LocatorParamWgt::selectMultiple);
+    if (!options.highlights)
+        return;
     connect(getCombo(), &QComboBox::highlighted, this,
             [this](int row) { highlighter_.highlight(ownPart(getCombo()->itemData(row).toString()), domains_); });
     getCombo()->installEventFilter(this);
@@ -198,10 +200,6 @@ QString LocatorParamWgt::describe(const QString& value) const {
     return names.join(", ");
 }
 
-QString LocatorParamWgt::getExpandedValue() const {
-    return getLocationPaths(ownPart(getValue())).join(',');
-}
-
 void LocatorParamWgt::selectMultiple() {
     highlighter_.stopHighlighting();
     PostLocatorSelectionDialog dialog(this, getOfferedPaths(), getLocationPaths(ownPart(getValue())), options_.multiple,
@@ -241,7 +239,7 @@ QString LocatorParamWgt::withOwnPart(const QString& part) const {
 }
 
 DomainParamWgt::DomainParamWgt(QWidget* parent, const QString& name)
-    : LocatorParamWgt(parent, name, {.categories = {"domain"}, .multiple = true, .dialogTitle = "Domain Selector"}) {}
+    : LocatorParamWgt(parent, name, {.categories = {"domain"}, .multiple = true, .highlights = false, .dialogTitle = "Domain Selector"}) {}
 
 PostLocatorSelectionDialog::PostLocatorSelectionDialog(QWidget* parent, const QStringList& paths,
                                                        const QStringList& selected, bool multiple,
@@ -272,7 +270,8 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
     if (options.allowEmpty)
         return row;
     return row.whileInSight([&locator](const Values& values) {
-        if (!locator.getValue().isEmpty() || !locator.isEnabled() || engine().doesObjectExist(values.objectPath()))
+        if (!locator.getValue().isEmpty() || !locator.isEnabled() ||
+            (!values.isEdit() && engine().doesObjectExist(values.objectPath())))
             return;
         if (const Choices choices = locator.getChoices(); !choices.empty())
             locator.setValue(choices.front().value);

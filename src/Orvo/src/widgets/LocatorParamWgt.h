@@ -11,6 +11,7 @@ struct LocatorOptions {
     QStringList entries = {};    // words that stand first in the list
     bool multiple = false;
     bool allowEmpty = false; // the list has an empty entry
+    bool highlights = true;  // false for what has no place in the view
     QString dialogTitle = "Location Selector";
 };
 
@@ -31,8 +32,7 @@ class LocatorParamWgt : public ComboParamWgt {
     void setPrefixFilter(const QString& prefix);
 
     QStringList getOfferedPaths() const;
-    QString getExpandedValue() const; // as paths
-    void selectMultiple();            // the dialog
+    void selectMultiple(); // the dialog
 
   Q_SIGNALS:
     void gainedFocus(const QString& value);
@@ -72,6 +72,6 @@ class PostLocatorSelectionDialog : public LocatorSelectionDialog {
 };
 
 Row addDomains(const Rows& rows, const QString& name = "Domain List");
-// Offers the locations in the form's domains, but not the edited object. A new object starts with the first of them,
-// unless the value may be empty.
+// Offers the locations in the form's domains, but not the edited object. A new object, or a method that the user has
+// just chosen, starts with the first of them, unless the value may be empty.
 Row addLocations(const Rows& rows, const QString& name, const QString& label, const LocatorOptions& options);
