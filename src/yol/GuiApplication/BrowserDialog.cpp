@@ -10,11 +10,55 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSaveFile>
+#include <QTextBlock>
 #include <QTextBrowser>
+#include <QTextTable>
+
+namespace {
+
+// Qt sets Markdown without room around headings and in tables, and links find no heading: "#iso-clip".
+void typeset(QTextDocument& page, const QPalette& colours, int lineHeight) {
+    QTextCursor edit(&page);
+    edit.beginEditBlock(); // one layout for all
+    for (QTextBlock block = page.begin(); block.isValid(); block = block.next()) {
+        QTextCursor cursor(block);
+        QTextBlockFormat format = block.blockFormat();
+        if (format.headingLevel() > 0) {
+            format.setTopMargin(lineHeight);
+            format.setBottomMargin(lineHeight / 2);
+            QTextCharFormat anchor;
+            anchor.setAnchor(true);
+            anchor.setAnchorNames({block.text().toLower().replace(' ', '-')});
+            cursor.movePosition(QTextCursor::NextCharacter, QTextCursor::KeepAnchor);
+            cursor.mergeCharFormat(anchor);
+        } else if (format.hasProperty(QTextFormat::BlockCodeLanguage)) {
+            format.setBackground(colours.alternateBase());
+        } else {
+            continue;
+        }
+        cursor.setBlockFormat(format);
+    }
+    for (QTextFrame* frame : page.rootFrame()->childFrames())
+        if (auto* table = qobject_cast<QTextTable*>(frame)) {
+            QTextTableFormat format = table->format();
+            format.setBorder(1);
+            format.setBorderCollapse(true);
+            format.setBorderBrush(colours.mid());
+            format.setCellPadding(lineHeight / 4);
+            table->setFormat(format);
+        }
+    edit.endEditBlock();
+}
+
+} // namespace
 
 BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QTextBrowser), search_(new QLineEdit) {
     view_->document()->setDocumentMargin(fontMetrics().height());
     view_->document()->setDefaultStyleSheet("a { color: " + palette().highlight().color().name() + " }");
+    connect(view_, &QTextBrowser::sourceChanged, this, [this](const QUrl& page) {
+        typeset(*view_->document(), palette(), fontMetrics().height());
+        view_->scrollToAnchor(page.fragment());
+    });
     search_->setPlaceholderText(QUserMsg("Search"));
     search_->setClearButtonEnabled(true);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
@@ -31,7 +75,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QText
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(view_);
     layout->addLayout(row);
-    resize(100 * fontMetrics().averageCharWidth(), 38 * fontMetrics().height());
+    resize(120 * fontMetrics().averageCharWidth(), 38 * fontMetrics().height());
 }
 
 void BrowserDialog::viewText(const QString& text, const QString& title) {
