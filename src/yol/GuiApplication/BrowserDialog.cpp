@@ -41,18 +41,37 @@ void typeset(QTextDocument& page, const QPalette& colours, int lineHeight) {
     for (QTextFrame* frame : page.rootFrame()->childFrames())
         if (auto* table = qobject_cast<QTextTable*>(frame)) {
             QTextTableFormat format = table->format();
-            format.setBorder(1);
-            format.setBorderCollapse(true);
-            format.setBorderBrush(colours.mid());
+            format.setBorder(0);
+            format.setCellSpacing(0);
             format.setCellPadding(lineHeight / 4);
             table->setFormat(format);
+            for (int row = 0; row < table->rows(); row += 2)
+                for (int column = 0; column < table->columns(); ++column) {
+                    QTextCharFormat shaded = table->cellAt(row, column).format();
+                    shaded.setBackground(colours.alternateBase());
+                    table->cellAt(row, column).setFormat(shaded);
+                }
         }
     edit.endEditBlock();
 }
 
+// Pictures are no wider than the page.
+class PageView : public QTextBrowser {
+    QVariant loadResource(int type, const QUrl& name) override {
+        const QVariant resource = QTextBrowser::loadResource(type, name);
+        QImage picture = QImage::fromData(type == QTextDocument::ImageResource ? resource.toByteArray() : QByteArray());
+        const int room = window()->width() - 6 * fontMetrics().height(); // less margins and scroll bar
+        if (picture.width() <= room || room <= 0)
+            return resource;
+        picture = picture.scaledToWidth(qRound(room * devicePixelRatio()), Qt::SmoothTransformation);
+        picture.setDevicePixelRatio(devicePixelRatio());
+        return picture;
+    }
+};
+
 } // namespace
 
-BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QTextBrowser), search_(new QLineEdit) {
+BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageView), search_(new QLineEdit) {
     view_->document()->setDocumentMargin(fontMetrics().height());
     view_->document()->setDefaultStyleSheet("a { color: " + palette().highlight().color().name() + " }");
     connect(view_, &QTextBrowser::sourceChanged, this, [this](const QUrl& page) {
@@ -75,7 +94,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QText
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(view_);
     layout->addLayout(row);
-    resize(120 * fontMetrics().averageCharWidth(), 38 * fontMetrics().height());
+    resize(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
 }
 
 void BrowserDialog::viewText(const QString& text, const QString& title) {
