@@ -233,6 +233,14 @@ TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
     EXPECT_TRUE(found.contains(contents.resolved(QUrl("reference/plots.md"))));
 }
 
+TEST(Window, ANewFigureShowsItsCopiesAtOnce) {
+    User user("duct");
+    const QImage before = user.send(plane).picture();
+    user.menu("Insert", "Figure").name("Kept");
+    ASSERT_TRUE(user.hasItem("Cut Kept"));
+    EXPECT_LT(difference(user.picture(), before), 0.01);
+}
+
 TEST(Window, EveryEntryAndTypeHasItsIcon) {
     User user;
     for (const QAction* action : user.window().findChildren<QAction*>())
