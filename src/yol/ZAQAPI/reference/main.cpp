@@ -15,8 +15,9 @@ namespace {
 
 // The files whose types a user writes, and the titles of their pages.
 const std::pair<const char*, const char*> pages[] = {
-    {"locations", "Locations"},           {"plots", "Plots"},    {"results", "Results and variables"},
-    {"views", "Views and annotations"},   {"reports", "Charts and reports"}, {"application", "Settings and tools"},
+    {"locations", "Locations"},           {"plots", "Plots"},
+    {"results", "Results and variables"}, {"views", "Views and annotations"},
+    {"reports", "Charts and reports"},    {"application", "Settings and tools"},
 };
 
 struct TypesFile {
