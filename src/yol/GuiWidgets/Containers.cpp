@@ -140,10 +140,6 @@ QString ParamWgtGroup::getLabel() const {
     return title_->text();
 }
 
-bool ParamWgtGroup::isTurnedOn() const {
-    return !check_ || check_->isChecked();
-}
-
 void ParamWgtGroup::setCheckVisibility(bool isVisible) {
     if (!check_ || title_->isHidden() == isVisible)
         return;
@@ -169,8 +165,6 @@ void ParamWgtGroup::setRolledDown(bool isDown) {
     content_->setVisible(isDown);
     if (rollButton_)
         rollButton_->setArrowType(isDown ? Qt::DownArrow : Qt::RightArrow);
-    if (isDown)
-        Q_EMIT rolledDown();
 }
 
 void ParamWgtGroup::paintEvent(QPaintEvent*) {

@@ -54,13 +54,9 @@ class ParamWgtGroup : public ParamWgtContainer {
 
     void setLabel(const QString& text) override;
     QString getLabel() const override;
-    bool isTurnedOn() const;
     void setCheckVisibility(bool isVisible); // without its box the group counts as on
     void rollUp() { setRolledDown(false); }
     void rollDown() { setRolledDown(true); }
-
-  Q_SIGNALS:
-    void rolledDown();
 
   protected:
     void doSetValue(const QString& value) override;

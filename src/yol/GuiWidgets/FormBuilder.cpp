@@ -145,6 +145,11 @@ Row Row::onEdit(Rule rule) const {
     return *this;
 }
 
+Row Row::onShow(Rule rule) const {
+    QObject::connect(widget_, &ParamWgt::shown, widget_, [rule, values = values_] { rule(values); });
+    return *this;
+}
+
 Row Row::shownIf(Condition condition) const {
     return rule([condition, widget = widget_](const Values& values) { widget->setShown(condition.holds(values)); });
 }

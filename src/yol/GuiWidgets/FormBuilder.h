@@ -71,6 +71,7 @@ class Row {
     Row rule(Rule rule) const;         // after every change
     Row whileInSight(Rule rule) const; // the same, but only on screen: for what asks the engine
     Row onEdit(Rule rule) const;       // when the user changes this row; it may set others
+    Row onShow(Rule rule) const;       // whenever it comes into sight
 
   protected:
     Form* form_;

@@ -141,6 +141,7 @@ void addBoundaryFilter(const Rows& rows, const QString& end, const QStringList& 
     row.whileInSight([end, &locator = row.as<LocatorParamWgt>()](const Values& values) {
         locator.setAllowedNames(readFromTracks(values, end + " Boundary List"));
     });
+    startWithFirstLocation(row);
 }
 
 void addFilter(const Rows& filter) {

@@ -31,7 +31,7 @@ void addInstanceAxis(const Rows& rows, bool isOfDomain) {
     const Rows axis = rows.section().enabledIf(!is("Axis From File", "From File"));
     addRotationAxis(axis, "Method", methods);
     const Rows frame = axis.section().shownIf(is("Rotation Axis Type", "Coordinate Frame"));
-    frame.add<LocatorParamWgt>("Coord Frame", "Direction", LocatorOptions{.types = {"COORDINATE FRAME"}});
+    addLocations(frame, "Coord Frame", "Direction", {.types = {"COORDINATE FRAME"}, .highlights = false});
     frame.row("Axis");
 }
 

@@ -267,13 +267,22 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
         locator.updateDomainList(domains && domains->isShown() ? domains->getValue() : QString());
         locator.options().excluded = excluded + QStringList{values.objectPath()};
     });
-    if (options.allowEmpty)
-        return row;
-    return row.whileInSight([&locator](const Values& values) {
-        if (!locator.getValue().isEmpty() || !locator.isEnabled() ||
-            (!values.isEdit() && engine().doesObjectExist(values.objectPath())))
+    return options.allowEmpty ? row : startWithFirstLocation(row);
+}
+
+Row startWithFirstLocation(const Row& row) {
+    const auto takeFirst = [&locator = row.as<LocatorParamWgt>()] {
+        if (!locator.getValue().isEmpty() || !locator.isEnabled())
             return;
         if (const Choices choices = locator.getChoices(); !choices.empty())
             locator.setValue(choices.front().value);
+    };
+    row.onShow([takeFirst](const Values& values) {
+        if (values.isEdit())
+            takeFirst();
+    });
+    return row.whileInSight([takeFirst](const Values& values) {
+        if (!engine().doesObjectExist(values.objectPath()))
+            takeFirst();
     });
 }

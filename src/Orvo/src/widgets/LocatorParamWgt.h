@@ -72,6 +72,8 @@ class PostLocatorSelectionDialog : public LocatorSelectionDialog {
 };
 
 Row addDomains(const Rows& rows, const QString& name = "Domain List");
-// Offers the locations in the form's domains, but not the edited object. A new object, or a method that the user has
-// just chosen, starts with the first of them, unless the value may be empty.
+// Offers the locations in the form's domains, but not the edited object; the first of them at the start, unless the
+// value may be empty.
 Row addLocations(const Rows& rows, const QString& name, const QString& label, const LocatorOptions& options);
+// An empty row takes its first entry: for a new object, and when a choice of the user brings it into sight.
+Row startWithFirstLocation(const Row& row);
