@@ -53,7 +53,8 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
 
 bool makeAverageObject(const std::string& name) {
     const std::optional<AverageName> average = AverageName::parse(name);
-    auto* object = average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object)) : nullptr;
+    auto* object =
+        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object)) : nullptr;
     return object && object->createCircAverageVarZAQObject(*average);
 }
 

@@ -179,7 +179,8 @@ class ChartWriter {
         QStringList blades;
         for (const QString& domain : DomainListExpander().expandDomains(domains))
             blades += getTurboRegionPaths(domain, "Blade Region");
-        text_.set(loadingSurface, {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
+        text_.set(loadingSurface,
+                  {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
         text_.set(linePath(kind_), {{"Domain List", domains},
                                     {"Option", "Boundary Intersection"},
                                     {"Boundary List", toLocationList(blades)},
@@ -229,7 +230,8 @@ class ChartWriter {
         ParamMap series = {
             {"Chart Line Custom Data Selection", "True"}, {"Series Name", name}, {"Location", lineName(number)}};
         for (const QString& letter : axisLetters)
-            series["Chart " + letter + " Variable"] = letter == compared_ ? comparisonName() : variableOn(letter, number);
+            series["Chart " + letter + " Variable"] =
+                letter == compared_ ? comparisonName() : variableOn(letter, number);
         text_.set(path, series);
 
         const QStringVector loaded = loadedCaseNames();
@@ -306,8 +308,9 @@ void TurboChartPanel::addLineRows() {
         return;
     }
     if (kind_ == bladeLoading)
-        rows().add<LocatorParamWgt>("Domain List", "Domain",
-                                    LocatorOptions{.types = {"DOMAIN"}, .multiple = true, .dialogTitle = "Domain Selector"});
+        rows().add<LocatorParamWgt>(
+            "Domain List", "Domain",
+            LocatorOptions{.types = {"DOMAIN"}, .multiple = true, .dialogTitle = "Domain Selector"});
     rows().row("Span").range(0, 1).slider(0, 1);
     if (kind_ == circumferential) {
         addStreamwise(rows().row("Streamwise Location", "Streamwise"));
@@ -360,11 +363,12 @@ ParamCollection TurboChartPanel::readState() {
 // The names of the series' variables tell how they are averaged.
 void TurboChartPanel::readAxes(ParamCollection& state, const QString& line, bool isFirstUse) const {
     for (int i = 0; i < 2; ++i) {
-        QString shown = engine().getObjectParamValueByPath(seriesPath(kind_, 1), "Chart " + axisLetters[i] + " Variable");
+        QString shown =
+            engine().getObjectParamValueByPath(seriesPath(kind_, 1), "Chart " + axisLetters[i] + " Variable");
         const AxisDefaults& usual = axisDefaults.at(kind_)[i];
-        const auto [variable, averaging] = isFirstUse
-                                               ? QStringPair(usual.variable, usual.averaging)
-                                               : splitAveragedVariable(shown.remove(comparisonMark()), getNameFromPath(line));
+        const auto [variable, averaging] =
+            isFirstUse ? QStringPair(usual.variable, usual.averaging)
+                       : splitAveragedVariable(shown.remove(comparisonMark()), getNameFromPath(line));
         state[axisKey(axisLetters[i])] = {{"Variable", variable},
                                           {averagingMode, averaging},
                                           {averagingSamples, state[QString()].value(averagingSamples, "20")}};

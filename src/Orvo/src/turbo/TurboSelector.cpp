@@ -53,7 +53,8 @@ QString viewerName(const QString& path) {
 
 } // namespace
 
-TurboSelector::TurboSelector(QWidget* parent) : ZAQTreeWgt(parent, "Turbo Selector", {c_EditAction, c_EditInZAQAction}) {
+TurboSelector::TurboSelector(QWidget* parent)
+    : ZAQTreeWgt(parent, "Turbo Selector", {c_EditAction, c_EditInZAQAction}) {
     setHelpId("Turbo Selector");
     setExtendedSelect(true);
     toolBar()->hide();

@@ -61,8 +61,8 @@ void calcVelComponents() {
 } // namespace
 
 TurboSetup::TurboSetup(QWidget* parent)
-    : ZAQObjectWidget(parent, "Turbo Setup"), views_(new QGroupBox), singleView_(new QRadioButton(QUserMsg("Single View"))),
-      threeViews_(new QRadioButton(QUserMsg("Three Views"))) {
+    : ZAQObjectWidget(parent, "Turbo Setup"), views_(new QGroupBox),
+      singleView_(new QRadioButton(QUserMsg("Single View"))), threeViews_(new QRadioButton(QUserMsg("Three Views"))) {
     setHelpId("Turbo Setup");
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(6, 6, 6, 6);

@@ -227,7 +227,9 @@ RegionsPanel::RegionsPanel(QWidget* parent)
         for (const QString& kind : kinds)
             addOption(column, kind);
     }
-    addOption(rows(), showsPlot).enabledIf({[](const Values&) { return engine().doesObjectExist(bladeToBladeSurface); }});
+    addOption(rows(), showsPlot).enabledIf({[](const Values&) {
+        return engine().doesObjectExist(bladeToBladeSurface);
+    }});
     addOption(rows(), showsLines);
     const Rows look = rows().group({}), drawn = look.sideBySide();
     drawn.row("Draw Faces", "Show Faces");
@@ -370,10 +372,12 @@ ParamCollection MeridionalPanel::readState() {
     ParamCollection state = {{"", readObject(meridionalSurface)}};
     ParamMap& surface = state[QString()];
     if (!engine().doesObjectExist(meridionalSurface))
-        surface = with(surface, with(edges("0"), {{"Streamwise Points", "50"}, {"Span Points", "15"}, {averagingMode, "Area"}}));
+        surface = with(surface,
+                       with(edges("0"), {{"Streamwise Points", "50"}, {"Span Points", "15"}, {averagingMode, "Area"}}));
     if (!QStringList{"Outline", "Contour", "Vector"}.contains(surface[plotType]))
         surface[plotType] = "Colour";
-    for (const auto& [path, variable] : {QStringPair{meridionalContour, "Colour Variable"}, {meridionalVector, "Variable"}}) {
+    for (const auto& [path, variable] :
+         {QStringPair{meridionalContour, "Colour Variable"}, {meridionalVector, "Variable"}}) {
         state[path] = readObject(path);
         state[path][variable] = splitAveragedVariable(state[path][variable], getName()).first;
     }
@@ -393,7 +397,9 @@ void MeridionalPanel::write(TurboMacroText& text, ParamCollection state, const N
     const ParamMap &form = state[QString()], &wanted = state[options];
     const QString type = form.value(plotType), surface = named(meridionalSurface);
     const bool isOutline = type == "Outline", hasMesh = isTrue(wanted.value(showsMesh));
-    const QString plot = type == "Contour" ? meridionalContour : type == "Vector" ? meridionalVector : meridionalSurface;
+    const QString plot = type == "Contour"  ? meridionalContour
+                         : type == "Vector" ? meridionalVector
+                                            : meridionalSurface;
     const QString variable = type == "Contour"  ? state[plot]["Colour Variable"]
                              : type == "Vector" ? state[plot]["Variable"]
                                                 : form.value("Colour Variable");

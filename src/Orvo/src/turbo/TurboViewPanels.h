@@ -9,10 +9,10 @@ class TurboViewPanel : public TurboPlotPanel {
     void showPlot() override;
     void resetPlot() override;
 
-    void initialize();                   // makes the view
+    void initialize();                      // makes the view
     void execute() { execute(getState()); } // draws the plot as the form has it
-    void promote();                      // the same with copies of its objects, which are the user's own
-    void showChartLines();               // new ones, if the user wants them in this view
+    void promote();                         // the same with copies of its objects, which are the user's own
+    void showChartLines();                  // new ones, if the user wants them in this view
 
   protected:
     struct Setup {

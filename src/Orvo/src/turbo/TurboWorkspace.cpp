@@ -123,9 +123,9 @@ void TurboWorkspace::askToInitialise() {
     if (components.empty() || countInitialised(components) > 0 || preferences().getBoolValue(preference))
         return;
     enum Answer { yes, never, no };
-    const int answer =
-        MessageHandler::ask(QUserMsg("Turbo Initialization"), QUserMsg("Auto-initialize all turbo components?"),
-                            {QUserMsg("&Yes"), QUserMsg("No, &don't ask again"), QUserMsg("&No")}, QMessageBox::Information);
+    const int answer = MessageHandler::ask(
+        QUserMsg("Turbo Initialization"), QUserMsg("Auto-initialize all turbo components?"),
+        {QUserMsg("&Yes"), QUserMsg("No, &don't ask again"), QUserMsg("&No")}, QMessageBox::Information);
     if (answer == yes)
         initTurboAll();
     if (answer == never) {
