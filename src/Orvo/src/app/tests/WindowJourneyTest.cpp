@@ -245,6 +245,30 @@ TEST(Window, FollowsARunningSolverToItsEnd) {
     EXPECT_TRUE(user.offers({"Monitor", "Monitor Run in Progress"}));
 }
 
+TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
+    User user;
+    const QUrl contents = user.menu("Help", "Contents").visible<QTextBrowser>().first()->source();
+    QList<QUrl> found = {contents};
+    for (qsizetype i = 0; i < found.size(); ++i) {
+        QFile file(found[i].toLocalFile());
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << file.fileName().toStdString();
+        if (!file.fileName().endsWith(".md"))
+            continue;
+        for (const auto& link : QRegularExpression(R"(\]\(([^)#]+))").globalMatch(file.readAll()))
+            if (const QUrl target = found[i].resolved(link.captured(1)); !found.contains(target))
+                found << target;
+    }
+    EXPECT_TRUE(found.contains(contents.resolved(QUrl("reference/plots.md"))));
+}
+
+TEST(Window, ANewFigureShowsItsCopiesAtOnce) {
+    User user("duct");
+    const QImage before = user.send(plane).picture();
+    user.menu("Insert", "Figure").name("Kept");
+    ASSERT_TRUE(user.hasItem("Cut Kept"));
+    EXPECT_LT(difference(user.picture(), before), 0.01);
+}
+
 TEST(Window, EveryEntryAndTypeHasItsIcon) {
     User user;
     for (const QAction* action : user.window().findChildren<QAction*>())
