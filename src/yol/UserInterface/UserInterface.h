@@ -69,7 +69,7 @@ class UserInterface : public ErrorSinkIF,
     // Waits until the descriptor (-1: none) has something to read, a job is there or the time is over (-1: no end).
     // Runs the jobs. True when there is something to read.
     bool waitFor(int descriptor, int milliseconds);
-    void wake(); // from any thread: waitFor() looks around
+    void wake();    // from any thread: waitFor() looks around
     void runJobs(); // those that wait; between commands too, which may follow each other without a pause
 
   private:

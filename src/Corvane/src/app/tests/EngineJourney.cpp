@@ -48,7 +48,8 @@ class EngineJourney : public testing::Test {
         ExternalProcess::Options options;
         options.directory = folder;
         options.output = ExternalProcess::Options::readable;
-        options.environment = {"XDG_STATE_HOME=" + folder, "YOL_ENGINE_TOKEN=secret", "POST_SOLMON_UPDATE_INTERVAL=500"};
+        options.environment = {"XDG_STATE_HOME=" + folder, "YOL_ENGINE_TOKEN=secret",
+                               "POST_SOLMON_UPDATE_INTERVAL=500"};
         std::vector<std::string> command = {LUMORA_BIN "/engine"};
         command.insert(command.end(), arguments.begin(), arguments.end());
         engine.start(command, options);
@@ -266,7 +267,8 @@ TEST_F(EngineJourney, FollowsASolverWhileAGuiAsksWithoutPause) {
     ExternalProcess engine;
     start(engine, {"-g", "-p", "0", "-monitor", "channel.dir"});
     Gui gui(readPort(engine));
-    ASSERT_EQ(gui.ask("ZAQ", "PLANE: Cut\n  Option = YZ Plane\nEND\n> solmon autoupdate=on\n"), "DONE ok") << gui.errors;
+    ASSERT_EQ(gui.ask("ZAQ", "PLANE: Cut\n  Option = YZ Plane\nEND\n> solmon autoupdate=on\n"), "DONE ok")
+        << gui.errors;
 
     std::jthread solving([&] {
         for (; solver.step() < steps; std::this_thread::sleep_for(10ms))

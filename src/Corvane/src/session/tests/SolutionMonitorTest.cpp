@@ -28,7 +28,8 @@ class Monitor : public EngineFixture {
     }
 
     void follow(const std::string& more = "") {
-        run("> solmon directory = " + directory + "/" + more + "\nPLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n");
+        run("> solmon directory = " + directory + "/" + more +
+            "\nPLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n");
     }
     // Between commands.
     bool idleUntil(const std::function<bool()>& condition) {
@@ -56,7 +57,7 @@ class Monitor : public EngineFixture {
     SolverRun solver{directory, 8, 4};
     std::istringstream noInput;
     std::ostringstream output;
-    LineInterface interface{noInput, output, output};
+    LineInterface interface { noInput, output, output };
 };
 
 } // namespace

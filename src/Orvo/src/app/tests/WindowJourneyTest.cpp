@@ -1,6 +1,6 @@
+#include "io/samples/SolverRun.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
-#include "io/samples/SolverRun.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
