@@ -346,7 +346,8 @@ class Builder {
     }
 
     // Objects without an entry in the catalogue are passed over.
-    void setRegions(PhysicsObject::Type type, const char* kind, const Lists& numbers, int (Builder::*slotOf)(int) const) {
+    void setRegions(PhysicsObject::Type type, const char* kind, const Lists& numbers,
+                    int (Builder::*slotOf)(int) const) {
         trace("Reading " + std::to_string(numbers.size()) + " " + kind + "\n");
         for (std::size_t i = 0; i < numbers.size(); ++i)
             if (PhysicsObject* object = findPhysics(type, i + 1))
@@ -356,7 +357,8 @@ class Builder {
 
     void findRegionsOfPhysics() {
         using enum PhysicsObject::Type;
-        setRegions(boundary, "boundary condition patches", data_.lists("G/IPSFBCP", "G/KSFBCP"), &Builder::slotOfSurface);
+        setRegions(boundary, "boundary condition patches", data_.lists("G/IPSFBCP", "G/KSFBCP"),
+                   &Builder::slotOfSurface);
         setRegions(domain, "Domains", data_.lists("G/IPVLZN", "G/KVLZN"), &Builder::slotOfVolume);
         if (data_.has("G/NVP") && data_.integer("G/NVP") > 0)
             setRegions(subDomain, "Sub-Domains", data_.lists("G/IPVLVP", "G/KVLVP"), &Builder::slotOfVolume);
