@@ -14,7 +14,7 @@ class IntParamWgt : public FullParamWgt {
     Q_OBJECT
   public:
     IntParamWgt(QWidget* parent, const QString& name);
-    void setRange(int min, int max); // of what the user can enter; a value that was set is shown as it is
+    void setRange(int min, int max);  // of what the user can enter; a value that was set is shown as it is
     void setLimits(int min, int max); // those of the parameter: the range, which can only be narrowed afterwards
     void setSliderVisibility(bool isVisible);
 

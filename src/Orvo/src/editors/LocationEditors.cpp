@@ -56,10 +56,7 @@ void addPlaneType(const Rows& type) {
             values.set("Plane Bound", "Rectangular");
     });
     const Rows samples = type.section().shownIf(is("Plane Type", "Sample"));
-    samples.row("Direction 1 Points", "X Samples")
-        .labelIf(isYZ, "Y Samples")
-        .labelIf(isRound, "R Samples")
-        .slider();
+    samples.row("Direction 1 Points", "X Samples").labelIf(isYZ, "Y Samples").labelIf(isRound, "R Samples").slider();
     const Row second = samples.row("Direction 2 Points", "Y Samples")
                            .labelIf(isYZ || isZX, "Z Samples")
                            .labelIf(isRound, "Theta Samples")
