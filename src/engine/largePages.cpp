@@ -16,8 +16,8 @@ namespace {
 constexpr uintptr_t largePage = 2 << 20;
 
 // Longer lists have a mapping of their own, and go back to the system at once; the heap grows in wide steps.
-[[maybe_unused]] const bool isTuned =
-    mallopt(M_MMAP_THRESHOLD, 4 * largePage) && mallopt(M_TOP_PAD, 8 * largePage) && mallopt(M_TRIM_THRESHOLD, 16 * largePage);
+[[maybe_unused]] const bool isTuned = mallopt(M_MMAP_THRESHOLD, 4 * largePage) && mallopt(M_TOP_PAD, 8 * largePage) &&
+                                      mallopt(M_TRIM_THRESHOLD, 16 * largePage);
 
 // A wish: a system that refuses it loses nothing but time.
 void wishLargePages(uintptr_t begin, uintptr_t end) {

@@ -20,7 +20,7 @@ class SideTable {
     size_t size() const { return groups_.size(); }
     size_t getNumFaces(size_t side) const { return groups_[side].count; }
     // The side as its n-th face has it.
-    Side get(size_t side, size_t n = 0) const; // n: 0 or 1
+    Side get(size_t side, size_t n = 0) const;         // n: 0 or 1
     size_t getFaceNumber(size_t side, size_t n) const; // of that face, counted through the sets
 
     std::vector<Side> getFreeSides() const; // those of one face only

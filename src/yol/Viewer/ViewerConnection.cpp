@@ -78,7 +78,7 @@ void ViewerConnection::launch(const std::string& program) {
     ExternalProcess::Options options;
     options.output = ExternalProcess::Options::silent;
     options.environment = {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}; // large scenes arrive much faster
-    if (!std::getenv("XDG_RUNTIME_DIR")) // outside a desktop session Qt would warn about it
+    if (!std::getenv("XDG_RUNTIME_DIR"))                             // outside a desktop session Qt would warn about it
         options.environment.push_back("XDG_RUNTIME_DIR=" + applicationStateFolder());
     printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
     awaitingPrintServer_ = std::move(listening);
