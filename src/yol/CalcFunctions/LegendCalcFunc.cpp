@@ -1,5 +1,6 @@
 #include "yol/CalcFunctions/LegendCalcFunc.h"
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"

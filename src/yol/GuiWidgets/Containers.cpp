@@ -165,6 +165,8 @@ void ParamWgtGroup::setRolledDown(bool isDown) {
     content_->setVisible(isDown);
     if (rollButton_)
         rollButton_->setArrowType(isDown ? Qt::DownArrow : Qt::RightArrow);
+    if (isDown)
+        Q_EMIT rolledDown();
 }
 
 void ParamWgtGroup::paintEvent(QPaintEvent*) {

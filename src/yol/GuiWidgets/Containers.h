@@ -58,6 +58,9 @@ class ParamWgtGroup : public ParamWgtContainer {
     void rollUp() { setRolledDown(false); }
     void rollDown() { setRolledDown(true); }
 
+  Q_SIGNALS:
+    void rolledDown();
+
   protected:
     void doSetValue(const QString& value) override;
     void paintEvent(QPaintEvent* event) override;

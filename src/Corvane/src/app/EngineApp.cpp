@@ -6,6 +6,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
+#include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
@@ -30,6 +31,7 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
 #include <csignal>
+#include <fstream>
 #include <iostream>
 #include <thread>
 
@@ -177,6 +179,16 @@ int EngineApp::saveAfterSignal() {
 
 // ---- Start-up, step by step
 
+static bool printsPictures(const std::string& session) {
+    if (!YOLFile::isRegularFile(session)) // a pipe can be read only once
+        return false;
+    std::ifstream file(session);
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("> print") || line.starts_with(">print"))
+            return true;
+    return false;
+}
+
 void EngineApp::connectViewer() {
     ViewerInterface* viewer = ViewerInterface::instance();
     viewer->setViewportClient(&services_->viewerClient);
@@ -185,6 +197,8 @@ void EngineApp::connectViewer() {
         viewer->connectToGui("127.0.0.1", static_cast<uint16_t>(options_.viewerPort));
     else if (options_.listenPort > 0)
         viewer->listenForViewer(static_cast<uint16_t>(options_.listenPort));
+    else if (options_.mode == EngineOptions::batch && printsPictures(options_.session))
+        viewer->expectPicture();
 }
 
 void EngineApp::putToInitialState() {
@@ -256,6 +270,7 @@ void EngineApp::runStartFiles() {
 
 // What the user sees goes first: the chart and picture programs, then the connection to him.
 int EngineApp::finish(int result) {
+    stopSolutionMonitoring();
     QtServicesInterface::instance().shutdown();
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);

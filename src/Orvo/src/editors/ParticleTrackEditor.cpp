@@ -49,8 +49,8 @@ RangeSource rangeAlongTracks(const QString& quantity) {
         const bool isOfMaterial = isFromResults().holds(values) && values.widget("Track Material");
         const QString material =
             isOfMaterial ? values["Track Material"] : getNameFromPath(values.objectPath()).section(" PT for ", 1);
-        const QString variable = isImported().holds(values) ? ".Particle " : ".Particle Traveling ";
-        return Range::ofVariable(material + variable + quantity, "Conservative");
+        const Range range = Range::ofVariable(material + ".Particle " + quantity, "Conservative");
+        return range.isEmpty() ? Range::ofVariable(material + ".Particle Traveling " + quantity, "Conservative") : range;
     };
 }
 

@@ -126,8 +126,6 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
 
 bool LocatorParamWgt::eventFilter(QObject*, QEvent* event) {
     const QEvent::Type type = event->type();
-    if (type == QEvent::FocusIn)
-        Q_EMIT gainedFocus(getValue());
     if (type == QEvent::FocusIn || type == QEvent::Enter)
         highlighter_.highlight(ownPart(getValue()), domains_);
     else if (type == QEvent::Hide ||
@@ -209,8 +207,9 @@ void LocatorParamWgt::selectMultiple() {
         edit(withOwnPart(toLocationList(dialog.getValues())));
 }
 
-void LocatorParamWgt::setPrefixFilter(const QString& prefix) {
+void LocatorParamWgt::setPrefixFilter(const QString& prefix, bool isRequired) {
     prefix_ = prefix;
+    isPrefixRequired_ = isRequired;
     refresh();
 }
 
@@ -230,7 +229,7 @@ QString LocatorParamWgt::withOwnPart(const QString& part) const {
     if (prefix_.isEmpty())
         return part;
     QStringList items = qStringToQStringList(getValue());
-    if (std::ranges::none_of(items, hasComponentPrefix))
+    if (!isPrefixRequired_ && std::ranges::none_of(items, hasComponentPrefix))
         return part;
     items.removeIf([&](const QString& item) { return item.startsWith(prefix_); });
     for (const QString& item : splitValue(part))
