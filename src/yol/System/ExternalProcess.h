@@ -40,7 +40,7 @@ class ExternalProcess : public NonCopyable {
         // Descriptors of ours: those that become the child's input, output and errors whatever is said above (-1 for
         // none), and further ones that it gets under the same numbers.
         std::array<int, 3> streams{-1, -1, -1};
-        std::vector<int> inherited;
+        std::vector<int> inherited = {};
     };
 
     ExternalProcess() = default;

@@ -7,13 +7,12 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
-#include "yol/System/ExternalProcess.h"
+#include "yol/System/ProcessControl.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <cstdlib>
-#include <thread>
 
 namespace yol::ForeignFiles {
 
@@ -54,27 +53,10 @@ std::string tidyMessages(const std::string& output) {
 
 // The user may stop it.
 ExitStatus run(const std::vector<std::string>& command, std::string& output) {
-    constexpr size_t mostOutput = 1 << 20;
     ProgressTracker progress(UserMsg("Converting the mesh"), false);
     progress.add("Converter", 1, 0);
     progress.start("Converter");
-    ExternalProcess::Options options;
-    options.output = ExternalProcess::Options::readable;
-    options.errorsInOutput = true;
-    ExternalProcess converter;
-    converter.tryStart(command, options);
-    for (bool isRunning = true; isRunning;) {
-        progress.throwWhenAborted();
-        isRunning = converter.isRunning();
-        std::string line;
-        while (converter.readLine(line, 0)) {
-            output.erase(0, output.size() > mostOutput ? mostOutput / 2 : 0);
-            output += line + "\n";
-        }
-        if (isRunning)
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return converter.waitForEnd();
+    return ProcessControl::runProcess(command, &output, [&] { progress.throwWhenAborted(); });
 }
 
 std::string notAnOption(const std::string& file) {
