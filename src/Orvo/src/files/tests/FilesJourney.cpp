@@ -7,6 +7,8 @@
 #include "Orvo/src/files/SolutionUnitsEditor.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
+#include <QProcess>
+
 namespace {
 
 User& openLoadDialog(User& user) {
