@@ -48,7 +48,7 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
             isOwnColour ? object.getColour("Colour") : ViewerInterface::instance()->getOutlineColour();
         graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
         graphic.setLinesOn(true);
-        graphic.setLineWidth(object.getValue("Line Width"));
+        graphic.setLineWidth(std::to_string(object.getIntValue("Line Width")));
         object.draw(&graphic);
     }
 }
