@@ -204,8 +204,8 @@ class Joiner {
         double least = own.reach;
         for (auto other = std::ranges::lower_bound(candidates_, own.height - own.reach, {}, &Candidate::height);
              other != candidates_.end() && other->height <= own.height + own.reach; ++other) {
-            const bool mayMeet = (own.joint >= 0 && own.joint == other->joint) ||
-                                 (takesAllZones && own.zone != other->zone);
+            const bool mayMeet =
+                (own.joint >= 0 && own.joint == other->joint) || (takesAllZones && own.zone != other->zone);
             if (!mayMeet || &*other == &own || other->corners.size() != own.corners.size() ||
                 distance(own.centre, other->centre) > own.reach)
                 continue;

@@ -44,8 +44,8 @@ constexpr FileType fileTypes[] = {
 // By an extension, or by the same word as an option.
 const FileType* findType(std::string_view word) {
     static const std::map<std::string_view, std::string_view> otherWords = {
-        {"res", "def"}, {"cgn", "cgns"},    {"neutral", "out"}, {"gri", "grid"}, {"pdc", "grid"},
-        {"nas", "msc"}, {"vmi", "generic"}, {"zvdb", "wqdb"},   {"inp", "cdb"},  {"drelin", "msh"}, {"wqmb", "wqdb"}};
+        {"res", "def"},     {"cgn", "cgns"},  {"neutral", "out"}, {"gri", "grid"},   {"pdc", "grid"}, {"nas", "msc"},
+        {"vmi", "generic"}, {"zvdb", "wqdb"}, {"inp", "cdb"},     {"drelin", "msh"}, {"wqmb", "wqdb"}};
     if (const auto other = otherWords.find(word); other != otherWords.end())
         word = other->second;
     const auto found = std::ranges::find(fileTypes, word, &FileType::option);

@@ -9,9 +9,9 @@ struct ImportRequest {
     // "GTM_WQDB" a simulation database; any other names the filter of an import program.
     std::string type;
     std::string fileName;
-    std::string genericOptions = {};  // for the import program
-    std::string specificOptions = {}; // for its filter
-    std::string units = "m";          // of coordinates that have none
+    std::string genericOptions = {};                                      // for the import program
+    std::string specificOptions = {};                                     // for its filter
+    std::string units = "m";                                              // of coordinates that have none
     std::vector<std::pair<std::string, std::string>> auxiliaryFiles = {}; // for the filter: an option and a name each
     std::optional<std::string> workingDirectory = {};
 };

@@ -96,7 +96,8 @@ std::optional<std::string> findOrderingProgram() {
     const bool hasFolder = name->find('/') != std::string::npos;
     if (fileExists(*name))
         return hasFolder ? *name : "./" + *name;
-    if (const std::string found = hasFolder || name->empty() ? "" : yol::ExternalProcess::findProgram(*name); !found.empty())
+    if (const std::string found = hasFolder || name->empty() ? "" : yol::ExternalProcess::findProgram(*name);
+        !found.empty())
         return found;
     publish(GTM_W_INVALID_INPUT_IGNORED, "Numbering_reorderVertices",
             "The reordering specified by GTM_VERTEX_ORDERING_EXEC\ndoes not exit:\n\n%s\n", *name);

@@ -43,8 +43,8 @@ bool Command::hasArgument(const std::string& argument) const {
 
 std::string Command::describe() const {
     const std::string rule(46, '=');
-    std::string text = format("\n%s\nm_fullpathname         = %s\nm_noOfArguments        = %d\n", rule, path,
-                              arguments.size());
+    std::string text =
+        format("\n%s\nm_fullpathname         = %s\nm_noOfArguments        = %d\n", rule, path, arguments.size());
     for (size_t i = 0; i < arguments.size(); ++i)
         text += format("  m_arguments[%d] = %s\n", i, arguments[i]);
     return text + rule + "\n\n";

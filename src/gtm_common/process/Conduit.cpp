@@ -134,8 +134,9 @@ class SocketConduit : public Conduit {
 
     void prepareChild(Names& command, yol::ExternalProcess::Options&) const override {
         const std::string mode = type_.mode == "server" ? "client" : type_.mode == "client" ? "server" : "peer";
-        command.insert(command.end(), {"-conduit", "socket", "mode=" + mode, type_.isLocal ? "domain=unix" : "domain=inet",
-                                       type_.isLocal ? "path=" + type_.path : format("port=%d", type_.port)});
+        command.insert(command.end(),
+                       {"-conduit", "socket", "mode=" + mode, type_.isLocal ? "domain=unix" : "domain=inet",
+                        type_.isLocal ? "path=" + type_.path : format("port=%d", type_.port)});
         if (mode == "server")
             command.push_back("name=" + type_.name);
     }

@@ -15,7 +15,8 @@ namespace gtm {
 //     "socket domain=inet|unix type=stream|datagram mode=server|client|peer port=N host=H path=P name=N"
 //
 // Unless it has the standard streams, the child learns its end from arguments that begin with "-conduit". A server
-// child of the Internet domain writes "port = N" into the file of the conduit's name. Among peers the child speaks first.
+// child of the Internet domain writes "port = N" into the file of the conduit's name. Among peers the child speaks
+// first.
 class Conduit {
   public:
     // Makes our end as far as that can be done before the child starts. Fails for a text that describes no conduit.

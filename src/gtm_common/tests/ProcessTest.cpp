@@ -1,6 +1,7 @@
 // Child programs: the conduits to them, and the converter with scripts in their place.
 
 #include "gtm_common/process/Process.h"
+
 #include "gtm_common/support/Errors.h"
 #include "gtm_common/tests/ConverterFixture.h"
 

@@ -19,7 +19,9 @@ Node conditions(Nodes all) {
 Node joints(const std::string& donor, const std::vector<Ints>& ranges) {
     Node all{"ZoneGridConnectivity", "ZoneGridConnectivity_t"};
     for (const Ints& range : ranges)
-        all.children.push_back({"Joint " + std::to_string(all.children.size()), "GridConnectivity1to1_t", donor,
+        all.children.push_back({"Joint " + std::to_string(all.children.size()),
+                                "GridConnectivity1to1_t",
+                                donor,
                                 {{"PointRange", "IndexRange_t", range}}});
     return all;
 }
@@ -80,8 +82,8 @@ class Import : public Converter {
             for (size_t at = 0; at < stored.size(); at += right.size())
                 for (const int node : ++elements % 3 ? right : wrong)
                     nodes.push_back(stored[at + node]);
-            box.children.push_back(section(gtm::format("Cells %d", set), type, {first, elements},
-                                           {array("ElementConnectivity", nodes)}));
+            box.children.push_back(
+                section(gtm::format("Cells %d", set), type, {first, elements}, {array("ElementConnectivity", nodes)}));
         }
         writeZones(name, {box});
     }
@@ -91,8 +93,8 @@ class Import : public Converter {
         std::string session = commands + "\n";
         for (const std::string& answer : answers) {
             const size_t at = answer.find("()@");
-            session += gtm::format("CALCULATOR:\nFunction = %s\nLocation = %s\nEND\n> calculate\n", answer.substr(0, at),
-                                   answer.substr(at + 3, answer.find(" = ") - at - 3));
+            session += gtm::format("CALCULATOR:\nFunction = %s\nLocation = %s\nEND\n> calculate\n",
+                                   answer.substr(0, at), answer.substr(at + 3, answer.find(" = ") - at - 3));
         }
         write("session", session + "> quit\n");
         const std::string engine = "HOME=$PWD TROVPOST_READ_SURFACE_GROUPS=1 " LUMORA_BIN "/engine";
@@ -174,7 +176,7 @@ TEST_F(Import, FacesMeetOnlyWhereTheyShould) {
     const struct {
         Nodes zones;
         int domains, vertices; // without physics both sides of a joint are boundaries, with vertices of their own
-        Names surfaces; // of the first domain
+        Names surfaces;        // of the first domain
     } cases[] = {
         {{block("A", 1, 0), block("B", 1, 1)}, 1, 16, {"A Joint", "A Outer Faces", "B Joint", "B Outer Faces"}},
         {{block("A", 1, 0), apart}, 2, 8, {"A Outer Faces"}},
@@ -208,7 +210,8 @@ TEST_F(Import, AnEmptyFaceSetLeavesAFileToTheFilter) {
     std::vector<int> counts = Def(path("in.def")).ints("G/NFCFS", "ZN1");
     counts[0] = 0;
     DataSetWriter(path("in.def")).write({"G/NFCFS", "ZN1"}, counts);
-    EXPECT_EQ(convert("in.def").texts("G/CLBSF", "ZN1"), (Names{"body Outer Faces", "inlet", "low", "outlet", "walls"}));
+    EXPECT_EQ(convert("in.def").texts("G/CLBSF", "ZN1"),
+              (Names{"body Outer Faces", "inlet", "low", "outlet", "walls"}));
 }
 
 TEST_F(Import, EachBaseOfADatabaseIsAModel) {
@@ -241,16 +244,16 @@ TEST_F(Import, SaysWhatItChangesOrCannotRead) {
     DataSetWriter(path("out.def")).write({"G/KVXPE", "ZN1/ES1"}, beyond, 8);
     write("a.cdb", "mesh");
     write("a.wqdb", "mesh");
-    for (const auto& [source, words] : std::map<std::string, std::string>{
-             {"beyond.cgns", "section Cells at zone Cubes"},
-             {"polyhedra.cgns", "zone Cubes has polyhedra"},
-             {"infinite.cgns", "GridCoordinates of zone A"},
-             {"cut.cgns", "cut.cgns is damaged"},
-             {"-Def cut.def", "cut.def is damaged: no data set at byte"},
-             {"-Def out.def", "[G/KVXPE, ZN1/ES1] holds the number 13"},
-             {"a.cdb", "of the type \"VORYN\""},
-             {"-generic a.cdb", "TROV5_PANDREL_EXEC"},
-             {"a.wqdb", "Only databases that are CGNS files"}})
+    for (const auto& [source, words] :
+         std::map<std::string, std::string>{{"beyond.cgns", "section Cells at zone Cubes"},
+                                            {"polyhedra.cgns", "zone Cubes has polyhedra"},
+                                            {"infinite.cgns", "GridCoordinates of zone A"},
+                                            {"cut.cgns", "cut.cgns is damaged"},
+                                            {"-Def cut.def", "cut.def is damaged: no data set at byte"},
+                                            {"-Def out.def", "[G/KVXPE, ZN1/ES1] holds the number 13"},
+                                            {"a.cdb", "of the type \"VORYN\""},
+                                            {"-generic a.cdb", "TROV5_PANDREL_EXEC"},
+                                            {"a.wqdb", "Only databases that are CGNS files"}})
         expectRefusal(source + " new.def", words);
 }
 

@@ -170,7 +170,8 @@ Socket::Socket(unsigned short& port, const std::string& address, Kind kind) : ki
     setsockopt(listener.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in wanted = addressOf(address, port);
     socklen_t size = sizeof wanted;
-    if (bind(listener.get(), reinterpret_cast<const sockaddr*>(&wanted), size) != 0 || (kind == Kind::stream && listen(listener.get(), 8) != 0) ||
+    if (bind(listener.get(), reinterpret_cast<const sockaddr*>(&wanted), size) != 0 ||
+        (kind == Kind::stream && listen(listener.get(), 8) != 0) ||
         getsockname(listener.get(), reinterpret_cast<sockaddr*>(&wanted), &size) != 0)
         fail("Cannot listen on port " + std::to_string(port), errno);
     port = ntohs(wanted.sin_port);

@@ -30,7 +30,8 @@ bool isPlatformDatabase(const std::string& extension) {
 std::string findConverter() {
     const char* folder = std::getenv("TROV5BINDIR");
     const char* system = std::getenv("TROV5OS");
-    const std::string program = (folder && system ? std::string(folder) + "/" + system : applicationProgramFolder()) + "/Drafel";
+    const std::string program =
+        (folder && system ? std::string(folder) + "/" + system : applicationProgramFolder()) + "/Drafel";
     return YOLFile::isRegularFile(program + ".exe") ? program + ".exe" : program;
 }
 
@@ -108,10 +109,11 @@ std::optional<Conversion> convert(const std::string& file, const GTMArgs& argume
     if (status.isSuccess())
         return Conversion{target, messages};
     if (status.getKind() == ExitStatus::notStarted)
-        messages = UserMsg("The converter program '%1' was %2.\nIt is looked for in TROV5BINDIR/TROV5OS, and beside the "
-                           "engine when these variables are not set.")
-                       .arg(command[0])
-                       .arg(status.str());
+        messages =
+            UserMsg("The converter program '%1' was %2.\nIt is looked for in TROV5BINDIR/TROV5OS, and beside the "
+                    "engine when these variables are not set.")
+                .arg(command[0])
+                .arg(status.str());
     else if (messages.empty() || status.getKind() == ExitStatus::killed)
         messages += std::string(UserMsg("\nThe converter program ended with %1.").arg(status.str()));
     return Conversion{"", messages};
@@ -127,7 +129,8 @@ MessageText describeRefusal(const std::string& file, const std::optional<Convers
                           "read.\nPlease make sure that the file you are importing is valid.\n\nConverting .wqmb files "
                           "and .wqdb files require the\nVoryn Tovalin Framework to be installed.\n");
     const std::string text = refusal.arg(file);
-    return conversion ? text + std::string(UserMsg("\nThe conversion failed:\n\n%1\n").arg(conversion->messages)) : text;
+    return conversion ? text + std::string(UserMsg("\nThe conversion failed:\n\n%1\n").arg(conversion->messages))
+                      : text;
 }
 
 } // namespace yol::ForeignFiles
