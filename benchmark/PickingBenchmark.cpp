@@ -49,7 +49,10 @@ void workInThePicture(benchmark::State& state) {
     User user;
     const QString file = user.file("large.res");
     QProcess::execute(LUMORA_BIN "/makeresults", {"duct", file, "--cells", qEnvironmentVariable("CELLS", "10000000")});
-    user.send("> load filename=" + file + "\nPLANE: Cut\nOption = YZ Plane\nX = 1 [m]\nColour Mode = Variable\n" +
+    user.restart({"-f", file});
+    while (QApplication::activeModalWidget()) // the notices of the load
+        user.key(Qt::Key_Return);
+    user.send("PLANE: Cut\nOption = YZ Plane\nX = 1 [m]\nColour Mode = Variable\n"
               "Colour Variable = Pressure\nEND\n> show /PLANE:Cut\n");
     user.press("Select").clickInView(middle).menu("Tools", "Quick Editor");
     QSlider* slider = user.visible<QSlider>().at(0);

@@ -1,5 +1,6 @@
 #include "yol/GuiViewer/PickHandler.h"
 
+#include "ogl/core/Graphics.h"
 #include "ogl/window/GLWindow.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiViewer/ViewerWindow.h"
@@ -91,7 +92,18 @@ void PickHandler::lookUnderPointer() {
     objectsPointed(picked);
 }
 
-void PickHandler::shiftGraphic(const QString& viewerName, const std::array<float, 3>& shift) {
+std::pair<QVector3D, QVector3D> PickHandler::getScreenAxes() const {
+    Graphics view(window_.getViewer().graphics().settings);
+    window_.getViewer().currentViewport()->SetupView(view);
+    const auto& m = view.matrices.GetMatrix(MatrixStack::modelView).m;
+    const auto row = [&m](int i) {
+        const double length = std::hypot(m[i], m[i + 4], m[i + 8]);
+        return QVector3D(float(m[i] / length), float(m[i + 4] / length), float(m[i + 8] / length));
+    };
+    return {row(0), row(1)};
+}
+
+void PickHandler::shiftGraphic(const QString& viewerName, QVector3D shift) {
     if (jeqGraphicObj* graphic = window_.getViewer().GetObjectByName(viewerName.toStdString())) {
         graphic->SetDragShift({shift[0], shift[1], shift[2]});
         window_.getViewer().MarkDirty();

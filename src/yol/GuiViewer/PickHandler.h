@@ -7,6 +7,7 @@
 #include <QPoint>
 #include <QPointer>
 #include <QTimer>
+#include <QVector3D>
 
 class ViewerWindow;
 
@@ -43,8 +44,9 @@ class PickHandler : public PickHandlerIF {
     virtual void objectDragged(const PickData&, const std::array<float, 3>& /*step*/) {}
     virtual void graphicArrived(const PickData&) {} // the engine has sent its data anew
 
+    std::pair<QVector3D, QVector3D> getScreenAxes() const; // to the right and upwards, in the model; of length 1
     // Draws a graphic so far from where its data lie.
-    void shiftGraphic(const QString& viewerName, const std::array<float, 3>& shift);
+    void shiftGraphic(const QString& viewerName, QVector3D shift);
 
     ViewerWindow& window_;
 

@@ -19,8 +19,15 @@ double justInside(double value, const Range& range) {
     return std::clamp(value, range.min + margin, range.max - margin);
 }
 
+// The value rises with X, Y and Z alike. An isometric view looks right along that direction; there it rises to the right.
+QVector3D risingDirection(QVector3D right, QVector3D up) {
+    const QVector3D diagonal(1, 1, 1);
+    const bool isSeen = std::hypot(QVector3D::dotProduct(diagonal, right), QVector3D::dotProduct(diagonal, up)) > 0.5f;
+    return isSeen ? diagonal : right;
+}
+
 // A drag across half the domain runs through all values.
-std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface) {
+std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface, QVector3D rising) {
     const QString variable = isosurface.value("Variable");
     const UnitsOffer units = UnitsOffer::forVariable(variable);
     const Range range = Range::ofVariable(variable).in(units.base);
@@ -30,7 +37,7 @@ std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface) {
     if (!start || range.isEmpty() || diagonal <= 0)
         return {};
     return [=](QVector3D shift) {
-        const double change = (shift.x() + shift.y() + shift.z()) * 2 * (range.max - range.min) / diagonal;
+        const double change = QVector3D::dotProduct(shift, rising) * 2 * (range.max - range.min) / diagonal;
         const NumberText value{justInside(*start + change, range), {}, units.base};
         return ParamMap{{"Value", withUnits(value.in(units.preferred).value_or(value.value), units.preferred)}};
     };
@@ -78,7 +85,8 @@ void PostPickHandler::beginDrag(const PickData& object) {
 std::optional<PostPickHandler::Mover> PostPickHandler::moverFor(const PickData& object) {
     const ParamMap values = engine().getObjectParamsByPath(object.path, EngineInterface::storedUnits);
     if (object.type == "ISOSURFACE") { // which changes its shape
-        const auto parameters = isosurfaceMover(values);
+        const auto [right, up] = getScreenAxes();
+        const auto parameters = isosurfaceMover(values, risingDirection(right, up));
         return parameters ? std::optional(Mover{parameters, [](QVector3D) { return QVector3D(); }}) : std::nullopt;
     }
     const auto placement = Placement::of(object.path);
@@ -122,10 +130,8 @@ void PostPickHandler::graphicArrived(const PickData& graphic) {
 }
 
 void PostPickHandler::showPreview() {
-    for (const auto& [name, drawn] : drawnShifts_) {
-        const QVector3D ahead = mover_ ? mover_->shown(dragTotal_) - drawn : QVector3D();
-        shiftGraphic(name, {ahead.x(), ahead.y(), ahead.z()});
-    }
+    for (const auto& [name, drawn] : drawnShifts_)
+        shiftGraphic(name, mover_ ? mover_->shown(dragTotal_) - drawn : QVector3D());
 }
 
 void PostPickHandler::trySendingZAQ() {

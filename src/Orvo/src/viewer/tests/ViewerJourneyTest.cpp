@@ -57,7 +57,10 @@ QPointF placeOf(const QString& path, const std::function<bool(const PickHandler:
 }
 
 User& rightClick(User& user, QPointF place) {
-    return user.clickInView(place, Qt::RightButton).waitUntil([] { return QApplication::activePopupWidget(); });
+    // Without a window manager, the focus that a closed window leaves may come late, and closes the menu.
+    for (int attempt = 0; attempt < 3 && !QApplication::activePopupWidget(); ++attempt)
+        user.clickInView(place, Qt::RightButton).perform([] {});
+    return user;
 }
 
 struct Entry {
@@ -150,7 +153,7 @@ TEST(Viewer, PointsLinesIsosurfacesAndObliquePlanesFollowThePointer) {
         user.send(">hide " + path);
     }
     EXPECT_GT(user.evaluate("areaAve(X)@Oblique / 1 [m]"), 1.1);
-    EXPECT_GT(std::abs(user.evaluate("areaAve(Pressure)@Iso") - 110), 0.5);
+    EXPECT_GT(user.evaluate("areaAve(Pressure)@Iso"), 110.5);
 }
 
 // The graphic that was taken hold of vanishes on the way: the plane leaves its domain.
@@ -192,6 +195,13 @@ TEST(Viewer, TheBoxOfAFlatDomainHasAnOrderAndLimitsForObliquePlanes) {
     EXPECT_EQ(distances[2].distance, 0.5f);
     const Range range = box.along({1, -2, 0});
     EXPECT_EQ(std::pair(range.min, range.max), std::pair(-2.0, 2.0));
+}
+
+TEST(Viewer, AVolumeOnAPlaneBetweenTwoElementsTakesOneOfThem) {
+    User user("duct");
+    user.send("PLANE: Plane 1\nOption = YZ Plane\nX = 1 [m]\nEND\n>show " + plane);
+    rightClick(user, placeOf(plane)).menu("Insert", "Volume");
+    EXPECT_NEAR(user.evaluate("volume()@Volume 1"), 1, 1e-5);
 }
 
 TEST(Viewer, HidesShowsAndMirrors) {
@@ -239,7 +249,8 @@ void showAlone(User& user, const QString& path, const ParamMap& values) {
     QString text = changed.empty() ? QString() : EngineInterface::makeZAQ({{path, changed}});
     for (const QString& shown :
          QStringUtils::qStringToQStringList(user.value("/VIEW:View 1", "Object Visibility List")))
-        text += ">hide " + shown + '\n';
+        if (engine().doesObjectExist(shown))
+            text += ">hide " + shown + '\n';
     user.send(text + ">show " + path);
 }
 
