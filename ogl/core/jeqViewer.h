@@ -88,8 +88,8 @@ struct ViewerOutputSettings {
 struct PickHit {
     float depth; // 0 near to 1 far
     int objectId;
-    int element; // face, or instance of the object; -1 for neither
-    Vec3f point; // in model coordinates
+    int element;            // face, or instance of the object; -1 for neither
+    Vec3f point;            // in model coordinates
     bool isOverlay = false; // a legend or text, which has no such point
 };
 

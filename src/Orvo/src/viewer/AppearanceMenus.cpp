@@ -62,7 +62,8 @@ void PostViewerPopup::addRangeItem(QMenu& menu) {
     if (value(parameter).isEmpty())
         return;
     const bool toLocal = value(parameter) == "Global";
-    menu.addAction(yol::getIcon(toLocal ? "localRange" : "globalRange"), QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"),
+    menu.addAction(yol::getIcon(toLocal ? "localRange" : "globalRange"),
+                   QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"),
                    [this, parameter, toLocal] {
                        modify({{parameter, toLocal ? "Local" : "Global"}});
                        newPlotLocalRange_ = toLocal;
@@ -195,7 +196,8 @@ void PostViewerPopup::addSymbolMenu(QMenu& parent) {
     }
     bool isNumber = false;
     const double size = value("Symbol Size").toDouble(&isNumber);
-    for (const auto& [label, icon, newSize] : {std::tuple{"Reduce Size", "reduce", size / 2}, {"Enlarge Size", "enlarge", size * 2}})
+    for (const auto& [label, icon, newSize] :
+         {std::tuple{"Reduce Size", "reduce", size / 2}, {"Enlarge Size", "enlarge", size * 2}})
         menu.addAction(yol::getIcon(icon), QUserMsg(label),
                        [this, text = QString::number(newSize)] {
                            modify({{"Symbol Size", text}});

@@ -109,7 +109,8 @@ void PostViewerPopup::addInsertMenu(QMenu& parent) {
                                       {"Colour", "0, 1, 0"}});
         });
     for (int axis = 0; axis < 3; ++axis)
-        addAtPoint("plane" + axisNames[axis], axisPlaneOptions[axis], [this, axis] { insert("PLANE", describePlane(axis)); });
+        addAtPoint("plane" + axisNames[axis], axisPlaneOptions[axis],
+                   [this, axis] { insert("PLANE", describePlane(axis)); });
     if (isWireframe) {
         addAtPoint("plane", "Auto Plane", [this] {
             if (const auto axis = chooseAutoPlaneAxis())

@@ -19,7 +19,8 @@ double justInside(double value, const Range& range) {
     return std::clamp(value, range.min + margin, range.max - margin);
 }
 
-// The value rises with X, Y and Z alike. An isometric view looks right along that direction; there it rises to the right.
+// The value rises with X, Y and Z alike. An isometric view looks right along that direction; there it rises to the
+// right.
 QVector3D risingDirection(QVector3D right, QVector3D up) {
     const QVector3D diagonal(1, 1, 1);
     const bool isSeen = std::hypot(QVector3D::dotProduct(diagonal, right), QVector3D::dotProduct(diagonal, up)) > 0.5f;
@@ -97,8 +98,10 @@ std::optional<PostPickHandler::Mover> PostPickHandler::moverFor(const PickData& 
         const QVector3D normal = *placement->normal();
         setDraggingDirection(std::array{normal.x(), normal.y(), normal.z()});
         if (values.value("Plane Type") == "Slice")
-            allowed = [normal, start = placement->distance(), range = DomainBox::current().along(normal)](QVector3D shift) {
-                return normal * static_cast<float>(justInside(start + QVector3D::dotProduct(normal, shift), range) - start);
+            allowed = [normal, start = placement->distance(),
+                       range = DomainBox::current().along(normal)](QVector3D shift) {
+                return normal *
+                       static_cast<float>(justInside(start + QVector3D::dotProduct(normal, shift), range) - start);
             };
     }
     return Mover{[placement, allowed](QVector3D shift) { return placement->movedBy(allowed(shift)); }, allowed};

@@ -178,7 +178,8 @@ TEST(Viewer, APlaneIsDraggedFromOneDomainIntoTheNextAndShownAheadOfTheEngine) {
 
 TEST(Viewer, ALegendHasAMenu) {
     User user("duct");
-    user.send("PLANE: Plane 1\nColour Mode = Variable\nColour Variable = Pressure\nEND\n>show " + plane + "\n>autolegend");
+    user.send("PLANE: Plane 1\nColour Mode = Variable\nColour Variable = Pressure\nEND\n>show " + plane +
+              "\n>autolegend");
     const QString legend = "/DEFAULT LEGEND:Default Legend View 1";
     QPointF place(0.04, 0.1);
     while (place.y() < 1 && objectAt(place) != legend)
