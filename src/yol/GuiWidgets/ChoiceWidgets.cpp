@@ -36,7 +36,8 @@ class LateCombo : public QComboBox {
         initStyleOption(&option);
         painter.drawComplexControl(QStyle::CC_ComboBox, option);
         if (!isEditable()) {
-            const QRect field = style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
+            const QRect field =
+                style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
             const int icon = option.currentIcon.isNull() ? 0 : option.iconSize.width() + 4;
             option.currentText = fontMetrics().elidedText(currentText(), Qt::ElideRight, field.width() - icon - 2);
             setToolTip(option.currentText == currentText() ? QString() : currentText());

@@ -46,7 +46,8 @@ ParamMap defaultsOf(const QString& type) {
 
 // What an object is made from, such as its locations, has no default to go back to.
 bool isSourceOfObject(const QString& type, const ParamWgt& row) {
-    const yol::ParameterFacets* facets = row.getParentPath().isEmpty() ? findParameterFacets(type, row.getName()) : nullptr;
+    const yol::ParameterFacets* facets =
+        row.getParentPath().isEmpty() ? findParameterFacets(type, row.getName()) : nullptr;
     return facets && !facets->refersTo.empty() && facets->defaultValue.empty();
 }
 

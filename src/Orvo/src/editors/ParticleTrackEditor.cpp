@@ -50,7 +50,8 @@ RangeSource rangeAlongTracks(const QString& quantity) {
         const QString material =
             isOfMaterial ? values["Track Material"] : getNameFromPath(values.objectPath()).section(" PT for ", 1);
         const Range range = Range::ofVariable(material + ".Particle " + quantity, "Conservative");
-        return range.isEmpty() ? Range::ofVariable(material + ".Particle Traveling " + quantity, "Conservative") : range;
+        return range.isEmpty() ? Range::ofVariable(material + ".Particle Traveling " + quantity, "Conservative")
+                               : range;
     };
 }
 

@@ -10,7 +10,7 @@ class BlockView : public QListWidget {
     explicit BlockView(QWidget* parent = nullptr);
 
     void addItem(const QString& name, const QString& description, const QIcon& picture); // once for each name
-    QString getSelectedItemName() const; // empty while none is picked
+    QString getSelectedItemName() const;                                                 // empty while none is picked
 
   Q_SIGNALS:
     void itemPicked(const QString& name);

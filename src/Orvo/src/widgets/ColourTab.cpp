@@ -72,5 +72,8 @@ void addColourTab(const FormBuilder& form, const ColourTabOptions& options) {
     if (options.averagings)
         addAveraging(group, options.averagings);
 
-    tab.row("Colour", "Color").labelIf(!isConstant, "Undef. Color").shownIf(isConstant || byOwnVariable || byPlot).enabledIf(hasOwnRange);
+    tab.row("Colour", "Color")
+        .labelIf(!isConstant, "Undef. Color")
+        .shownIf(isConstant || byOwnVariable || byPlot)
+        .enabledIf(hasOwnRange);
 }

@@ -97,9 +97,10 @@ void addViewTab(const FormBuilder& form) {
     transform.checkGroup("Apply Scale").row("Scale Vector", "Scale").slider(0.1, 10);
     if (tab.hasParameter("Instancing Transform"))
         tab.checkGroup("Apply Instancing Transform")
-            .add<LocatorParamWgt>(
-                "Instancing Transform", "Transform",
-                LocatorOptions{.categories = {"instance-transformation"}, .highlights = false, .dialogTitle = "Transform Selector"});
+            .add<LocatorParamWgt>("Instancing Transform", "Transform",
+                                  LocatorOptions{.categories = {"instance-transformation"},
+                                                 .highlights = false,
+                                                 .dialogTitle = "Transform Selector"});
 }
 
 void addInstancing(const Rows& rows, bool isOfDomain) {

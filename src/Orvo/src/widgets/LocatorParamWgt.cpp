@@ -238,7 +238,9 @@ QString LocatorParamWgt::withOwnPart(const QString& part) const {
 }
 
 DomainParamWgt::DomainParamWgt(QWidget* parent, const QString& name)
-    : LocatorParamWgt(parent, name, {.categories = {"domain"}, .multiple = true, .highlights = false, .dialogTitle = "Domain Selector"}) {}
+    : LocatorParamWgt(
+          parent, name,
+          {.categories = {"domain"}, .multiple = true, .highlights = false, .dialogTitle = "Domain Selector"}) {}
 
 PostLocatorSelectionDialog::PostLocatorSelectionDialog(QWidget* parent, const QStringList& paths,
                                                        const QStringList& selected, bool multiple,

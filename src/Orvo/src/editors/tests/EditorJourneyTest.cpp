@@ -159,7 +159,8 @@ TEST(Editors, DrawContoursAtListedValuesWithTheirLegend) {
 
 TEST(Editors, ExpandTheDataOfBladeRows) {
     User user("annulus-blade-row");
-    const QString domain = engine().getObjectPathsByType("DOMAIN").at(0), volume = "volume()@" + QStringUtils::getNameFromPath(domain);
+    const QString domain = engine().getObjectPathsByType("DOMAIN").at(0),
+                  volume = "volume()@" + QStringUtils::getNameFromPath(domain);
     const double single = user.evaluate(volume);
     edit(user, domain).tab("Data Instancing").type("Number of Data Instances", "3").press("Apply");
     EXPECT_NEAR(user.evaluate(volume), 3 * single, 1e-3 * single);
