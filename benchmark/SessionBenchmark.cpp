@@ -29,7 +29,7 @@ void convertRelease10(benchmark::State& state) {
     }
 }
 
-// From the moment at which the monitor looks, until a coloured plane is up to date.
+// From the moment at which the monitor looks, until a plane has its new values.
 void showNextStep(benchmark::State& state) {
     const auto run = [](const std::string& text) { yol::ZAQCoreAPI::instance()->processZAQ(text, yol::zaqUpdateNormal); };
     engine();
@@ -37,12 +37,13 @@ void showNextStep(benchmark::State& state) {
     resultswriter::SolverRun solver(folder.file() + ".dir", state.range(0), 10);
     solver.writeStep();
     run("> solmon directory=" + folder.file() +
-        ".dir\nPLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\n  Colour Mode = Variable\nEND\n");
+        ".dir\nPLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n"
+ "CALCULATOR:\n  Function = areaAve\n  Location = Cut\nEND\n> calculate\n");
     for (auto _ : state) {
         state.PauseTiming();
         solver.writeStep();
         state.ResumeTiming();
-        run("> solmon update=true\n");
+        run("> solmon update=true\n> calculate\n");
     }
     run("> solmon stop\n");
 }

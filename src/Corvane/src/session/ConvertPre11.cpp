@@ -177,7 +177,7 @@ void convertTopLevel(Statement& object) {
 void moveChartLines(Statements& text) {
     std::multimap<std::string, Statement> lines;
     rewrite(text, [&](Statement& each, Statements& result) {
-        if (!each.isObject("CHART LINE") || each.end.empty())
+        if (!each.isObject("CHART LINE") || each.lacksEnd)
             return result.push_back(std::move(each));
         each.remove({"Display Chart Line", "Chart Line Style", "Chart Line Colour", "Display Chart Symbol",
                      "Chart Symbol Style", "Chart Symbol Colour"});
@@ -202,11 +202,21 @@ void moveChartLines(Statements& text) {
     std::ranges::move(blocks, std::back_inserter(text));
 }
 
+// All, and those that stand as they were read. Any change changes one of the two.
+std::pair<size_t, size_t> countStatements(Statements& text) {
+    std::pair<size_t, size_t> counts;
+    forEach(text, [&](const Statement& each) {
+        ++counts.first;
+        counts.second += !each.isEdited && !each.written.empty();
+    });
+    return counts;
+}
+
 } // namespace
 
 void convertPre11To11(OldText& text) {
     Statements& statements = text.statements;
-    const Statements before = statements;
+    const auto before = countStatements(statements);
     const char* typeOfWallShear = getTypeOfWallShear();
     std::erase_if(statements, isWallShearComponent);
     forEach(statements, [&](Statement& each) { convertNames(each, typeOfWallShear); });
@@ -216,7 +226,7 @@ void convertPre11To11(OldText& text) {
     });
     std::ranges::for_each(statements, convertTopLevel);
     moveChartLines(statements);
-    updateViewObjects(text, statements != before);
+    updateViewObjects(text, countStatements(statements) != before);
 }
 
 } // namespace yol

@@ -3,6 +3,8 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
+#include <ranges>
+
 namespace yol {
 
 Statement Statement::object(std::string type, std::string name, Statements inside, int line) {
@@ -68,7 +70,7 @@ class Reader {
             takeOthers(list, static_cast<size_t>(statements_.line - 1));
             Statement statement = takeStatement();
             if (statement.kind == MiniZAQParser::END && object) {
-                object->end = std::move(statement.written);
+                object->writtenEnd = statement.written;
                 object->endLine = statement.line;
                 return;
             }
@@ -79,27 +81,29 @@ class Reader {
             list.push_back(std::move(statement));
         }
         takeOthers(list, lines_.size());
+        if (object)
+            object->lacksEnd = true;
     }
 
   private:
-    const std::string& takeLine() {
-        position_ += lines_[next_].size() + 1;
-        return lines_[next_++];
+    template <class Condition>
+    Statement::Lines takeLinesWhile(Condition goesOn) {
+        const size_t first = next_;
+        while (next_ < lines_.size() && goesOn())
+            position_ += lines_[next_++].size() + 1;
+        return std::span(lines_).subspan(first, next_ - first);
     }
     void takeOthers(Statements& list, size_t end) {
-        if (next_ >= std::min(end, lines_.size()))
-            return;
-        Statement& others = list.emplace_back();
+        Statement others;
         others.line = static_cast<int>(next_ + 1);
-        while (next_ < std::min(end, lines_.size()))
-            others.written.push_back(takeLine());
+        others.written = takeLinesWhile([&] { return next_ < end; });
+        if (!others.written.empty())
+            list.push_back(std::move(others));
     }
     Statement takeStatement() {
-        Statement statement{statements_.type, std::string(statements_.name), std::string(statements_.value),
-                            {},               statements_.line,              {},
-                            false,            {}};
-        while (next_ < lines_.size() && position_ < statements_.position())
-            statement.written.push_back(takeLine());
+        Statement statement{statements_.type, std::string(statements_.name), std::string(statements_.value)};
+        statement.line = statements_.line;
+        statement.written = takeLinesWhile([&] { return position_ < statements_.position(); });
         return statement;
     }
 
@@ -133,26 +137,35 @@ std::string makeLine(const Statement& statement) {
     return line;
 }
 
+size_t countLines(const Statements& list) { // generously
+    size_t count = 0;
+    for (const Statement& statement : list)
+        count += 2 + statement.written.size() + countLines(statement.inside);
+    return count;
+}
+
 struct Writer {
     Names lines;
     std::vector<int> sources;
 
-    void add(const Names& written, int first) {
-        for (const std::string& line : written) {
-            lines.push_back(line);
-            sources.push_back(first > 0 ? first++ : sources.empty() ? 1 : sources.back());
-        }
+    void add(std::string line, int source) {
+        lines.push_back(std::move(line));
+        sources.push_back(source > 0 ? source : sources.empty() ? 1 : sources.back());
+    }
+    void add(Statement::Lines written, int first) {
+        for (const std::string& line : written)
+            add(line, first++);
     }
     void add(const Statements& list) {
         for (const Statement& statement : list) {
             if (statement.isEdited || statement.written.empty())
-                add({makeLine(statement)}, statement.line);
+                add(makeLine(statement), statement.line);
             else
                 add(statement.written, statement.line);
-            if (statement.isObject()) {
-                add(statement.inside);
-                add(statement.end, statement.endLine);
-            }
+            add(statement.inside);
+            add(statement.writtenEnd, statement.endLine);
+            if (statement.isObject() && statement.writtenEnd.empty() && !statement.lacksEnd)
+                add("END", 0);
         }
     }
 };
@@ -161,6 +174,7 @@ struct Writer {
 
 Names EditableText::write(const Statements& text, std::vector<int>* sourceLines) {
     Writer writer;
+    writer.lines.reserve(countLines(text));
     writer.add(text);
     if (sourceLines)
         *sourceLines = std::move(writer.sources);
@@ -185,11 +199,18 @@ void EditableText::forEachObject(Statements& text, std::string_view type,
 }
 
 void EditableText::rewrite(Statements& list, const std::function<void(Statement&, Statements&)>& replace) {
-    Statements result;
-    result.reserve(list.size());
-    for (Statement& statement : list)
-        replace(statement, result);
-    list = std::move(result);
+    Statements waiting; // for a place in the list: fresh memory is what long texts cost most
+    auto free = list.begin();
+    size_t placed = 0;
+    for (auto next = list.begin(); next != list.end();) {
+        replace(*next++, waiting);
+        while (placed < waiting.size() && free != next)
+            *free++ = std::move(waiting[placed++]);
+        if (2 * placed >= waiting.size())
+            waiting.erase(waiting.begin(), waiting.begin() + static_cast<std::ptrdiff_t>(std::exchange(placed, 0)));
+    }
+    list.erase(free, list.end());
+    std::ranges::move(waiting | std::views::drop(placed), std::back_inserter(list));
 }
 
 } // namespace yol

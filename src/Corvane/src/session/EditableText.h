@@ -4,6 +4,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <functional>
+#include <span>
 
 namespace yol {
 
@@ -13,15 +14,17 @@ using Statements = std::vector<Statement>;
 // An object with all that stands in it, a parameter, an action, or anything else: comments, blank lines, lines of
 // other languages, an END too many. It is written back as it stood, with all its continued lines, until it is changed.
 struct Statement {
+    using Lines = std::span<const std::string>;
+
     MiniZAQParser::LineType kind = MiniZAQParser::OTHER;
     std::string name;  // type of an object, name of a parameter, word of an action
     std::string value; // name of an object, value of a parameter, arguments of an action
     Statements inside{};
-    int line = 0;        // in the user's file, from 1. 0 for a new statement: it counts as the line before it
-    Names written{};     // empty for a new statement
+    int line = 0;    // in the user's file, from 1. 0 for a new statement: it counts as the line before it
+    int endLine = 0; // of the END of an object
+    Lines written{}, writtenEnd{}; // empty for a new statement
     bool isEdited = false;
-    Names end{"END"};    // of an object; empty when that is missing
-    int endLine = 0;
+    bool lacksEnd = false;
 
     static Statement object(std::string type, std::string name = "", Statements inside = {}, int line = 0);
     static Statement parameter(std::string name, std::string value, int line = 0);
@@ -42,14 +45,12 @@ struct Statement {
     void add(std::string parameter, std::string newValue);
     void addIfMissing(std::string parameter, std::string newValue);
     void remove(std::initializer_list<std::string_view> parameters);
-
-    bool operator==(const Statement&) const = default;
 };
 
 // Command text as a tree of statements that keeps all of it, also what is wrong: whoever runs it tells of that.
 namespace EditableText {
 
-Statements read(const Names& lines);
+Statements read(const Names& lines); // they must outlive the statements
 // sourceLines: for each line that is written, the line of the text that was read.
 Names write(const Statements& text, std::vector<int>* sourceLines = nullptr);
 

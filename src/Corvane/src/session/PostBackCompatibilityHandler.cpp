@@ -128,7 +128,7 @@ std::string Relocation::findRelocatedName(const std::string& name) const {
 
 // False when there is nothing for it to set.
 bool Relocation::relocateBlock(Statement& object) {
-    if (!object.isObject() || !locationTypeNames.contains(object.name) || object.end.empty())
+    if (!object.isObject() || !locationTypeNames.contains(object.name) || object.lacksEnd)
         return true;
     const ZAQPath path = findRelocatedPath("/" + object.name + ":" + object.value);
     if (path.empty()) {

@@ -150,7 +150,8 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
 }
 
 TEST_F(Animation, OfRelease16GivesTheSameFrames) {
-    run("USER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, 0\nEND\n"
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\nEND\nUSER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, 0\nEND\n"
         "REPORT:\n PUBLISH:\n  Generate 3D Viewer Files = True\n END\nEND\n");
     makeTwoKeyframes();
     run("> animate save, filename=" + folder + "now.can\n");
