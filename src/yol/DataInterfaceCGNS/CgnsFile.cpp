@@ -48,7 +48,9 @@ thread_local const char* currentNode = "";
 // Makes a node the current one while it lives.
 class AtNode {
   public:
-    explicit AtNode(const CgnsNode& node) : outer_(currentNode) { currentNode = node.name.empty() ? "/" : node.name.c_str(); }
+    explicit AtNode(const CgnsNode& node) : outer_(currentNode) {
+        currentNode = node.name.empty() ? "/" : node.name.c_str();
+    }
     ~AtNode() { currentNode = outer_; }
     AtNode(const AtNode&) = delete;
     AtNode& operator=(const AtNode&) = delete;
