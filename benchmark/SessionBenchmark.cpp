@@ -31,14 +31,16 @@ void convertRelease10(benchmark::State& state) {
 
 // From the moment at which the monitor looks, until a plane has its new values.
 void showNextStep(benchmark::State& state) {
-    const auto run = [](const std::string& text) { yol::ZAQCoreAPI::instance()->processZAQ(text, yol::zaqUpdateNormal); };
+    const auto run = [](const std::string& text) {
+        yol::ZAQCoreAPI::instance()->processZAQ(text, yol::zaqUpdateNormal);
+    };
     engine();
     const Sample folder("duct.res", resultswriter::writeDuct, 2);
     resultswriter::SolverRun solver(folder.file() + ".dir", state.range(0), 10);
     solver.writeStep();
     run("> solmon directory=" + folder.file() +
         ".dir\nPLANE: Cut\n  Option = YZ Plane\n  X = 0.5 [m]\nEND\n"
- "CALCULATOR:\n  Function = areaAve\n  Location = Cut\nEND\n> calculate\n");
+        "CALCULATOR:\n  Function = areaAve\n  Location = Cut\nEND\n> calculate\n");
     for (auto _ : state) {
         state.PauseTiming();
         solver.writeStep();

@@ -16,13 +16,13 @@ namespace {
 using ChartDefaults = std::map<std::string, std::string>;
 
 const std::set<std::string> dataSelection = {
-    "Chart X Variable",    "X Variable Absolute Value",     "X Variable Boundary Values",
-    "Chart Y Variable",    "Y Variable Absolute Value",     "Y Variable Boundary Values",
-    "Time Chart Variable", "Time Variable Boundary Values", "Time Variable Absolute Value",
+    "Chart X Variable",       "X Variable Absolute Value",     "X Variable Boundary Values",
+    "Chart Y Variable",       "Y Variable Absolute Value",     "Y Variable Boundary Values",
+    "Time Chart Variable",    "Time Variable Boundary Values", "Time Variable Absolute Value",
     "Time Chart X Expression"};
-const std::set<std::string> ofLineItself = {"Line Name",          "Chart Line Visibility", "Chart Line Style",
-                                            "Auto Chart Line Colour", "Chart Line Colour", "Chart Symbol Style",
-                                            "Chart Symbol Colour", "Fill Area",            "Fill Area Options"};
+const std::set<std::string> ofLineItself = {
+    "Line Name",          "Chart Line Visibility", "Chart Line Style", "Auto Chart Line Colour", "Chart Line Colour",
+    "Chart Symbol Style", "Chart Symbol Colour",   "Fill Area",        "Fill Area Options"};
 
 Statement makeSeries(Statement line, ChartDefaults& defaults) {
     const std::string name = "Series " + line.value;

@@ -13,13 +13,31 @@ using namespace EditableText;
 namespace {
 
 // Their values are names of variables, or lists of them.
-const std::set<std::string> variableParameterNames = {
-    "Additional Variable List", "CA Variable Override", "Chart X Variable", "Chart Y Variable", "Colour Variable",
-    "Default Chart X Variable", "Default Chart Y Variable", "Default Time Chart Variable", "Deformation Variable",
-    "Expression", "File Data X Variable", "File Data Y Variable", "Offset Variable", "Related Variable List",
-    "Spatial Variables", "TBR Variable List", "Theta Surface Variable", "Time Chart Variable", "Variable",
-    "Variable List", "Variable to Copy", "Variable to Gradient", "Vector Variable", "Velocity Names",
-    "Velocity Names Case Map"};
+const std::set<std::string> variableParameterNames = {"Additional Variable List",
+                                                      "CA Variable Override",
+                                                      "Chart X Variable",
+                                                      "Chart Y Variable",
+                                                      "Colour Variable",
+                                                      "Default Chart X Variable",
+                                                      "Default Chart Y Variable",
+                                                      "Default Time Chart Variable",
+                                                      "Deformation Variable",
+                                                      "Expression",
+                                                      "File Data X Variable",
+                                                      "File Data Y Variable",
+                                                      "Offset Variable",
+                                                      "Related Variable List",
+                                                      "Spatial Variables",
+                                                      "TBR Variable List",
+                                                      "Theta Surface Variable",
+                                                      "Time Chart Variable",
+                                                      "Variable",
+                                                      "Variable List",
+                                                      "Variable to Copy",
+                                                      "Variable to Gradient",
+                                                      "Vector Variable",
+                                                      "Velocity Names",
+                                                      "Velocity Names Case Map"};
 
 void removeParameter(OldText& text, const char* type, const char* parameter) {
     forEachObject(text.statements, type, [&](Statement& object) { object.remove({parameter}); });

@@ -114,7 +114,8 @@ void convertFrame(Statement& frame) {
 }
 
 void convertTurboLine(Statement& line) {
-    changeValues(line, "Turbo Line Mode", {{"Linear", "Two Points Linear"}, {"Quasi Orthogonal", "Streamwise Location"}});
+    changeValues(line, "Turbo Line Mode",
+                 {{"Linear", "Two Points Linear"}, {"Quasi Orthogonal", "Streamwise Location"}});
     for (Statement& each : line.inside)
         if (each.isParameter("Point Coord System") && (each.value == "Cartesian" || each.value == "Cylindrical"))
             each.change("Point Type", each.value == "Cartesian" ? "XYZ" : "AR");
@@ -124,8 +125,9 @@ void convertTurboLine(Statement& line) {
 void convertObject(Statement& object) {
     static const Renames transforms = {{"Meridional", "3D Meridional"}, {"Blade-to-blade", "3D Turbo"}};
     std::erase_if(object.inside, isWallShearComponent);
-    object.remove({"Ribbon Width", "Stream Ribbon Initial Direction", "Tube Diameter", "Convert to TROV5 Variable Names",
-                   "Calculate Global Ranges", "Temporary Directory", "Chart Legend Margin", "Has Axis of Rotation"});
+    object.remove({"Ribbon Width", "Stream Ribbon Initial Direction", "Tube Diameter",
+                   "Convert to TROV5 Variable Names", "Calculate Global Ranges", "Temporary Directory",
+                   "Chart Legend Margin", "Has Axis of Rotation"});
     changeValues(object, "Coord Transform", transforms);
     const std::string& type = object.name;
     if (type == "EXPORT")
@@ -152,7 +154,8 @@ void makeTextItems(Statement& object) {
         const int line = text.line;
         return Statement::object("TEXT ITEM", "Text Item " + std::to_string(number),
                                  {Statement::parameter("Embed Auto Annotation", "Off"),
-                                  Statement::parameter("Text Item Active", number == 1 ? "On" : "Off"), std::move(text)},
+                                  Statement::parameter("Text Item Active", number == 1 ? "On" : "Off"),
+                                  std::move(text)},
                                  line);
     };
     rewrite(object.inside, [&](Statement& each, Statements& result) {

@@ -27,10 +27,25 @@ const OldViewport oldViewports[] = {{"VIEWER", "View 1", {"Camera 1", "Default T
                                     {"Viewport 3", "View 4", {"Camera 4", "Default TROV Camera VP3"}}};
 
 // They were visible unless they said otherwise.
-const std::set<std::string> graphicTypes = {
-    "PLANE",   "STREAMLINE", "TEXT",          "TURBO SURFACE",         "TURBO LINE", "POINT",           "POINT CLOUD",
-    "POLYLINE", "PARTICLE TRACK", "VECTOR",   "ISOSURFACE",            "USER SURFACE", "VOLUME",        "LINE",
-    "CONTOUR", "SURFACE GROUP", "SURFACE OF REVOLUTION", "LEGEND", "COORDINATE FRAME"};
+const std::set<std::string> graphicTypes = {"PLANE",
+                                            "STREAMLINE",
+                                            "TEXT",
+                                            "TURBO SURFACE",
+                                            "TURBO LINE",
+                                            "POINT",
+                                            "POINT CLOUD",
+                                            "POLYLINE",
+                                            "PARTICLE TRACK",
+                                            "VECTOR",
+                                            "ISOSURFACE",
+                                            "USER SURFACE",
+                                            "VOLUME",
+                                            "LINE",
+                                            "CONTOUR",
+                                            "SURFACE GROUP",
+                                            "SURFACE OF REVOLUTION",
+                                            "LEGEND",
+                                            "COORDINATE FRAME"};
 
 const std::set<std::string> standardViews = {"+X", "+Y",        "+Z",          "-X",          "-Y",
                                              "-Z", "Isometric", "Isometric X", "Isometric Y", "Isometric Z"};
@@ -214,9 +229,10 @@ void ViewConversion::convertViewport(Statement& viewport) {
 std::optional<Statement> ViewConversion::useCamera(const std::string& name, const std::string& view) {
     const bool isDefined = cameras_.contains(name);
     if (!isDefined && !lastCameras_.contains(name)) {
-        text_.note(method, UserMsg("Backwards compatibility conversion error:\nExpected camera '%1' is undefined in this "
-                                   "file!\nIf camera is defined in a separate file, see documentation for instructions.")
-                               .arg(name));
+        text_.note(method,
+                   UserMsg("Backwards compatibility conversion error:\nExpected camera '%1' is undefined in this "
+                           "file!\nIf camera is defined in a separate file, see documentation for instructions.")
+                       .arg(name));
         return std::nullopt;
     }
     if (!isDefined || findViewOfDefaultCamera(name).empty())

@@ -34,8 +34,8 @@ bool Statement::has(std::string_view parameter) const {
 }
 
 std::string Statement::get(std::string_view parameter) const {
-    const auto found =
-        std::find_if(inside.rbegin(), inside.rend(), [&](const Statement& each) { return each.isParameter(parameter); });
+    const auto found = std::find_if(inside.rbegin(), inside.rend(),
+                                    [&](const Statement& each) { return each.isParameter(parameter); });
     return found == inside.rend() ? "" : found->value;
 }
 

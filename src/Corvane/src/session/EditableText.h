@@ -20,8 +20,8 @@ struct Statement {
     std::string name;  // type of an object, name of a parameter, word of an action
     std::string value; // name of an object, value of a parameter, arguments of an action
     Statements inside{};
-    int line = 0;    // in the user's file, from 1. 0 for a new statement: it counts as the line before it
-    int endLine = 0; // of the END of an object
+    int line = 0;                  // in the user's file, from 1. 0 for a new statement: it counts as the line before it
+    int endLine = 0;               // of the END of an object
     Lines written{}, writtenEnd{}; // empty for a new statement
     bool isEdited = false;
     bool lacksEnd = false;

@@ -14,8 +14,8 @@ constexpr Release currentRelease{18, 2};
 
 // Each runs for the texts from before its release.
 constexpr std::pair<Release, void (*)(OldText&)> converters[] = {
-    {{11, 0}, convertPre11To11}, {{12, 0}, convert11To12},   {{13, 0}, convert12To13},   {{14, 0}, convert13To14},
-    {{14, 5}, convert14To145},   {{15, 0}, convert145To15},  {{17, 0}, convert160To170}, {{17, 1}, convert170To171},
+    {{11, 0}, convertPre11To11}, {{12, 0}, convert11To12},  {{13, 0}, convert12To13},   {{14, 0}, convert13To14},
+    {{14, 5}, convert14To145},   {{15, 0}, convert145To15}, {{17, 0}, convert160To170}, {{17, 1}, convert170To171},
     {{18, 0}, convert172To180},  {{18, 1}, convert180To181}};
 
 // Parameters that only texts of that release or later contain.

@@ -16,12 +16,17 @@ using namespace EditableText;
 
 namespace {
 
-const std::set<std::string> locationTypeNames = {"BOUNDARY", "COMPOSITE", "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC",
-    "DOMAIN", "PRIMITIVE2D", "PRIMITIVE3D", "RES PARTICLE TRACK", "SUBDOMAIN"};
+const std::set<std::string> locationTypeNames = {
+    "BOUNDARY",    "COMPOSITE",   "COMPOSITE INTER BLOCK", "COMPOSITE PERIODIC", "DOMAIN",
+    "PRIMITIVE2D", "PRIMITIVE3D", "RES PARTICLE TRACK",    "SUBDOMAIN"};
 
-const std::set<std::string> locationParameterNames = {"Blade Region", "Export Geometry Location", "Hub Region",
-    "Inlet Region", "Legend Plot", "Location", "Location List", "Object Visibility List", "Outlet Region",
-    "Periodic 1 Region", "Periodic 2 Region", "Seed Location List", "Shroud Region", "VORYN Export Locator"};
+const std::set<std::string> locationParameterNames = {"Blade Region",      "Export Geometry Location",
+                                                      "Hub Region",        "Inlet Region",
+                                                      "Legend Plot",       "Location",
+                                                      "Location List",     "Object Visibility List",
+                                                      "Outlet Region",     "Periodic 1 Region",
+                                                      "Periodic 2 Region", "Seed Location List",
+                                                      "Shroud Region",     "VORYN Export Locator"};
 
 bool keepsFullPaths(const std::string& type, const std::string& parameter) {
     return type == "EXPORT" || (type == "VIEW" && parameter == "Object Visibility List") ||
@@ -188,7 +193,8 @@ void Relocation::updateLocationValue(Statement& parameter, bool keepsPaths) {
                 missing_.insert(StringUtilities::pathBaseName(old));
             continue;
         }
-        if (const std::string name = StringUtilities::pathBaseName(now); now != old && !keepsPaths && !isAmbiguous(name))
+        if (const std::string name = StringUtilities::pathBaseName(now);
+            now != old && !keepsPaths && !isAmbiguous(name))
             now = name;
         if (const std::string item = written.substr(0, prefix) + now; std::ranges::find(items, item) == items.end())
             items.push_back(item);

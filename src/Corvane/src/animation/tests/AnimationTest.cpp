@@ -151,14 +151,14 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
 
 TEST_F(Animation, OfRelease16GivesTheSameFrames) {
     load("duct.res", resultswriter::writeDuct);
-    run("PLANE:Cut\nEND\nUSER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, 0\nEND\n"
+    run("PLANE:Cut\nEND\nUSER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, "
+        "0\nEND\n"
         "REPORT:\n PUBLISH:\n  Generate 3D Viewer Files = True\n END\nEND\n");
     makeTwoKeyframes();
     run("> animate save, filename=" + folder + "now.can\n");
     std::string old = YOLStream(folder + "now.can").getFileAsString();
-    for (const auto& [now, then] : {std::pair{"18.2", "16.0"},
-                                    {"Generate 3D Viewer Files", "Generate WQS"},
-                                    {"  Colour = 0, 0.8, 0\n", ""}}) {
+    for (const auto& [now, then] :
+         {std::pair{"18.2", "16.0"}, {"Generate 3D Viewer Files", "Generate WQS"}, {"  Colour = 0, 0.8, 0\n", ""}}) {
         ASSERT_NE(old.find(now), std::string::npos) << now;
         old = StringUtilities::replaceSubstring(old, now, then);
     }

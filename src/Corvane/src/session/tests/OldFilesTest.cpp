@@ -85,9 +85,11 @@ TEST_F(OldFiles, KeepWhatNoRuleIsAbout) {
         {"Generate 3D Viewer Files = On;TROV Post Version = 11.0;EXPORT:;END", ""},
         {"Colour Variable = Radiation Temerature;A:;Variable = Mean Radiation Temerature;END", ""},
         {series, series + ";>update"},
-        {"# why;" + perl + ";POINT: P;# inside;Line Width = $width;Turbo Principal Axis = \\;X # axis;END;> print a>b.png",
+        {"# why;" + perl +
+             ";POINT: P;# inside;Line Width = $width;Turbo Principal Axis = \\;X # axis;END;> print a>b.png",
          "# why;" + perl +
-             ";POINT: P;# inside;Line Width = $width;Principal Axis = X # axis;END;>update;>show /POINT:P;> print a>b.png"},
+             ";POINT: P;# inside;Line Width = $width;Principal Axis = X # axis;END;>update;>show /POINT:P;> print "
+             "a>b.png"},
         {"> setcamera viewport=Viewport 1, camera=+X;> setcamera camera=-Y, viewport=3",
          ">setcamera viewport=2, camera=+X;>setcamera viewport=3, camera=-Y"},
         {"TURBO LINE: L;Turbo Line Mode = Linear;Point Coord System = Cartesian;Visibility = Off;END",
@@ -97,14 +99,16 @@ TEST_F(OldFiles, KeepWhatNoRuleIsAbout) {
     };
     for (const auto& [text, converted] : texts)
         EXPECT_EQ(convert(text), converted.empty() ? text : converted);
-    EXPECT_EQ(convert("CAMERA: Camera 2;END;A: a;Visibility = On;END;B: b;Visibility = Off;END;C: c;Visibility = On;END",
-                      false),
-              "A: a;END;B: b;END;C: c;END;>update;>show /A:a,/C:c;>hide /B:b");
+    EXPECT_EQ(
+        convert("CAMERA: Camera 2;END;A: a;Visibility = On;END;B: b;Visibility = Off;END;C: c;Visibility = On;END",
+                false),
+        "A: a;END;B: b;END;C: c;END;>update;>show /A:a,/C:c;>hide /B:b");
 }
 
 TEST_F(OldFiles, ErrorsNameTheLineOfTheUsersFile) {
     load("duct.res", resultswriter::writeDuct);
-    const std::string before = "TEXT: T\n  Text String = a \\\n  b\nEND\n# five\nBOUNDARY: Inlet\n  Visibility = On\nEND\n";
+    const std::string before =
+        "TEXT: T\n  Text String = a \\\n  b\nEND\n# five\nBOUNDARY: Inlet\n  Visibility = On\nEND\n";
     const std::pair<const char*, const char*> endings[] = {
         {"> nonsense\n", "line 9:"},
         {"EXPRESSIONS:\nEND\nPLANE: P\n  Tube Diameter = 1\n  what is this\nEND\n", "line 13:"},
