@@ -38,7 +38,7 @@ std::string calculation(const std::string& function, const std::string& expressi
            ";END;> calculate";
 }
 
-std::string expressions(const std::string& lines) {
+std::string library(const std::string& lines) {
     return "LIBRARY:;WYL:;EXPRESSIONS:;" + lines + ";END;END;END";
 }
 
@@ -58,13 +58,13 @@ TEST_F(Messages, NameWhatWasMeant) {
            {"PLANE: B;Domain List = Duckt;END", "Did you mean 'Duct'?"},
            {"ISOSURFACE: C;Variable = Pressure;Value = 1 [kpa];END", "Did you mean 'kPa'?"},
            {"ISOSURFACE: D;Variable = Presure;END", "Did you mean 'Pressure'?"},
-           {"CONTOUR: E;Location List = Inlt;END", "Did you mean 'Inlet'?"},
+           {"CONTOUR: E;Location List = Inlt;END", "Did you mean 'Inlet' or 'inlet'?"},
            {calculation("massflow", "", "Inlet"), "Did you mean 'massFlow'?"},
            {calculation("ave", "2 * Inlet Sped", "Inlet"), "Did you mean 'Inlet Speed'?"},
            {calculation("ave", "sqr(2)", "Inlet"), "Did you mean 'sqrt'?"},
-           {calculation("ave", "1", "CASE:duct.outlet"), "Did you mean 'Outlet'?"},
-           {expressions("A = B;B = A + 1"), "'B' cannot use 'A', which depends on it."},
-           {expressions("P = Q;Q = R;R = S;S = P"), "'S' cannot use 'P', which depends on it through 'Q', 'R'."}});
+           {calculation("ave", "1", "CASE:duct.Outlte"), "Did you mean 'Outlet'"},
+           {library("A = B;B = A + 1"), "'B' cannot use 'A', which depends on it."},
+           {library("P = Q;Q = R;R = S;S = P"), "'S' cannot use 'P', which depends on it through 'Q', 'R'."}});
 }
 
 TEST_F(Messages, RefuseCountsOutOfRange) {
@@ -77,7 +77,7 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
 }
 
 TEST_F(Messages, AWarningComesOncePerCommand) {
-    const std::string text = "> show Nothing\n> show Nothing\n> show Other\n";
+    const std::string text = "> delete Nothing\n> delete Nothing\n> delete Other\n";
     for (const size_t told : {2, 4}) {
         const WarningsOnce command;
         run(text);
