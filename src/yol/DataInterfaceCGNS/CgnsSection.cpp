@@ -127,7 +127,8 @@ void CgnsElements::followEdges(const CgnsFile& file) {
         }
         int corner = ring.empty() ? 0 : left[0][ring[0] < 0];
         for (int& place : ring) {
-            const auto edge = std::ranges::find_if(left, [&](auto ends) { return ends[0] == corner || ends[1] == corner; });
+            const auto edge =
+                std::ranges::find_if(left, [&](auto ends) { return ends[0] == corner || ends[1] == corner; });
             if (edge == left.end())
                 inconsistent(section_);
             place = std::exchange(corner, (*edge)[(*edge)[0] == corner]);

@@ -35,7 +35,7 @@ struct CgnsSection {
     int type = 0;                   // the file's number
     int first = 1, last = 0;        // element numbers
     int shape = cgnsShape::unknown;
-    std::vector<char> shapes; // of each element, in a section of mixed ones
+    std::vector<char> shapes;                 // of each element, in a section of mixed ones
     std::shared_ptr<const CgnsSection> edges; // of polygons that name these in place of their corners
 
     size_t count() const { return size_t(last - first + 1); }

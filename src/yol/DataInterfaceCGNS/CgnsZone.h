@@ -57,7 +57,7 @@ struct CgnsZone {
     std::vector<CgnsSection> sections;                 // by element number
     std::vector<Patch> patches;
     std::vector<Solution> solutions;
-    std::set<size_t> steps; // at which the zone is there, from 0; empty: at all
+    std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;

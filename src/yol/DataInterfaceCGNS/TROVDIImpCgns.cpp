@@ -308,7 +308,8 @@ std::set<int> TROVDIImpCgns::timestepsOf(const CgnsZone& zone) const {
 }
 
 bool TROVDIImpCgns::configurationChangedSince(int timestep) const {
-    return !contents_.steps.empty() && contents_.steps[stepIndex(timestep)].zones != contents_.steps[stepIndex(-1)].zones;
+    return !contents_.steps.empty() &&
+           contents_.steps[stepIndex(timestep)].zones != contents_.steps[stepIndex(-1)].zones;
 }
 
 size_t TROVDIImpCgns::stepIndex(int timestep) const {
@@ -435,7 +436,8 @@ FieldValues TROVDIImpCgns::joinValues(const CgnsVariables::Entry& entry, bool on
         FieldValues values =
             onFaces ? readValues(entry, true, *surface, timestep) : readSurfaceValues(entry, *surface, timestep);
         hasAny |= !values.empty();
-        values.resize(size_t(onFaces ? surface->cells() : surface->vertices()) * entry.fields.size(), trovdi::undefined);
+        values.resize(size_t(onFaces ? surface->cells() : surface->vertices()) * entry.fields.size(),
+                      trovdi::undefined);
         all.insert(all.end(), values.begin(), values.end());
     }
     if (!hasAny)
@@ -517,7 +519,8 @@ int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string
             throw DIFailure(notFound, "There are no vertex values of " + name + " in the file.");
         trovdi::DIFieldData read;
         read.components = int(entry->fields.size());
-        read.values = zone ? readValues(*entry, false, *zone, timestep) : joinValues(*entry, false, contents_.zonesAndSurfaces(), timestep);
+        read.values = zone ? readValues(*entry, false, *zone, timestep)
+                           : joinValues(*entry, false, contents_.zonesAndSurfaces(), timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};

@@ -80,7 +80,7 @@ class TROVDIImpCgns : public TROVDIImp {
     std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
     const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
-    std::set<int> timestepsOf(const CgnsZone&) const; // empty: all
+    std::set<int> timestepsOf(const CgnsZone&) const;      // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps

@@ -93,8 +93,7 @@ Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<floa
     trovdi::DIVarRanges ranges = trovdi::DIVarRanges::of(values, components);
     Variable* variable = nullptr;
     if (components == 1) {
-        variable =
-            makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
+        variable = makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
     } else {
         TripletYOLVector vectors;
         vectors.redefine(std::move(values));

@@ -78,7 +78,8 @@ inline void writeNode(int file, double parent, const Node& node) {
         writeNode(file, id, child);
 }
 
-inline void writeFile(const std::string& path, const Nodes& bases, int container = CGIO_FILE_HDF5, double version = 4.4) {
+inline void writeFile(const std::string& path, const Nodes& bases, int container = CGIO_FILE_HDF5,
+                      double version = 4.4) {
     int file = 0;
     double root = 0;
     cgio_open_file(path.c_str(), CGIO_MODE_WRITE, container, &file);

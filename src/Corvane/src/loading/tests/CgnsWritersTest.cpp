@@ -92,7 +92,8 @@ TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
         {"inside out",
          {section("Cells", hexa8, {1, 1}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
           section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})}},
-        {"faces inwards", {polygons, section("Cells", nface, {7, 7}, {connectivity({6, -1, -2, -3, -4, -5, -6})}), lid}},
+        {"faces inwards",
+         {polygons, section("Cells", nface, {7, 7}, {connectivity({6, -1, -2, -3, -4, -5, -6})}), lid}},
         {"signs at random", {polygons, section("Cells", nface, {7, 7}, {connectivity({6, 1, -2, 3, -4, 5, 6})}), lid}},
         {"parents of polygons",
          {with(polygons, {array("ParentElements", Ints{7, 7, 7, 7, 7, 7, 0, 0, 0, 0, 0, 0})}), lid}}};
@@ -138,7 +139,8 @@ TEST_F(CgnsWriters, GiveValuesOfCellsCarelessly) {
         {"no location", cube({lid, cells, solution("Values", {array("Pressure", Reals{7})})})},
         {"for faces too", cube({lid, cells, values("Values", {1, 7})})},
         {"after the first guess", cube({lid, cells, values("Flow#Init", {1}), values("Flow#Last", {7})})},
-        {"faces counted as cells", with(zone("Cube", {8, 2, 0}, lattice(2, 2, 2)), {lid, cells, values("Values", {7})})}};
+        {"faces counted as cells",
+         with(zone("Cube", {8, 2, 0}, lattice(2, 2, 2)), {lid, cells, values("Values", {7})})}};
     for (const auto& [way, node] : ways) {
         open({base("Base", 3, {node})});
         EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-5) << way;
@@ -148,7 +150,9 @@ TEST_F(CgnsWriters, GiveValuesOfCellsCarelessly) {
 
 TEST_F(CgnsWriters, MakeTheMeshAnewBetweenSteps) {
     const auto padded = [](const std::string& name) { return name + std::string(32 - name.size(), ' '); };
-    const Node times{"Times", "BaseIterativeData_t", Ints{2},
+    const Node times{"Times",
+                     "BaseIterativeData_t",
+                     Ints{2},
                      {array("TimeValues", Reals{1, 2}), array("ZonePointers", padded("Cube") + padded("Block"))}};
     open({base("Base", 3,
                {times, cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, 1))})}),
@@ -204,12 +208,11 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
              {values, section("Mixed", mixed, {1, 2}, {connectivity({quad4, 1, 4, 5, 2, tri3, 2, 3, 6})}),
               section("Polygon", ngon, {3, 3}, {connectivity({3, 2, 5, 6})}),
               section("West", bar2, {4, 4}, {connectivity({1, 4})})});
-    const Node edges =
-        with(zone("Plane", {6, 1, 0}, lattice(3, 2, 1)),
-             {solution("Values", {array("Velocity_1", Reals(6, 3)), array("Velocity_2", Reals(6, 4))}),
-              section("Edges", ngon, {1, 4}, {connectivity({2, 1, 4, 2, 3, 6, 2, 1, 3, 2, 4, 6})}),
-              section("Cells", nface, {5, 5}, {connectivity({4, 1, 2, 3, 4})}),
-              conditions({condition("West", "EdgeCenter", {1, 1})})});
+    const Node edges = with(zone("Plane", {6, 1, 0}, lattice(3, 2, 1)),
+                            {solution("Values", {array("Velocity_1", Reals(6, 3)), array("Velocity_2", Reals(6, 4))}),
+                             section("Edges", ngon, {1, 4}, {connectivity({2, 1, 4, 2, 3, 6, 2, 1, 3, 2, 4, 6})}),
+                             section("Cells", nface, {5, 5}, {connectivity({4, 1, 2, 3, 4})}),
+                             conditions({condition("West", "EdgeCenter", {1, 1})})});
     for (const Node& plane : {sheet, faces, edges}) {
         open({base("Base", 2, {plane})});
         EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
@@ -237,11 +240,13 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
 TEST_F(CgnsWriters, KeepTheValuesOfFacesInSurfacesAndTheirFamilies) {
     const Node wall{"FamilyName", "FamilyName_t", "WALL"};
     const auto strip = [&](const char* name, int firstX, Reals pressure) {
-        return with(zone(name, {6, 3, 0}, lattice(3, 2, 1, firstX)),
-                    {wall, solution("Values", {location("CellCenter"), array("Pressure", std::move(pressure))}),
-                     section("Faces", mixed, {1, 3}, {connectivity({tri3, 2, 3, 6, quad4, 1, 2, 5, 4, tri3, 2, 6, 5})})});
+        return with(
+            zone(name, {6, 3, 0}, lattice(3, 2, 1, firstX)),
+            {wall, solution("Values", {location("CellCenter"), array("Pressure", std::move(pressure))}),
+             section("Faces", mixed, {1, 3}, {connectivity({tri3, 2, 3, 6, quad4, 1, 2, 5, 4, tri3, 2, 6, 5})})});
     };
-    open({base("Base", 3, {cube({hexahedron()})}), base("Walls", 2, {strip("A", 0, {2, 10, 4}), strip("B", 2, {0, 1, 0})})});
+    open({base("Base", 3, {cube({hexahedron()})}),
+          base("Walls", 2, {strip("A", 0, {2, 10, 4}), strip("B", 2, {0, 1, 0})})});
     EXPECT_NEAR(calculate("areaInt", "A", "Pressure"), 13, 1e-5);
     EXPECT_NEAR(calculate("minVal", "A", "Pressure"), 2, 1e-5);
     EXPECT_NEAR(calculate("areaInt", "WALL", "Pressure * X"), 2 * 5 / 6. + 5 + 4 * 4 / 6. + 2.5, 1e-4);
