@@ -232,8 +232,14 @@ std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Ge
 // Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
 VarLocation chooseLocation(Geometry& geometry, const std::string& value, const std::vector<std::string>& variables) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, {value});
-    if (location != VarLocation::Vertex || !geometry.hasFaceData() ||
-        !geometry.hasInterpolant("Face To Face Interpolant"))
+    const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
+        const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
+        return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
+    };
+    if (location != VarLocation::Vertex)
+        return location;
+    if (geometry.hasFaceData() ? !geometry.hasInterpolant("Face To Face Interpolant")
+                               : std::ranges::none_of(variables, isGivenOnFaces))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
