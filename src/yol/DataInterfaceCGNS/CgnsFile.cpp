@@ -27,6 +27,8 @@ bool isWorthEntering(const std::string& label) {
                                                  "DataArray_t",
                                                  "ZoneBC_t",
                                                  "BC_t",
+                                                 "BCDataSet_t",
+                                                 "BCData_t",
                                                  "ZoneGridConnectivity_t",
                                                  "GridConnectivity_t",
                                                  "GridConnectivity1to1_t",
@@ -111,6 +113,8 @@ CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path
         check(cgio_get_root_id(handle_, &root_.id));
         std::vector<std::string> labels;
         readChildren(root_, labels);
+        for (const double version : read<double>(root_.labelled("CGNSLibraryVersion_t")))
+            version_ = version;
     } catch (...) {
         cgio_close_file(handle_);
         throw;
