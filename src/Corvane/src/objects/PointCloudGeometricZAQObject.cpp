@@ -140,7 +140,7 @@ void PointCloudGeometricZAQObject::sampleLocations() {
 
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
     for (GeometricZAQObject* locator : locators) {
-        locator->getGeometry(); // builds a hidden one
+        locator->getGeometry();                       // builds a hidden one
         const int share = counts[locator->getPath()]; // none for an empty location, or a very small one
         if (share == 0 && usePointsAllocation())
             continue;

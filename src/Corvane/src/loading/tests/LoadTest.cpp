@@ -4,11 +4,11 @@
 #include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Viewer/ViewerInterface.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 
 #include <fstream>
 

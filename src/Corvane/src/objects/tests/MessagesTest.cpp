@@ -78,7 +78,8 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
 
 TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
     EXPECT_EQ(answerTo("PLANE: Outside;X = 9 [m];END;"
-                       "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = Random;Number of Samples = 1;END"),
+                       "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
+                       "Random;Number of Samples = 1;END"),
               "");
     EXPECT_EQ(ExpressionEvaluator::evalSingleValue("count()@Cloud", "").getVal(), 1);
 }
