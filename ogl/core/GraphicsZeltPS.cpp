@@ -174,7 +174,7 @@ class GraphicsZeltPS::TileWriter {
     }
 
     void writeArea(const Item& item, const std::array<Place, 3>& area) {
-        const auto& [a, b, c] = item.attributes;
+        const Attributes &a = item.attributes[0], &b = item.attributes[1], &c = item.attributes[2];
         const auto isEven = [&](const Attributes& other) {
             return a.colour == other.colour && a.value == other.value &&
                    (!item.surface->lit || a.normal == other.normal);

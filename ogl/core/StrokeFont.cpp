@@ -3,6 +3,7 @@
 #include "ogl/core/TextPainter.h"
 
 #include <fstream>
+#include <set>
 #include <QCoreApplication>
 #include <QFont>
 #include <QFontMetricsF>

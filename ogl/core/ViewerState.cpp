@@ -95,10 +95,12 @@ bool jeqViewer::writeObjects(int file) {
     const Lent lent(*socket_, -1, file);
     const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
     socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
+    const auto isDisplayed = [this](const jeqGraphicObj& object) {
+        return object.IsShown() && std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object.name()); });
+    };
     std::vector<jeqGraphicObj*> shown;
     for (const auto& [id, object] : objects_)
-        if (!object->IsDecoration() && object->IsShown() && object->geometry() &&
-            std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object->name()); }))
+        if (!object->IsDecoration() && object->geometry() && isDisplayed(*object))
             shown.push_back(object.get());
     for (const std::string& line :
          {std::string("-1"), std::string("12.0"), std::to_string(socket_->GetCompressBufferSize()), std::string("DONE"),
