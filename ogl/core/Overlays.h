@@ -15,7 +15,7 @@ class Overlays {
 
     // With the colours of the object they belong to; `shift` moves them.
     void drawTexts(const TextsRecord&, const ColorMap&, const float shift[3]);
-    void drawLabel(const LabelRecord&, const ColorMap&, const float shift[3]);
+    void drawLabel(const LabelRecord&, const ColorMap&, const float shift[3], bool keepInside = false);
     void drawLegend(const LegendRecord&, const ColorMap&, const float shift[3]);
     void drawImage(const ImageRecord&, const QImage&, const float shift[3]);
 
@@ -36,7 +36,6 @@ class Overlays {
     Ruler layOutRuler(float scale) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside);
-    Rgba textColour(float value, const ColorMap&) const;
     void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
 
     const Graphics& g_;
@@ -44,6 +43,17 @@ class Overlays {
     double width_, height_, side_; // of the viewport, in pixels
     QRectF ruler_;                 // with its texts
 };
+
+// The lower left corner of something placed in a viewport, from the viewport's own lower left corner.
+QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF viewport);
+// Of texts and the lines of labels.
+Rgba textColour(const Graphics&, float value, const ColorMap&);
+// Of a label with its frame, in its own units.
+QRectF extentOf(const LabelRecord&);
+Shapes shapesOf(const LabelRecord&);
+// Pixels of the viewport for each one of the picture.
+double zoomOf(const ImageRecord&, const QImage& picture, QSizeF viewport, double otherwise);
+QImage inOutputColours(const Graphics&, const ImageRecord&, const QImage& picture);
 
 // The picture behind the scene: a gradient between the two background colours.
 QImage makeGradient(const GraphicsSettings&, int width, int height);

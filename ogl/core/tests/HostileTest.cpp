@@ -154,7 +154,7 @@ TEST(Hostile, StateThatDoesNotFitIsNoSuccess) {
 TEST(Hostile, SenselessSettings) {
     const std::string scene = bytesOf(sendScene);
     for (const int number : {-1, 0x7fffffff, 1'000'000}) {
-        for (const char* text : {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", ""}) {
+        for (const char* text : {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", "", "1 "}) {
             jeqViewer viewer;
             viewer.SetWindowSize(80, 60);
             replay(viewer, scene);
@@ -179,6 +179,10 @@ TEST(Hostile, SenselessSettings) {
             EXPECT_EQ(drawScene(viewer, 80, 60, false).width(), 80);
         }
     }
+}
+
+TEST(Hostile, ViewsAreNotReadFromADeviceWithoutEnd) {
+    EXPECT_FALSE(jeqViewer().ReadViewsFile("/dev/zero"));
 }
 
 // A recorded stream may ask for pictures and dumps; without a user who agrees it writes nothing.
