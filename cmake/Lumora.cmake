@@ -8,7 +8,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LES
 endif()
 add_link_options(-pthread)
 if(LUMORA_SANITIZE)
-  add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_compile_options(-O1 -g1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
@@ -109,13 +109,17 @@ function(lumora_library name)
   endif()
 endfunction()
 
-# lumora_program(NAME [GUI] targets...): the program made of all sources of the current folder, in build/bin.
+# lumora_program(NAME [GUI] [NOT_INSTALLED] targets...): the program made of all sources of the current folder, in
+# build/bin.
 function(lumora_program name)
-  cmake_parse_arguments(arg "GUI" "" "" ${ARGN})
+  cmake_parse_arguments(arg "GUI;NOT_INSTALLED" "" "" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${name} ${sources})
   target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS})
   lumora_settings(${name} ${arg_GUI})
+  if(NOT arg_NOT_INSTALLED)
+    install(TARGETS ${name})
+  endif()
 endfunction()
 
 # lumora_tests(NAME [GUI] [targets...] [FOLDER folder]): the program NAME_tests of tests/*.cpp, or of another folder's
@@ -189,6 +193,8 @@ function(lumora_perl_extension package)
   set_target_properties(${target} PROPERTIES PREFIX "" OUTPUT_NAME ${name}
     LIBRARY_OUTPUT_DIRECTORY ${perl}/auto/${path})
   configure_file(${name}.pm ${perl}/${outer}/${name}.pm @ONLY)
+  install(TARGETS ${target} DESTINATION lib/perl/auto/${path})
+  install(FILES ${perl}/${outer}/${name}.pm DESTINATION lib/perl/${outer})
 endfunction()
 
 # Each tests/*.t of the current folder is a test that runs with the built Perl packages.

@@ -24,6 +24,8 @@ std::span<const SampleCase> sampleCases() {
         {"annulus-transient", "the same over 10 timesteps, the rotor turning", 2000, writeTurningAnnulus},
         {"annulus-blade-row", "the same with Fourier coefficients in time", 2000, writeBladeRowAnnulus},
         {"annulus-vibrating", "the same with a rotor that vibrates", 2000, writeVibratingAnnulus},
+        {"annulus-compressor", "the same with a rotor that doubles the total pressure", 2000, writeCompressorAnnulus},
+        {"annulus-pump", "the same with water, which the rotor gives 10 m of head", 2000, writePumpAnnulus},
         {"impeller", "one passage of a radial impeller and its diffuser, in one domain", 20000, writeImpeller},
         {"swirl", "periodic passage of a turning flow, with particle tracks and track files", 20000, writeSwirl},
         {"immersed-body", "a solid cube that moves through a tank, 3 timesteps", 4000, writeImmersedBody},

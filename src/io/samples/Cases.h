@@ -40,6 +40,9 @@ std::string writeAnnulus(const std::string& fileName, int64_t cells);
 std::string writeTurningAnnulus(const std::string& fileName, int64_t cells);
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells);
 std::string writeVibratingAnnulus(const std::string& fileName, int64_t cells); // its rotor
+// Its rotor works on the flow: with total pressures and temperatures for performance figures.
+std::string writeCompressorAnnulus(const std::string& fileName, int64_t cells);
+std::string writePumpAnnulus(const std::string& fileName, int64_t cells);
 
 // A radial machine: one domain of two components, of which the file tells neither the order nor the regions.
 std::string writeImpeller(const std::string& fileName, int64_t cells);

@@ -272,6 +272,40 @@ void writePulsatingFlows(ResultsWriter& results, size_t zone, int32_t step) {
     write("/C4", 0, [](const Position&) { return 0; });
 }
 
+// ---- a rotor that works
+
+// Totals rise evenly through the rotor. The pressure rises across each passage, which loads the blades.
+std::string writeWorkingAnnulus(const std::string& fileName, int64_t cells, float density, double temperatureRise) {
+    constexpr int32_t step = 100;
+    constexpr double totalPressureRise = 98067, referencePressure = 101325, bladeLoad = 12000;
+    Variable totalPressure = variables::totalPressure, totalTemperature = variables::totalTemperature;
+    totalPressure.name += " in Stn Frame";
+    totalTemperature.name += " in Stn Frame";
+    const Stage stage = annulus();
+    ResultsWriter results(fileName, makeModel(stage, cells));
+    results.setSetting("Turbo", "true");
+    results.addTimestep({step, 0, step});
+    const auto workDone = [](const Position& p) { return std::max(0.0, p[2]); };
+    for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
+        results.write(variables::pressure, zone, step, [&](const Position& p) {
+            return static_cast<float>(bladeLoad * std::atan2(p[1], p[0]) / stage.rotor.pitch());
+        });
+        results.write(totalPressure, zone, step, [&](const Position& p) {
+            return static_cast<float>(totalPressureRise * (1 + workDone(p)) - referencePressure);
+        });
+        results.write(totalTemperature, zone, step,
+                      [&](const Position& p) { return static_cast<float>(300 + temperatureRise * workDone(p)); });
+        results.writeConstant(variables::velocity, zone, step, {0, 0, 10});
+        results.writeConstant(variables::density, zone, step, {density});
+    }
+    writeTurboComponents(results, stage);
+    results.close();
+    return "The mesh of the annulus: Stator and Rotor, each one of 12 passages; the rotor turns at 100 rad/s about z.\n"
+           "From Stator Inlet to Rotor Outlet the absolute total pressure doubles, from 98067 Pa to 196134 Pa.\n"
+           "Each passage carries 7.85398 m^3/s. The torque on Rotor Blade is 9000 N m.\n"
+           "The 12 blades pass at 1200 / (2 pi) = 190.986 Hz.\n";
+}
+
 // ---- vibration
 
 constexpr double amplitude = 0.05;
@@ -405,6 +439,16 @@ std::string writeTurningAnnulus(const std::string& fileName, int64_t cells) {
                                         "The file holds no velocity in the stationary frame: it must be worked out.\n"
                                         "Temperature 300 K, specific heat capacity 1000 J/(kg K), Static Enthalpy "
                                         "2000 J/kg. Water.Velocity = (0, 0, 5) m/s, its hybrid value on the hub 0.\n");
+}
+
+std::string writeCompressorAnnulus(const std::string& fileName, int64_t cells) {
+    return writeWorkingAnnulus(fileName, cells, 1, 75) +
+           "The total temperature rises from 300 K to 375 K: with gamma 1.4 the isentropic efficiency is 0.876055.\n";
+}
+
+std::string writePumpAnnulus(const std::string& fileName, int64_t cells) {
+    return writeWorkingAnnulus(fileName, cells, 1000, 0) +
+           "With water of 1000 kg/m^3 that is 10 m of head, and an efficiency of 0.855796.\n";
 }
 
 std::string writeBladeRowAnnulus(const std::string& fileName, int64_t cells) {

@@ -53,8 +53,10 @@ ZAQObject* ViewZAQObject::clone() const {
 void ViewZAQObject::calculate(const std::string&) {
     if (ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer();
+    drawMissingObjects();
+}
 
-    // Objects that no view has shown since they changed have never been drawn.
+void ViewZAQObject::drawMissingObjects() const {
     const std::set<std::string> drawn = ViewerInterface::instance()->getObjectPaths();
     std::set<std::string> missing = ViewZAQObject::getObjectVisibilitySet();
     std::erase_if(missing, [&](const std::string& path) { return drawn.contains(path); });

@@ -20,6 +20,8 @@ class ViewZAQObject : public GeometricZAQObject {
     void calculate(const std::string& event) override;
 
     virtual std::set<std::string> getObjectVisibilitySet() const; // paths
+    // Objects that no viewport has shown since they changed have not been drawn: this has them drawn.
+    void drawMissingObjects() const;
     // Asked for every graphic that goes to the viewer.
     virtual bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const;
 

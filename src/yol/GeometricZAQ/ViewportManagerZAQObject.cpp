@@ -91,6 +91,9 @@ ZAQObject* ViewportManagerZAQObject::clone() const {
 
 void ViewportManagerZAQObject::calculate(const std::string&) {
     applyToViewer();
+    for (int viewport = 1; viewport <= getNumViewports(); ++viewport)
+        if (const ViewZAQObject* view = getViewObjectInViewport(viewport))
+            view->drawMissingObjects();
 }
 
 ViewportManagerZAQObject* ViewportManagerZAQObject::getViewportManagerObject() {

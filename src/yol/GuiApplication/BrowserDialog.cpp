@@ -10,11 +10,74 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSaveFile>
+#include <QTextBlock>
 #include <QTextBrowser>
+#include <QTextTable>
 
-BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QTextBrowser), search_(new QLineEdit) {
+namespace {
+
+// Qt sets Markdown without room around headings and in tables, and links find no heading: "#iso-clip".
+void typeset(QTextDocument& page, const QPalette& colours, int lineHeight) {
+    QTextCursor edit(&page);
+    edit.beginEditBlock(); // one layout for all
+    for (QTextBlock block = page.begin(); block.isValid(); block = block.next()) {
+        QTextCursor cursor(block);
+        QTextBlockFormat format = block.blockFormat();
+        if (format.headingLevel() > 0) {
+            format.setTopMargin(lineHeight);
+            format.setBottomMargin(lineHeight / 2);
+            QTextCharFormat anchor;
+            anchor.setAnchor(true);
+            anchor.setAnchorNames({block.text().toLower().replace(' ', '-')});
+            cursor.movePosition(QTextCursor::NextCharacter, QTextCursor::KeepAnchor);
+            cursor.mergeCharFormat(anchor);
+        } else if (format.hasProperty(QTextFormat::BlockCodeLanguage)) {
+            format.setBackground(colours.alternateBase());
+        } else {
+            continue;
+        }
+        cursor.setBlockFormat(format);
+    }
+    for (QTextFrame* frame : page.rootFrame()->childFrames())
+        if (auto* table = qobject_cast<QTextTable*>(frame)) {
+            QTextTableFormat format = table->format();
+            format.setBorder(0);
+            format.setCellSpacing(0);
+            format.setCellPadding(lineHeight / 4);
+            table->setFormat(format);
+            for (int row = 0; row < table->rows(); row += 2)
+                for (int column = 0; column < table->columns(); ++column) {
+                    QTextCharFormat shaded = table->cellAt(row, column).format();
+                    shaded.setBackground(colours.alternateBase());
+                    table->cellAt(row, column).setFormat(shaded);
+                }
+        }
+    edit.endEditBlock();
+}
+
+// Pictures are no wider than the page.
+class PageView : public QTextBrowser {
+    QVariant loadResource(int type, const QUrl& name) override {
+        const QVariant resource = QTextBrowser::loadResource(type, name);
+        QImage picture = QImage::fromData(type == QTextDocument::ImageResource ? resource.toByteArray() : QByteArray());
+        const int room = window()->width() - 6 * fontMetrics().height(); // less margins and scroll bar
+        if (picture.width() <= room || room <= 0)
+            return resource;
+        picture = picture.scaledToWidth(qRound(room * devicePixelRatio()), Qt::SmoothTransformation);
+        picture.setDevicePixelRatio(devicePixelRatio());
+        return picture;
+    }
+};
+
+} // namespace
+
+BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageView), search_(new QLineEdit) {
     view_->document()->setDocumentMargin(fontMetrics().height());
     view_->document()->setDefaultStyleSheet("a { color: " + palette().highlight().color().name() + " }");
+    connect(view_, &QTextBrowser::sourceChanged, this, [this](const QUrl& page) {
+        typeset(*view_->document(), palette(), fontMetrics().height());
+        view_->scrollToAnchor(page.fragment());
+    });
     search_->setPlaceholderText(QUserMsg("Search"));
     search_->setClearButtonEnabled(true);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
@@ -31,7 +94,7 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new QText
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(view_);
     layout->addLayout(row);
-    resize(100 * fontMetrics().averageCharWidth(), 38 * fontMetrics().height());
+    resize(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
 }
 
 void BrowserDialog::viewText(const QString& text, const QString& title) {

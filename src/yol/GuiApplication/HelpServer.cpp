@@ -21,8 +21,8 @@ QDir helpFolder() {
 // A page of that name, else that of the first line "word, word = page" with a word that the topic contains.
 QString findPage(const QString& topic) {
     const QDir folder = helpFolder();
-    if (!topic.contains('/') && folder.exists(topic + ".html"))
-        return folder.filePath(topic + ".html");
+    if (!topic.contains('/') && folder.exists(topic + ".md"))
+        return folder.filePath(topic + ".md");
     QFile topics(folder.filePath("topics.txt"));
     if (topics.open(QIODevice::ReadOnly))
         while (!topics.atEnd()) {
@@ -58,7 +58,7 @@ void HelpServer::showHelp(const QString& topic) {
 }
 
 void HelpServer::showContents() {
-    showHelp("contents");
+    showHelp("README");
 }
 
 void HelpServer::showHelpFor(QWidget* widget) {

@@ -4,7 +4,8 @@
 
 class QWidget;
 
-// The help pages: HTML files in YOL_HELP_DIR, else in data/help. "topics.txt" there tells the page for an identifier.
+// The help pages: Markdown files in YOL_HELP_DIR, else in data/help. "topics.txt" there tells the page for an
+// identifier.
 namespace HelpServer {
 
 void showHelp(const QString& topic);

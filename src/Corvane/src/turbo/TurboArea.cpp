@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/turbo/CircumferentialAverages.h"
 #include "Corvane/src/turbo/TurboBuilders.h"
 #include "Corvane/src/turbo/TurboExecutor.h"
 #include "Corvane/src/turbo/TurboGeometricZAQObject.h"
@@ -14,6 +15,7 @@
 #include "Corvane/src/turbo/TurboViews.h"
 #include "Corvane/src/variables/GeometryInfo.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -49,6 +51,13 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
     return IQHCorvane::truth(std::ranges::any_of(ObjectDB::instance()->getAllObjectsByType("DOMAIN"), is));
 }
 
+bool makeAverageObject(const std::string& name) {
+    const std::optional<AverageName> average = AverageName::parse(name);
+    auto* object =
+        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object)) : nullptr;
+    return object && object->createCircAverageVarZAQObject(*average);
+}
+
 } // namespace
 
 void registerTurbo() {
@@ -60,6 +69,7 @@ void registerTurbo() {
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
 
     GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
+    PostExpressionServer::setVariableMaker(makeAverageObject);
     static TurboFrameConverter frames;
     ViewerInterface::instance()->setFrameConverter(&frames);
     static const bool hasGenerator = [] { // the provider keeps it for good

@@ -17,6 +17,8 @@ namespace yol {
 
 namespace {
 
+PostExpressionServer::VariableMaker variableMaker = nullptr;
+
 // The case that names of expressions belong to: that of the domain on which one is being evaluated, else that of the
 // calculator. Several with commas between them, or "".
 std::string getCalculatorCaseName() {
@@ -37,6 +39,15 @@ bool isCaseExpression(const std::string& name) {
 }
 
 } // namespace
+
+void PostExpressionServer::setVariableMaker(VariableMaker maker) {
+    variableMaker = maker;
+}
+
+bool PostExpressionServer::getVariable(const std::string& name, VariableDescription& description) {
+    return ExpressionServer::getVariable(name, description) ||
+           (variableMaker && variableMaker(name) && ExpressionServer::getVariable(name, description));
+}
 
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     if (!isCaseExpression(name))

@@ -9,6 +9,11 @@ namespace yol {
 // open, the one that the calculator works on counts.
 class PostExpressionServer : public ExpressionServer, public FunctionCalculator::CaseExpressionProviderIF {
   public:
+    // Makes the object of a variable that exists as soon as somebody names it; false for all other names.
+    using VariableMaker = bool (*)(const std::string& name);
+    static void setVariableMaker(VariableMaker maker);
+
+    bool getVariable(const std::string& name, VariableDescription& description) override;
     std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) override;
     // "" when the case defines no such expression.
     std::string getCaseExpression(const std::string& expression, const std::string& caseName) override;

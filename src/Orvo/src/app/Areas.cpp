@@ -7,6 +7,7 @@
 #include "Orvo/src/options/OptionsArea.h"
 #include "Orvo/src/outline/OutlineArea.h"
 #include "Orvo/src/reports/ReportsArea.h"
+#include "Orvo/src/turbo/TurboArea.h"
 #include "Orvo/src/viewer/ViewerArea.h"
 
 // A later one may replace a command of an earlier one.
@@ -26,5 +27,6 @@ void plugInAreas(AppWindow& window) {
     plugInViewer(window);
     plugInOutline(window);
     plugInReports(window); // after the outline, which makes the insertion menus
+    plugInTurbo(window);
     plugInOptionPages(window);
 }

@@ -102,7 +102,7 @@ const Entry entries[] = {
     {"Command Editor", "command", "Show command editor", "showCommandEditor"},
 
     {"Lumora", "help", "", "help On Lumora"},
-    {"Contents", "", "", "help contents"},
+    {"Contents", "", "", "help README"},
     {"Tutorials", "", "", "help Tutorial"},
     {"Search", "", "", "help Search"},
     {"Accessing PDF Help", "", "", "help download_pdf"},

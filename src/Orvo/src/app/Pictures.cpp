@@ -2,6 +2,7 @@
 
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/Areas.h"
+#include "Orvo/src/base/TurboPlots.h"
 #include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/Icons.h"
@@ -123,6 +124,8 @@ void plugInPictures(AppWindow& window) {
     ViewerWindow* viewer = ViewerWindow::instance();
     QObject::connect(viewer, &ViewerWindow::printRequested, [&window] { window.run("print"); });
     QObject::connect(viewer, &ViewerWindow::viewerOptionsRequested, [&window] { window.editOptions("Viewer"); });
-    QObject::connect(viewer, &ViewerWindow::objectPicked, &window, &MainWindowIF::editObject);
+    QObject::connect(viewer, &ViewerWindow::objectPicked, &window, [](const QString& path) {
+        mainWindow().run(getTurboPlotKind(path).isEmpty() ? "editObject" : "editTurboPlot", path);
+    });
     QObject::connect(viewer, &ViewerWindow::editObjectRequested, &window, &MainWindowIF::editObject);
 }

@@ -1,6 +1,7 @@
 // The sections of an object's menu that change how it looks.
 
 #include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/base/TurboPlots.h"
 #include "Orvo/src/viewer/PostViewerPopup.h"
 #include "Orvo/src/widgets/ColourMaps.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
@@ -133,6 +134,7 @@ void PostViewerPopup::applyColourVariable(const QString& variable) {
             if (const auto number = NumberText::parse(value(limit)))
                 values[limit] = withUnits(number->in(units).value_or(number->value), units);
     }
+    text += makeTurboLegendTitle(picked_.path, variable);
     engine().sendZAQ(text + EngineInterface::makeZAQ({{picked_.path, values}}, {}, ">autolegend"));
     variableLists_.addRecentVariable(variable);
 }

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/base/TurboPlots.h"
 #include "Orvo/src/viewer/PostViewerPopup.h"
 #include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/Icons.h"
@@ -16,8 +17,6 @@ using namespace QStringUtils;
 namespace {
 
 const QString deformation = "/DEFORMATION INFO";
-const QStringList turboViews = {"Turbo Initialisation View", "Blade to Blade View", "Turbo Regions View",
-                                "Meridional View"};
 const QStringList frames = {"Cartesian", "3D Meridional", "3D Turbo", "2D Meridional", "2D Blade-to-blade"};
 
 QStringList namesOfType(const QString& type) {
@@ -119,7 +118,7 @@ void PostViewerPopup::addViewMenu(QMenu& menu) {
     menu.addSeparator();
     addClipMenu(*menu.addMenu(QUserMsg("Clip Scene")), view);
     menu.addSeparator();
-    if (!turboViews.contains(name)) {
+    if (!isTurboViewName(name)) {
         const QString legend = "/DEFAULT LEGEND:Default Legend " + name;
         QAction* entry = menu.addAction(QUserMsg("Default Legend"), [legend](bool isShown) {
             ViewUtilities::setObjectVisibility(legend, isShown);

@@ -22,19 +22,6 @@ void addTranslation(const Rows& rows) {
     });
 }
 
-void addInstanceAxis(const Rows& rows, bool isOfDomain) {
-    Choices methods = {"Principal Axis", "Rotation Axis"};
-    if (preferences().getBoolValue("Enable Beta Features"))
-        methods.emplace_back("Coordinate Frame", "Coordinate Frame (Beta)");
-    if (isOfDomain)
-        rows.row("Axis From File", "Axis Definition").choices({{"From File", "From Results File"}, "Custom"});
-    const Rows axis = rows.section().enabledIf(!is("Axis From File", "From File"));
-    addRotationAxis(axis, "Method", methods);
-    const Rows frame = axis.section().shownIf(is("Rotation Axis Type", "Coordinate Frame"));
-    frame.add<LocatorParamWgt>("Coord Frame", "Direction", LocatorOptions{.types = {"COORDINATE FRAME"}});
-    frame.row("Axis");
-}
-
 void addInstanceAngle(const Rows& rows, bool isOfDomain) {
     const Condition isFromFile = is("Instance Definition", "From File"),
                     byValue = is("Angle Definition Method", "Value");
@@ -74,6 +61,19 @@ void addRotationAxis(const Rows& rows, const QString& label, const Choices& meth
     rows.row("Principal Axis", "Axis").shownIf(is("Rotation Axis Type", "Principal Axis"));
     addPoint(rows, "Rotation Axis From", "From").shownIf(is("Rotation Axis Type", "Rotation Axis"));
     addPoint(rows, "Rotation Axis To", "To").shownIf(is("Rotation Axis Type", "Rotation Axis"));
+}
+
+void addInstanceAxis(const Rows& rows, bool isOfDomain) {
+    Choices methods = {"Principal Axis", "Rotation Axis"};
+    if (preferences().getBoolValue("Enable Beta Features"))
+        methods.emplace_back("Coordinate Frame", "Coordinate Frame (Beta)");
+    if (isOfDomain)
+        rows.row("Axis From File", "Axis Definition").choices({{"From File", "From Results File"}, "Custom"});
+    const Rows axis = rows.section().enabledIf(!is("Axis From File", "From File"));
+    addRotationAxis(axis, "Method", methods);
+    const Rows frame = axis.section().shownIf(is("Rotation Axis Type", "Coordinate Frame"));
+    frame.add<LocatorParamWgt>("Coord Frame", "Direction", LocatorOptions{.types = {"COORDINATE FRAME"}});
+    frame.row("Axis");
 }
 
 void addReflection(const Rows& rows) {

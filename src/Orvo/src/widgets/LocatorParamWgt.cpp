@@ -211,8 +211,9 @@ void LocatorParamWgt::selectMultiple() {
         edit(withOwnPart(toLocationList(dialog.getValues())));
 }
 
-void LocatorParamWgt::setPrefixFilter(const QString& prefix) {
+void LocatorParamWgt::setPrefixFilter(const QString& prefix, bool isRequired) {
     prefix_ = prefix;
+    isPrefixRequired_ = isRequired;
     refresh();
 }
 
@@ -232,7 +233,7 @@ QString LocatorParamWgt::withOwnPart(const QString& part) const {
     if (prefix_.isEmpty())
         return part;
     QStringList items = qStringToQStringList(getValue());
-    if (std::ranges::none_of(items, hasComponentPrefix))
+    if (!isPrefixRequired_ && std::ranges::none_of(items, hasComponentPrefix))
         return part;
     items.removeIf([&](const QString& item) { return item.startsWith(prefix_); });
     for (const QString& item : splitValue(part))

@@ -27,8 +27,8 @@ class LocatorParamWgt : public ComboParamWgt {
     void updateDomainList(const QString& domains) { domains_ = domains; }              // offers only what lies in these
     void setAllowedNames(const QStringList& namesOrPaths) { allowed_ = namesOrPaths; } // empty: all
     // For a value that several widgets share, as in "Case a:Hub,Case b:Hub": this one stands for the items with the
-    // prefix.
-    void setPrefixFilter(const QString& prefix);
+    // prefix. Unless that is required, a value without any prefixes stays so.
+    void setPrefixFilter(const QString& prefix, bool isRequired);
 
     QStringList getOfferedPaths() const;
     QString getExpandedValue() const; // as paths
@@ -48,6 +48,7 @@ class LocatorParamWgt : public ComboParamWgt {
 
     LocatorOptions options_;
     QString domains_, prefix_;
+    bool isPrefixRequired_ = false;
     QStringList allowed_;
     PostHighlightWgt highlighter_;
 };

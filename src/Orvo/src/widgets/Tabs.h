@@ -36,6 +36,7 @@ Row addPoint(const Rows& rows, const QString& name, const QString& label = {}); 
 void addPlaneDefinition(const Rows& rows);
 void addRotationAxis(const Rows& rows, const QString& label = "Method",
                      const Choices& methods = {"Principal Axis", "Rotation Axis"});
+void addInstanceAxis(const Rows& rows, bool isOfDomain); // a domain may take it from its file
 void addReflection(const Rows& rows);
 void addInstancing(const Rows& rows, bool isOfDomain);
 void addDataInstancing(const Rows& rows);

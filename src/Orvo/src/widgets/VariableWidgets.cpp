@@ -112,6 +112,8 @@ void addVariableRange(const Rows& rows, const RangeRows& range) {
     const Row type = rows.row(range.type, "Range");
     type.choices([range, all = type.as<ComboParamWgt>().getChoices()](const Values& values) {
         Choices choices = all;
+        if (!range.offersValueList)
+            std::erase(choices, Choice("Value List"));
         // The engine then takes the local range for "Global", which thus comes back with the next variable.
         if (lacksGlobalRange(values, range.variable)) {
             choices.front().text = translated("Local");

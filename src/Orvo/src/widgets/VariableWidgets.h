@@ -58,6 +58,7 @@ struct RangeRows {
     VariableSource variable;
     QString type = "Range", min = "Min", max = "Max"; // the parameters
     QString minLabel = "Min", maxLabel = "Max";
+    bool offersValueList = true; // where the type has one
 };
 // The kind of range; its ends to be typed, or as the engine finds them in the domains or on the object.
 void addVariableRange(const Rows& rows, const RangeRows& range);

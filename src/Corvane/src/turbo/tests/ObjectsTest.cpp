@@ -153,7 +153,7 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
     make("TURBO SURFACE:Meridional", "Option = Constant Theta; Surface Type = Sample" + averaged);
     make("CONTOUR:Contour", "Location List = Meridional; Colour Variable = Pressure ACA on Meridional");
     make("TURBO LINE:Front", "Option = Hub to Shroud; Streamwise Location = 0.1" + averaged);
-    make("TURBO LINE:Back", "Option = Hub to Shroud; Streamwise Location = 1.9" + averaged);
+    make("TURBO LINE:Back", "Option = Hub to Shroud; Streamwise Location = 1.9"); // naming its average makes it
     run("> turbo createvarname=Loss, expression=Pressure ACA on Front - Pressure ACA on Back + 1 [Pa]\n");
     for (const int step : {100, 110}) {
         run("> load timestep=" + std::to_string(step) + "\n");

@@ -1,0 +1,384 @@
+#include "Orvo/src/turbo/TurboChartPanel.h"
+
+#include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/charts/ChartDialogs.h"
+#include "Orvo/src/turbo/TurboComponent.h"
+#include "Orvo/src/widgets/DomainListExpander.h"
+#include "Orvo/src/widgets/LocationNames.h"
+#include "Orvo/src/widgets/LocatorParamWgt.h"
+#include "Orvo/src/widgets/Tabs.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiWidgets/NumberWidgets.h"
+
+using namespace QStringUtils;
+
+namespace {
+
+const QString hubToShroud = "Hub to Shroud", inletToOutlet = "Inlet to Outlet", bladeLoading = "Blade Loading",
+              circumferential = "Circumferential";
+
+struct AxisDefaults {
+    const char *variable, *averaging;
+};
+const std::map<QString, std::array<AxisDefaults, 2>> axisDefaults = {
+    {hubToShroud, {{{"Pressure", "Area"}, {"Span Normalized", "None"}}}},
+    {inletToOutlet, {{{"Streamwise Location", "None"}, {"Pressure", "Area"}}}},
+    {bladeLoading, {{{"Streamwise (0-1)", "None"}, {"Pressure", "None"}}}},
+    {circumferential, {{{"Theta", "None"}, {"Pressure", "None"}}}}};
+const QStringList axisLetters = {"X", "Y"}, chartOnlyVariables = {"Chart Count", "Streamwise (0-1)"};
+
+const QString loadingSurface = "/INTERNAL ISOSURFACE:Blade Loading Surface";
+const QString twoLinesState = "/TURBO PLOTS:Hub to Shroud Chart State";
+const QString lineCount = "Turbo HS Chart Plot Type", display = "Turbo HS Chart Display Option",
+              comparedAxis = "Turbo HS Chart Compare Axis Option", secondPlace = "Streamwise Location 2";
+
+// " 1" and " 2" stand behind the names of two lines; a single one has the number 0 and nothing behind its name.
+QString numbered(const QString& name, int number) {
+    return number == 0 ? name : name + ' ' + QString::number(number);
+}
+
+QString linePath(const QString& kind, int number = 0) {
+    return typeNameToPath(kind == bladeLoading ? "INTERNAL POLYLINE" : "INTERNAL TURBO LINE",
+                          numbered(kind + " Line", number));
+}
+
+QString seriesPath(const QString& kind, int number) {
+    return TurboChartPanel::chartPath(kind) + numbered("/CHART SERIES:Series", number);
+}
+
+QString axisKey(const QString& letter) {
+    return "/INTERNAL TURBO LINE:" + letter + " Axis";
+}
+
+// In "Pressure ACA Ratio on Hub to Shroud Line 1".
+const QRegularExpression& comparisonMark() {
+    static const QRegularExpression mark(" (Difference|Ratio)(?= on Hub to Shroud Line 1$)");
+    return mark;
+}
+
+// ---- Rows
+
+void addStreamwise(const Row& row) {
+    row.slider(rangeOf("Streamwise Location"));
+}
+
+void addEndPoints(const Rows& rows) {
+    const Condition arePoints = is("Point Type", "AR");
+    rows.row("Point Type").choices({"AR", "Blade Aligned Linear", "Streamwise Location"});
+    for (const char* name : {"Point 1", "Point 2"}) {
+        auto& point = rows.row(name).shownIf(arePoints).as<Float3ParamWgt>();
+        point.showZ(false);
+        point.setPickable(false);
+    }
+    addStreamwise(rows.row("Position 1", "Hub Point").shownIf(!arePoints));
+    addStreamwise(rows.row("Position 2", "Shroud Point").shownIf(!arePoints));
+}
+
+void addHubToShroudRows(const Rows& rows) {
+    const QString mode = "Turbo Line Mode", distribution = "Point Distribution Method";
+    const Condition areTwo = is(lineCount, "Two Lines"), hasEnds = is(mode, "Two Points Linear"),
+                    followsMesh = is(distribution, "Mesh Density Based");
+    rows.radio(lineCount, "", {"Single Line", "Two Lines"}).bare();
+    rows.add<ComboParamWgt>(display, "Display")
+        .choices({"Separate Lines", {"Difference", "Difference (s2-s1)"}, {"Ratio", "Ratio (s2/s1)"}})
+        .shownIf(areTwo);
+    const Row modes = rows.row(mode, "Mode");
+    modes.rule([areTwo, hasEnds, &combo = modes.as<ComboParamWgt>()](const Values& values) {
+        Choices offered = {"Blade Aligned Linear", "Blade Aligned", "Streamwise Location"};
+        if (!areTwo.holds(values))
+            offered.emplace_back("Two Points Linear");
+        else if (hasEnds.holds(values))
+            combo.setValue("Streamwise Location");
+        combo.setChoices(offered);
+    });
+    addEndPoints(rows.section().shownIf(hasEnds));
+    rows.row(distribution, "Distribution");
+    rows.row("Span Points", "Samples").range(2, 320).shownIf(!followsMesh);
+    rows.row("Include Boundary Points").shownIf(isOneOf(distribution, {"Equal Mass Flow", "Equal Area"}));
+    addReduction(rows.section().shownIf(followsMesh));
+    addStreamwise(rows.row("Streamwise Location", "Streamwise").labelIf(areTwo, "Streamwise 1").shownIf(!hasEnds));
+    addStreamwise(rows.add<FloatParamWgt>(secondPlace, "Streamwise 2").shownIf(areTwo));
+}
+
+// ---- The commands
+
+// Writes a chart from the values of its form.
+class ChartWriter {
+  public:
+    ChartWriter(const QString& kind, ParamCollection state) : kind_(kind), line_(state[QString()]) {
+        for (const QString& letter : axisLetters) {
+            ParamMap& axis = state[axisKey(letter)];
+            const bool isAveraged = !chartOnlyVariables.contains(axis["Variable"]) && axis.contains(averagingMode);
+            axes_[letter] = {axis["Variable"], isAveraged ? axis[averagingMode] : "None", axis[averagingSamples]};
+        }
+        for (const QString& name : {lineCount, display, comparedAxis, secondPlace})
+            if (auto taken = line_.extract(name))
+                twoLines_[name] = taken.mapped();
+        if (twoLines_.value(lineCount) == "Two Lines")
+            lineNumbers_ = {1, 2};
+        if (lineNumbers_.size() == 2 && twoLines_[display] != "Separate Lines")
+            compared_ = twoLines_[comparedAxis];
+    }
+
+    QString findProblem() const {
+        for (const auto& [letter, axis] : axes_) {
+            if (!chartOnlyVariables.contains(axis.variable) && !engine().doesObjectExistByName(axis.variable))
+                return QUserMsg("Variable '%1' does not exist.").arg(axis.variable);
+            if (letter == compared_ && chartOnlyVariables.contains(axis.variable))
+                return QUserMsg("Two lines cannot be compared by '%1'.").arg(axis.variable);
+        }
+        return {};
+    }
+
+    void send() {
+        removeFormerObjects();
+        for (const int number : lineNumbers_)
+            kind_ == bladeLoading ? writeBladeSection() : writeTurboLine(number);
+        if (!compared_.isEmpty())
+            writeComparison();
+        writeChart();
+        if (kind_ == hubToShroud) {
+            twoLines_.erase(secondPlace);
+            text_.set(twoLinesState, twoLines_);
+        }
+        text_.send();
+    }
+
+  private:
+    struct Axis {
+        QString variable, averaging, samples;
+    };
+
+    QString lineName(int number) const { return getNameFromPath(linePath(kind_, number)); }
+
+    QString variableOn(const QString& letter, int number) const {
+        return getCAVariableName(axes_.at(letter).variable, lineName(number), axes_.at(letter).averaging);
+    }
+
+    QString comparisonName() const {
+        const QString ending = " on " + lineName(1), first = variableOn(compared_, 1);
+        return (first.endsWith(ending) ? first.chopped(ending.size()) : first) + ' ' + twoLines_.at(display) + ending;
+    }
+
+    void removeFormerObjects() {
+        QStringList paths = {TurboChartPanel::chartPath(kind_)};
+        for (const QString& variable : engine().getObjectPathsByType("USER SCALAR VARIABLE"))
+            if (kind_ == hubToShroud && variable.contains(comparisonMark()))
+                paths << variable;
+        paths << linePath(kind_) << linePath(kind_, 1) << linePath(kind_, 2);
+        if (kind_ == bladeLoading)
+            paths << loadingSurface;
+        text_.remove(paths);
+    }
+
+    void writeBladeSection() {
+        const QString domains = line_["Domain List"];
+        QStringList blades;
+        for (const QString& domain : DomainListExpander().expandDomains(domains))
+            blades += getTurboRegionPaths(domain, "Blade Region");
+        text_.set(loadingSurface,
+                  {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
+        text_.set(linePath(kind_), {{"Domain List", domains},
+                                    {"Option", "Boundary Intersection"},
+                                    {"Boundary List", toLocationList(blades)},
+                                    {"Location", getNameFromPath(loadingSurface)},
+                                    {"Line Width", "2"}});
+    }
+
+    // It is coloured by what the chart shows along it.
+    void writeTurboLine(int number) {
+        const Axis& colour = axes_.at(chartOnlyVariables.contains(axes_.at("X").variable) ? "Y" : "X");
+        ParamMap line = {{"Option", kind_},
+                         {"Colour Mode", "Variable"},
+                         {"Colour Variable", colour.variable},
+                         {averagingMode, colour.averaging},
+                         {"Line Width", "2"}};
+        for (const auto& [letter, axis] : axes_)
+            if (axis.averaging == "Length" && axis.samples.toInt() > line.value(averagingSamples).toInt())
+                line[averagingSamples] = axis.samples;
+        if (number == 2)
+            line["Streamwise Location"] = twoLines_[secondPlace];
+        line.insert(line_.begin(), line_.end());
+        text_.set(linePath(kind_, number), line);
+    }
+
+    void writeComparison() {
+        const QString expression =
+            variableOn(compared_, 2) + (twoLines_[display] == "Ratio" ? " / " : " - ") + variableOn(compared_, 1);
+        text_.addAction(yol::QStringActionBuilder("turbo")
+                            .addParam("createvarname", comparisonName())
+                            .addParam("expression", expression)
+                            .getZAQ());
+    }
+
+    void writeChart() {
+        const QString chart = TurboChartPanel::chartPath(kind_);
+        ParamMap values = {{"Chart Type", "XY"}, {"Chart Title", getNameFromPath(chart)}};
+        for (const auto& [letter, axis] : axes_)
+            values["Chart " + letter + " Axis Label"] =
+                axis.variable + (axis.averaging == "None" ? "" : " (" + axis.averaging + " Average)");
+        text_.set(chart, values);
+        for (const int number : compared_.isEmpty() ? lineNumbers_ : std::vector{1})
+            writeSeries(number);
+    }
+
+    void writeSeries(int number) {
+        const QString path = seriesPath(kind_, std::max(number, 1)), name = numbered(kind_ + " Chart Line", number);
+        ParamMap series = {
+            {"Chart Line Custom Data Selection", "True"}, {"Series Name", name}, {"Location", lineName(number)}};
+        for (const QString& letter : axisLetters)
+            series["Chart " + letter + " Variable"] =
+                letter == compared_ ? comparisonName() : variableOn(letter, number);
+        text_.set(path, series);
+
+        const QStringVector loaded = loadedCaseNames();
+        const QStringList cases = isCaseComparisonActive() ? caseComparisonLabels()
+                                  : loaded.size() > 1      ? QStringList(loaded.begin(), loaded.end())
+                                                           : QStringList{""};
+        for (int i = 0; i < cases.size(); ++i) {
+            ParamMap line = i == 0 ? lookOfLine() : ParamMap{{"Is Valid", "false"}}; // the engine finds it a look
+            line["Line Name"] = name;
+            if (!cases[i].isEmpty()) {
+                line["Line Name"] += " for " + getCaseDisplayName(cases[i], true, false);
+                line["Case Name"] = cases[i];
+            }
+            text_.set(path + numbered("/CHART LINE:Chart Line", i + 1), line);
+            ++chartLines_;
+        }
+    }
+
+    ParamMap lookOfLine() const {
+        static const QStringList colours = {"0, 0, 1", "0, 1, 0", "1, 0, 0", "1, 1, 0", "0, 1, 1", "1, 0, 1"},
+                                 symbols = {"Ellipse", "Rectangle", "Diamond", "Triangle", "Cross"};
+        const QString colour = colours[chartLines_ % colours.size()];
+        return {{"Chart Line Style", kind_ == bladeLoading || kind_ == inletToOutlet ? "None" : "Solid"},
+                {"Auto Chart Line Colour", "false"},
+                {"Chart Line Colour", colour},
+                {"Chart Symbol Colour", colour},
+                {"Chart Symbol Style", symbols[chartLines_ % symbols.size()]}};
+    }
+
+    QString kind_;
+    ParamMap line_, twoLines_;
+    std::map<QString, Axis> axes_; // by their letters
+    std::vector<int> lineNumbers_ = {0};
+    QString compared_; // the letter of the axis that shows a difference or ratio
+    int chartLines_ = 0;
+    TurboMacroText text_{"Turbo Chart", "execute"};
+};
+
+} // namespace
+
+QStringList TurboChartPanel::kinds() {
+    return {hubToShroud, inletToOutlet, bladeLoading, circumferential};
+}
+
+QString TurboChartPanel::chartPath(const QString& kind) {
+    return "/CHART:" + kind + " Chart";
+}
+
+QStringList TurboChartPanel::linePaths() {
+    QStringList paths = {linePath(hubToShroud, 1), linePath(hubToShroud, 2)};
+    for (const QString& kind : kinds())
+        paths << linePath(kind);
+    return paths;
+}
+
+TurboChartPanel::TurboChartPanel(QWidget* parent, const QString& kind)
+    : TurboPlotPanel(parent, "Turbo Chart - " + kind, "/INTERNAL TURBO LINE:" + kind + " Line"), kind_(kind) {
+    addLineRows();
+    addAxes();
+    getExtraButton()->setText(QUserMsg("Export"));
+    getExtraButton()->show();
+    connect(getExtraButton(), &QPushButton::clicked, this, [this] {
+        if (ensureChart())
+            exportChart(this, getNameFromPath(chartPath(kind_)));
+    });
+}
+
+void TurboChartPanel::addLineRows() {
+    if (kind_ == hubToShroud)
+        return addHubToShroudRows(rows());
+    if (kind_ == inletToOutlet) {
+        addDomains(rows(), "Turbo Domain List");
+        rows().row("Streamwise Points", "Samples/Comp.").range(2, 10000);
+        return;
+    }
+    if (kind_ == bladeLoading)
+        rows().add<LocatorParamWgt>(
+            "Domain List", "Domain",
+            LocatorOptions{.types = {"DOMAIN"}, .multiple = true, .dialogTitle = "Domain Selector"});
+    rows().row("Span").range(0, 1).slider(0, 1);
+    if (kind_ == circumferential) {
+        addStreamwise(rows().row("Streamwise Location", "Streamwise"));
+        rows().row("Theta Points", "Samples").range(2, 10000);
+    }
+}
+
+void TurboChartPanel::addAxes() {
+    const Condition isComparing = is(lineCount, "Two Lines") && !is(display, "Separate Lines");
+    if (kind_ == hubToShroud)
+        rows().radio(comparedAxis, "Compare", {{"X", "X Values"}, {"Y", "Y Values"}}).shownIf(isComparing);
+    for (const QString& letter : axisLetters) {
+        const Rows axis = rows().group(letter + " Axis").ofChild(axisKey(letter));
+        auto& variable = addVariable(axis, "Variable").as<VariableParamWgt>();
+        if (letter == "X")
+            variable.setAdditionList(chartOnlyVariables.first(kind_ == bladeLoading ? 2 : 1));
+        if (kind_ == hubToShroud || kind_ == inletToOutlet)
+            addAveraging(axis, isComparing && is(comparedAxis, letter));
+    }
+}
+
+void TurboChartPanel::showPlot() {
+    mainWindow().run("showChart", chartPath(kind_));
+}
+
+bool TurboChartPanel::ensureChart() {
+    if (!engine().doesObjectExist(chartPath(kind_)))
+        ZAQObjectEditor::applyState();
+    return engine().doesObjectExist(chartPath(kind_));
+}
+
+ParamCollection TurboChartPanel::readState() {
+    ParamMap twoLines = kind_ == hubToShroud ? engine().getObjectParamsByPath(twoLinesState) : ParamMap();
+    twoLines.merge(ParamMap{{lineCount, "Single Line"}, {display, "Separate Lines"}, {comparedAxis, "X"}});
+    const QString path = linePath(kind_, twoLines[lineCount] == "Two Lines" ? 1 : 0);
+    ParamCollection state = {{"", readObject(path)}};
+    ParamMap& line = state[QString()];
+    line.merge(twoLines);
+    line[secondPlace] = engine().getObjectParamsByPath(linePath(kind_, 2)).value("Streamwise Location", "0.9");
+    if (kind_ == bladeLoading) {
+        const QStringVector domains = engine().getObjectsByType("DOMAIN");
+        const ParamMap surface = engine().getObjectParamsByPath(loadingSurface);
+        line = {{"Domain List", surface.value("Domain List", domains.empty() ? QString() : domains.front())},
+                {"Span", surface.value("Value", "0.5")}};
+    }
+    readAxes(state, path, !engine().doesObjectExist(seriesPath(kind_, 1)));
+    return state;
+}
+
+// The names of the series' variables tell how they are averaged.
+void TurboChartPanel::readAxes(ParamCollection& state, const QString& line, bool isFirstUse) const {
+    for (int i = 0; i < 2; ++i) {
+        QString shown =
+            engine().getObjectParamValueByPath(seriesPath(kind_, 1), "Chart " + axisLetters[i] + " Variable");
+        const AxisDefaults& usual = axisDefaults.at(kind_)[i];
+        const auto [variable, averaging] =
+            isFirstUse ? QStringPair(usual.variable, usual.averaging)
+                       : splitAveragedVariable(shown.remove(comparisonMark()), getNameFromPath(line));
+        state[axisKey(axisLetters[i])] = {{"Variable", variable},
+                                          {averagingMode, averaging},
+                                          {averagingSamples, state[QString()].value(averagingSamples, "20")}};
+    }
+}
+
+void TurboChartPanel::execute(ParamCollection state) {
+    ChartWriter writer(kind_, state);
+    if (const QString problem = writer.findProblem(); !problem.isEmpty())
+        return MessageHandler::displayMessage(problem, QMessageBox::Information, QUserMsg("Error"));
+    writer.send();
+    Q_EMIT lineForChartCreated();
+}

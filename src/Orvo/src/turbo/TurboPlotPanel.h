@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Orvo/src/turbo/TurboMacroText.h"
+#include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiWidgets/FormBuilder.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
+
+// The page of one turbo plot or chart: a form for several objects of the engine, which Apply writes together.
+//
+// Those objects are its only memory. In its states the key "" is the main object, and other keys are paths. What the
+// user has typed stays until the engine has another value for it.
+class TurboPlotPanel : public ZAQObjectEditor {
+    Q_OBJECT
+  public:
+    virtual void showPlot() = 0; // brings its view or chart to the front
+    virtual void resetPlot();    // other results are coming
+
+  protected:
+    TurboPlotPanel(QWidget* parent, const QString& title, const QString& mainObject);
+
+    virtual ParamCollection readState() = 0;
+    virtual void execute(ParamCollection state) = 0;
+
+    const Rows& rows() const { return rows_; }
+    static ParamMap readObject(const QString& path); // the defaults of its type while it does not exist
+
+    void doUpdateZAQ() override;
+    void applyState(ParamCollection& state, QStringList&) override { execute(state); }
+
+  private:
+    Rows rows_;
+    ParamCollection lastRead_;
+};
+
+// ---- Groups of rows that several panels have
+
+inline const QString averagingMode = "Circumferential Average Mode",
+                     averagingSamples = "Maximum Number of Sampling Points";
+void addAveraging(const Rows& rows, const Condition& isRequired = !always());
+// "Pressure" and "Area" for "Pressure ACA on Line 1"; the name itself and "None" for a variable that is no average
+// there.
+QStringPair splitAveragedVariable(const QString& variable, const QString& location);

@@ -1,0 +1,224 @@
+#include "Orvo/src/turbo/TurboWorkspace.h"
+
+#include "Orvo/src/base/MainWindowIF.h"
+#include "Orvo/src/base/Names.h"
+#include "Orvo/src/base/TurboPlots.h"
+#include "Orvo/src/turbo/TurboCalculator.h"
+#include "Orvo/src/turbo/TurboChartPanel.h"
+#include "Orvo/src/turbo/TurboEditor.h"
+#include "Orvo/src/turbo/TurboSelector.h"
+#include "Orvo/src/turbo/TurboSetup.h"
+#include "Orvo/src/turbo/TurboViewPanels.h"
+#include "Orvo/src/turbo/TurboViews.h"
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/PreferencesIF.h"
+#include "yol/GuiExpressions/MacroCalculator.h"
+#include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiProxy/ViewUtilities.h"
+
+#include <QStackedWidget>
+
+TurboWorkspace::TurboWorkspace()
+    : SelectorEditorWorkspace(nullptr, "Turbo"), selector_(new TurboSelector(this)), pages_(new QStackedWidget),
+      setup_(new TurboSetup(this)) {
+    addToLayout(selector_);
+    addToLayout(pages_);
+    setCharHeights(19, 34);
+    pages_->addWidget(setup_);
+
+    connect(setup_, &TurboSetup::threeViewsSelected, this, &TurboWorkspace::setThreeViews);
+    connect(selector_, &TurboSelector::componentsChanged, this, [this] {
+        selector_->selectSetup();
+        showSetup();
+    });
+    connect(selector_, &TurboSelector::setupSelected, this, &TurboWorkspace::showSetup);
+    connect(selector_, &TurboSelector::componentSelected, this, &TurboWorkspace::showComponent);
+    connect(selector_, &TurboSelector::plotSelected, this, &TurboWorkspace::showPlot);
+    connect(selector_, &TurboSelector::macroSelected, this, &TurboWorkspace::showMacro);
+    connect(selector_, &TurboSelector::objectSelectedForZAQ, this, &ObjectWorkspace::objectSelectedForZAQ);
+    connect(selector_, &TurboSelector::promotePlotObjects, this,
+            [this](const QString& name) { viewPanel(name).promote(); });
+    connect(selector_, &TurboSelector::chartSelectedForViewing, this, [this](const QString& name) {
+        if (static_cast<TurboChartPanel&>(plotPanel(name)).ensureChart())
+            mainWindow().run("showChartInViewer", TurboChartPanel::chartPath(name));
+    });
+}
+
+// ---- Coming and going
+
+// Looking in changes nothing that the user would want to save.
+void TurboWorkspace::activateWorkspace(bool isEntering) {
+    if (std::exchange(isActive_, isEntering) == isEntering)
+        return;
+    const bool hadChanges = engine().getZAQSentToEngineFlag();
+    isEntering ? enter() : leave();
+    selector_->setHighlighting(isEntering);
+    engine().setZAQSentToEngineFlag(hadChanges);
+}
+
+void TurboWorkspace::enter() {
+    usersViewports_ = engine().getObjectParamsByPath(paths::viewportManager);
+    std::erase_if(usersViewports_, [](const auto& parameter) {
+        return parameter.first.startsWith("Background") || parameter.first.startsWith("Global");
+    });
+    engine().setParameters({{paths::viewportManager, {{"Synchronize Visibility", "false"}}}});
+    ensureInitialisationView();
+    const bool isTurbo = engine().isTurboInitialized();
+    if (isTurbo && hadThreeViews_)
+        setThreeViews(true);
+    else
+        ViewUtilities::setSingleView(isTurbo && engine().doesObjectExist(lastView_) ? lastView_
+                                                                                    : turbo::initialisationView);
+    updatePanels();
+}
+
+void TurboWorkspace::leave() {
+    hadThreeViews_ = showsThreeViews();
+    lastView_ = ViewUtilities::getViewPathForCurrentViewport();
+    if (ViewUtilities::isADefaultView(lastView_))
+        lastView_.clear();
+    // A figure may have been deleted since.
+    for (int viewport = 1; viewport <= 4; ++viewport)
+        if (QString& view = usersViewports_[QString("Viewport %1 View").arg(viewport)];
+            !view.isEmpty() && !engine().doesObjectExist("/VIEW:" + QStringUtils::getNameFromPath(view)))
+            view = QString("View %1").arg(viewport);
+    engine().setParameters({{paths::viewportManager, usersViewports_}});
+}
+
+void TurboWorkspace::resetWorkspace() {
+    activateWorkspace(false);
+    lastView_.clear();
+    hadThreeViews_ = isOfferPending_ = false;
+    selector_->selectSetup();
+    pages_->setCurrentWidget(setup_);
+    for (const auto& [name, panel] : plots_)
+        panel->resetPlot();
+}
+
+// Out of sight there is nothing to follow.
+void TurboWorkspace::updatePanels() {
+    if (!isActive_)
+        return;
+    selector_->updateZAQ();
+    QWidget* page = pages_->currentWidget();
+    if (page != setup_ && page != editor_ && !engine().isTurboInitialized()) {
+        selector_->selectSetup();
+        showSetup();
+    }
+    static_cast<ZAQObjectWidget*>(pages_->currentWidget())->updateZAQ();
+    if (isOfferPending_)
+        QTimer::singleShot(0, this, &TurboWorkspace::askToInitialise);
+}
+
+void TurboWorkspace::offerInitialisation() {
+    isOfferPending_ = true;
+    updatePanels();
+}
+
+void TurboWorkspace::askToInitialise() {
+    static const QString preference = "Dont Prompt Auto Turbo Init";
+    if (!isActive_ || !engine().isIdle() || !std::exchange(isOfferPending_, false)) // an update follows the work
+        return;
+    const TurboComponents components = readTurboComponents();
+    if (components.empty() || countInitialised(components) > 0 || preferences().getBoolValue(preference))
+        return;
+    enum Answer { yes, never, no };
+    const int answer = MessageHandler::ask(
+        QUserMsg("Turbo Initialization"), QUserMsg("Auto-initialize all turbo components?"),
+        {QUserMsg("&Yes"), QUserMsg("No, &don't ask again"), QUserMsg("&No")}, QMessageBox::Information);
+    if (answer == yes)
+        initTurboAll();
+    if (answer == never) {
+        preferences().setPrefValue(preference, true);
+        preferences().saveData();
+    }
+}
+
+// ---- The pages
+
+void TurboWorkspace::showPage(ZAQObjectWidget* page) {
+    if (pages_->indexOf(page) < 0)
+        pages_->addWidget(page);
+    pages_->setCurrentWidget(page);
+}
+
+void TurboWorkspace::showSetup() {
+    setup_->updateZAQ();
+    showPage(setup_);
+    ensureInitialisationView();
+    showTurboView(turbo::initialisationView);
+}
+
+void TurboWorkspace::showComponent(const TurboComponent& component) {
+    if (!editor_)
+        editor_ = new TurboEditor(pages_);
+    editor_->editObject(component);
+    showPage(editor_);
+    ensureInitialisationView();
+    showTurboView(turbo::initialisationView);
+}
+
+void TurboWorkspace::editPlot(const QString& name) {
+    selector_->selectPlot(name);
+    showPlot(name);
+}
+
+void TurboWorkspace::showPlot(const QString& name) {
+    if (!engine().isTurboInitialized())
+        return showSetup();
+    TurboPlotPanel& panel = plotPanel(name);
+    showPage(&panel);
+    panel.showPlot();
+}
+
+void TurboWorkspace::showMacro(const QString& name) {
+    if (!engine().isTurboInitialized())
+        return showSetup();
+    if (!calculator_)
+        calculator_ = makeTurboCalculator(pages_);
+    calculator_->setMacro(name);
+    showPage(calculator_);
+    if (!showsThreeViews())
+        viewPanel(turbo::regions).showPlot();
+    mainWindow().showPage("3D Viewer");
+}
+
+void TurboWorkspace::setThreeViews(bool isThree) {
+    if (!isThree)
+        return ViewUtilities::setSingleView(ViewUtilities::getViewPathForCurrentViewport());
+    const QStringList plots = {turbo::regions, turbo::bladeToBlade, turbo::meridional};
+    for (const QString& name : plots)
+        viewPanel(name).initialize();
+    ensureInitialisationView();
+    layOutThreeViews();
+    for (const QString& name : plots)
+        viewPanel(name).execute();
+    mainWindow().showPage("3D Viewer");
+}
+
+TurboPlotPanel& TurboWorkspace::plotPanel(const QString& name) {
+    TurboPlotPanel*& panel = plots_[name];
+    if (!panel) {
+        if (name == turbo::regions) {
+            panel = new RegionsPanel(pages_);
+        } else if (name == turbo::bladeToBlade) {
+            panel = new BladeToBladePanel(pages_);
+        } else if (name == turbo::meridional) {
+            panel = new MeridionalPanel(pages_);
+        } else {
+            auto* chart = new TurboChartPanel(pages_, name);
+            connect(chart, &TurboChartPanel::lineForChartCreated, this, [this] {
+                for (const QString& view : {turbo::regions, turbo::meridional})
+                    viewPanel(view).showChartLines();
+            });
+            panel = chart;
+        }
+        pages_->addWidget(panel);
+    }
+    panel->updateZAQ();
+    return *panel;
+}
+
+TurboViewPanel& TurboWorkspace::viewPanel(const QString& name) {
+    return static_cast<TurboViewPanel&>(plotPanel(name));
+}
