@@ -25,7 +25,7 @@ std::string numbers(std::initializer_list<double> values) {
     std::string text;
     for (const double value : values) {
         char digits[32];
-        const float finite = std::abs(value) <= unsetValue ? static_cast<float>(value) : 0;
+        const float finite = value != 0 && std::abs(value) <= unsetValue ? static_cast<float>(value) : 0;
         text += text.empty() ? "" : " ";
         text.append(digits, std::to_chars(digits, std::end(digits), finite).ptr);
     }
@@ -161,8 +161,11 @@ void GraphicsVRML::writeHeader() {
     write("Background {\nskyColor " + numbers(settings.background1) + "\n}\n");
     write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
     beginFollowingTheEye("myNoTransform");
-    write("PointLight {\nambientIntensity 1\nlocation " + numbers(100000 * LightDirection()) +
-          "\nradius 200000\n}\n]\n}\n");
+    // As on the screen, a second light from the eye reaches what the first one doesn't.
+    for (const Vec3f direction : {LightDirection(), Vec3f{0, 0, 1}})
+        write("PointLight {\nambientIntensity 0\nintensity 0.6\nlocation " + numbers(100000 * direction) +
+              "\nradius 200000\n}\n");
+    write("]\n}\n");
 }
 
 // It stands at the viewpoint from the start, for programs that follow no routes.
@@ -181,7 +184,7 @@ void GraphicsVRML::writeAppearance(const Look& look) {
     const std::string colour = numbers(ConvertColor(look.colour.value_or(Rgba())));
     std::string material;
     if (look.lit)
-        material = "ambientIntensity 0.45\ndiffuseColor " + colour +
+        material = "ambientIntensity 0.3\ndiffuseColor " + colour +
                    (look.specular ? "\nshininess 0.78125\nspecularColor 1 1 1\n" : "\nshininess 0\n");
     else if (look.colour)
         material = "ambientIntensity 0\ndiffuseColor 0 0 0\nemissiveColor " + colour + "\nshininess 0\n";
@@ -339,7 +342,7 @@ void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextSty
     write("Transform {\ntranslation " + numbers({0, -0.6 * height, 0}) + "\nchildren [\nShape {\n");
     writeAppearance({style.colour});
     write("geometry Text {\nfontStyle FontStyle {\nfamily \"" + std::string(style.family == 0 ? "SERIF" : "SANS") +
-          "\"\nsize " + numbers({2 * height}) + "\njustify \"" +
+          "\"\nsize " + numbers({1.7 * height}) + "\nspacing 1.18\njustify \"" +
           justifications[static_cast<size_t>(std::clamp(style.justification, 0, 2))] + "\"\n}\nstring [\n");
     for (const std::vector<TextPiece>& line : parseMarkup(text))
         write(quoted(line) + ",\n");

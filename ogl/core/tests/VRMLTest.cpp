@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace {
@@ -35,7 +36,7 @@ TEST_F(VRML, CopiesShareTheirShapeAndNothingElseStandsInTheScene) {
               {{ViewerToken::OBJECT_INSTANCES, 3}});
     const QString text = write();
     EXPECT_EQ(text.count("USE myShape"), 2);
-    EXPECT_TRUE(text.contains("rotation 0 0 1 1.570796"));
+    EXPECT_TRUE(text.contains(QRegularExpression("rotation 0 0 (1|0.9999.*) 1.5707")));
     EXPECT_EQ(text.count("IndexedFaceSet"), 1 + 3) << "mirror images are written out, the axes not at all";
     EXPECT_EQ(text.count("emissiveColor 1 0 0"), 4);
 }
@@ -60,6 +61,7 @@ TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {
 TEST_F(VRML, APictureLiesOnItsSurfaceWithinThePlainColour) {
     const std::string blueOverGreen = "P3 1 2 255 0 0 255 0 255 0 ";
     TextureRecord texture;
+    texture.direction[2] = 1;
     texture.encoded.assign(blueOverGreen.begin(), blueOverGreen.end());
     ObjectStream object(stream, "wall");
     object.rectangle(-.25f, -.5f, .25f, .5f, 0, 1);

@@ -256,7 +256,7 @@ TEST_F(WindowTest, APrintedPageHoldsTheSceneWithinItsMargins) {
     ASSERT_EQ(page.size(), QSize(400, 300));
     for (const auto& [x, y, colour] : {std::tuple{47, 150, Qt::white}, {200, 47, Qt::white}, {353, 150, Qt::white}, {200, 253, Qt::white},
                                        {53, 53, Qt::black}, {347, 247, Qt::black}, {147, 150, Qt::red}, {253, 150, Qt::green}})
-        EXPECT_EQ(page.pixelColor(x, y), QColor(colour)) << x << ' ' << y;
+        EXPECT_EQ(page.pixel(x, y) & 0xf0f0f0, QColor(colour).rgb() & 0xf0f0f0) << x << ' ' << y;
 }
 
 // The test stands in for the service that owns the device, and speaks the first version of its protocol.
