@@ -50,14 +50,15 @@ bool loadAll(const std::vector<std::string>& files, const std::function<bool(con
 
 // Qt ends a program that finds no display with an abort.
 std::unique_ptr<QApplication> connectToDisplay(int& argc, char** argv) {
-    const QtMessageHandler usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
-        if (type != QtFatalMsg)
-            return;
-        const char* display = std::getenv("DISPLAY");
-        std::cerr << "Pallix needs a display for its window, and "
-                  << (display ? "'" + std::string(display) + "' can't be opened.\n" : "DISPLAY is not set.\n");
-        std::_Exit(1);
-    });
+    const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
+            if (type != QtFatalMsg)
+                return;
+            const char* display = std::getenv("DISPLAY");
+            std::cerr << "Pallix needs a display for its window, and "
+                      << (display ? "'" + std::string(display) + "' can't be opened.\n" : "DISPLAY is not set.\n");
+            std::_Exit(1);
+        });
     auto application = std::make_unique<QApplication>(argc, argv);
     qInstallMessageHandler(usual);
     return application;
@@ -125,7 +126,8 @@ int runWindow(int argc, char** argv, Arguments arguments) {
         ::close(embedded);
         return application->exec();
     }
-    if (!loadAll(arguments.files, [&](const std::string& name) { return scene->setWqsFile(QString::fromStdString(name)); }))
+    if (!loadAll(arguments.files,
+                 [&](const std::string& name) { return scene->setWqsFile(QString::fromStdString(name)); }))
         return 1;
     if (arguments.enginePort != 0 && !scene->viewer().socket().connectToEngine(arguments.enginePort))
         return 1;

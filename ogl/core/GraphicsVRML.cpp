@@ -385,7 +385,8 @@ void GraphicsVRML::writeLabel(const LabelRecord& label, const ColorMap& colours)
                      Matrix4::translation(0, 0, -0.001) * placement);
     std::vector<Rgba> lineColours;
     for (size_t i = 0; i < shapes.lineSegs.size() / 2; ++i)
-        lineColours.push_back(textColour(*this, shapes.lineValues.empty() ? unsetValue : shapes.lineValues[i], colours));
+        lineColours.push_back(
+            textColour(*this, shapes.lineValues.empty() ? unsetValue : shapes.lineValues[i], colours));
     std::vector<uint32_t> segments(shapes.lineSegs.begin(), shapes.lineSegs.end());
     if (label.frame) {
         const auto first = static_cast<uint32_t>(shapes.numVertices());
@@ -434,8 +435,9 @@ void GraphicsVRML::DescribeOverlays(std::span<jeqGraphicObj* const> objects) {
         if (!parts || !object->IsShown() || !(parts->label || parts->legend || parts->image || parts->Has2DTexts()))
             continue;
         const std::array<float, 3>& shift = object->attributes().offsetTrans;
-        write("Transform {\ntranslation " + numbers(overlayScale * (settings.viewOffset + Vec3f{shift[0], shift[1], 0})) +
-              "\nscale " + numbers({overlayScale, overlayScale, overlayScale}) + "\nchildren [\n");
+        write("Transform {\ntranslation " +
+              numbers(overlayScale * (settings.viewOffset + Vec3f{shift[0], shift[1], 0})) + "\nscale " +
+              numbers({overlayScale, overlayScale, overlayScale}) + "\nchildren [\n");
         if (parts->label)
             writeLabel(*parts->label, parts->colorMap);
         if (parts->legend)

@@ -91,7 +91,8 @@ Shapes shapesOf(const LabelRecord& label) {
 double zoomOf(const ImageRecord& record, const QImage& picture, QSizeF viewport, double otherwise) {
     if (!(record.zoom > 0))
         return otherwise;
-    const double zoom = record.zoom / std::max(picture.width() / viewport.width(), picture.height() / viewport.height());
+    const double zoom =
+        record.zoom / std::max(picture.width() / viewport.width(), picture.height() / viewport.height());
     return record.exactZoom ? zoom : std::exp2(std::floor(std::log2(zoom)));
 }
 
@@ -153,7 +154,8 @@ void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, cons
     const QRectF extent = extentOf(label);
     const double x0 = extent.x(), y0 = extent.y();
     const double unit = label.size * side_ / std::max({extent.width(), extent.height(), 1e-12}); // pixels
-    const QRectF area = place(label.position, shift, label.anchor, extent.width() * unit, extent.height() * unit, keepInside);
+    const QRectF area =
+        place(label.position, shift, label.anchor, extent.width() * unit, extent.height() * unit, keepInside);
     // Nothing to see, or so large that a false size must have come in.
     if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))
         return;

@@ -3,11 +3,11 @@
 #include "ogl/core/TextPainter.h"
 
 #include <fstream>
-#include <set>
 #include <QCoreApplication>
 #include <QFont>
 #include <QFontMetricsF>
 #include <QPainterPath>
+#include <set>
 
 namespace {
 

@@ -142,14 +142,16 @@ QSize jeqViewer::pictureSize(int width, int height) const {
     const auto scaled = [this](int64_t side) {
         return static_cast<int>(std::clamp<int64_t>(side * output_.scaleFactor / 100, 0, 1 << 24));
     };
-    return width < 1 || height < 1 ? QSize(scaled(windowWidth_), scaled(windowHeight_)) : QSize(scaled(width), scaled(height));
+    return width < 1 || height < 1 ? QSize(scaled(windowWidth_), scaled(windowHeight_))
+                                   : QSize(scaled(width), scaled(height));
 }
 
 void jeqViewer::ReportOutputFile() {
     static const std::array<std::string, 10> types{"PNG", "WQS", "JPG",  "BMP",  "PPM",
                                                    "PS",  "EPS", "VRML", "GLTF", "QZV"};
     static const std::array<std::string, 3> modes{"COLOUR", "BW", "GRAY"};
-    messageText = "\nOutput file: name is " + output_.fileName + ", type is " + types.at(static_cast<size_t>(output_.type));
+    messageText =
+        "\nOutput file: name is " + output_.fileName + ", type is " + types.at(static_cast<size_t>(output_.type));
     if (output_.type != wqs && output_.type < vrml) {
         messageText += ", mode is " + modes.at(static_cast<size_t>(output_.colourMode));
         if (output_.type == jpg)

@@ -85,7 +85,8 @@ class Lent {
 // --- Saving
 
 bool jeqViewer::SaveState(const std::string& path) {
-    const bool hiddenToo = std::getenv("VIEWER_DEBUG") || QString::fromStdString(path).contains("debug", Qt::CaseInsensitive);
+    const bool hiddenToo =
+        std::getenv("VIEWER_DEBUG") || QString::fromStdString(path).contains("debug", Qt::CaseInsensitive);
     return replaceFile(path, [&](int file) {
         const bool complete = writeObjects(file, hiddenToo);
         WriteViewerSection(file);
@@ -98,7 +99,8 @@ bool jeqViewer::writeObjects(int file, bool hiddenToo) {
     const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
     socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
     const auto isDisplayed = [this](const jeqGraphicObj& object) {
-        return object.IsShown() && std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object.name()); });
+        return object.IsShown() &&
+               std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object.name()); });
     };
     std::vector<jeqGraphicObj*> shown;
     for (const auto& [id, object] : objects_)
@@ -334,7 +336,8 @@ bool jeqViewer::RestoreViewerSection(int file) {
         } else if (key == "viewportOrder") {
             if (std::array<float, 4> places; parseFloats(value, places)) {
                 std::array<int, 4> numbers;
-                std::ranges::transform(places, numbers.begin(), [](float f) { return f >= 1 && f <= 4 ? static_cast<int>(f) : 0; });
+                std::ranges::transform(places, numbers.begin(),
+                                       [](float f) { return f >= 1 && f <= 4 ? static_cast<int>(f) : 0; });
                 SetViewportOrder(numbers);
             }
         } else if (key == "backGroundColor") {

@@ -630,7 +630,8 @@ void drawNormals(Graphics& g, const FaceMesh& mesh) {
     for (size_t i = 0; i < count; ++i) {
         const auto corner = [&](size_t k) { return mesh.positions[mesh.triangles[3 * i + k]]; };
         ends[i] = smooth ? mesh.positions[i] : (1 / 3.f) * (corner(0) + corner(1) + corner(2));
-        ends[count + i] = ends[i] + shortest / 20 * normalised(smooth ? mesh.normals[i] : mesh.faceNormals[mesh.faceOf(i)]);
+        ends[count + i] =
+            ends[i] + shortest / 20 * normalised(smooth ? mesh.normals[i] : mesh.faceNormals[mesh.faceOf(i)]);
         segments.insert(segments.end(), {static_cast<uint32_t>(i), static_cast<uint32_t>(count + i)});
     }
     const Rgba colour = g.FurnitureColour();

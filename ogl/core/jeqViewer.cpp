@@ -762,7 +762,8 @@ bool jeqViewer::drawFrame() {
 }
 
 bool jeqViewer::fitIfDue(Viewport& viewport) {
-    return (viewport.GetIntParameter(viewportParameter::autoFit) || !viewport.GetIntParameter(viewportParameter::centred)) &&
+    return (viewport.GetIntParameter(viewportParameter::autoFit) ||
+            !viewport.GetIntParameter(viewportParameter::centred)) &&
            SetViewportParameter(viewportParameter::fitView, 1, false, &viewport);
 }
 
@@ -771,7 +772,8 @@ void jeqViewer::ShowBackgroundRotation() {
         return;
     const auto [axis, angle] = currentViewport_->view().rotation.ToMatrix().ToAxisAngle();
     const float degrees = angle * 180 / std::numbers::pi_v<float>;
-    messageText = "\nTROV_BACKGROUND_ROTATE=\"" + formatFloats(std::array{-axis.x, -axis.y, -axis.z, -degrees}) + "\"\n\n";
+    messageText =
+        "\nTROV_BACKGROUND_ROTATE=\"" + formatFloats(std::array{-axis.x, -axis.y, -axis.z, -degrees}) + "\"\n\n";
 }
 
 jeqGraphicObj* jeqViewer::frameRateText() const {

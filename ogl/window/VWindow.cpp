@@ -163,7 +163,7 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         {'c', "center graphic object in window",
          [](VWindow& w) { w.change([&] { w.viewer_.SetViewportParameter(vp::fitView, 1, false); }); }},
         {'e', "edit objects", [](VWindow& w) { w.EditObjects(); },
-[](const jeqViewer& v) { return v.GetIntParameter(viewerParameter::socketDriven) != 0; }},
+         [](const jeqViewer& v) { return v.GetIntParameter(viewerParameter::socketDriven) != 0; }},
         {'f', "toggle face visibility", [](VWindow& w) { toggleAll(w, oa::faces); }},
         {'F', "toggle face transparency", [](VWindow& w) { toggleAll(w, oa::transparent); }},
         {'g', "toggle ruler visibility", [](VWindow& w) { toggle(w, vp::rulerVisible); }},

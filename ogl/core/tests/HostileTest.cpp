@@ -154,7 +154,8 @@ TEST(Hostile, StateThatDoesNotFitIsNoSuccess) {
 TEST(Hostile, SenselessSettings) {
     const std::string scene = bytesOf(sendScene);
     for (const int number : {-1, 0x7fffffff, 1'000'000}) {
-        for (const char* text : {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", "", "1 "}) {
+        for (const char* text :
+             {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", "", "1 "}) {
             jeqViewer viewer;
             viewer.SetWindowSize(80, 60);
             replay(viewer, scene);

@@ -16,8 +16,8 @@
 #include <QFile>
 #include <QPrinter>
 #include <QProcess>
-#include <QUrl>
 #include <QTemporaryDir>
+#include <QUrl>
 #include <QWheelEvent>
 
 namespace {
@@ -251,11 +251,19 @@ TEST_F(WindowTest, APrintedPageHoldsTheSceneWithinItsMargins) {
     printer.setOutputFileName(folder.filePath("page.pdf"));
     printer.setPageSize(QPageSize({4, 3}, QPageSize::Inch));
     ASSERT_TRUE(scene.PrintOn(printer, [&](int width, int height) { return viewer.DrawPicture(width, height); }));
-    ASSERT_EQ(QProcess::execute("pdftoppm", {"-r", "100", "-singlefile", printer.outputFileName(), folder.filePath("page")}), 0);
+    ASSERT_EQ(
+        QProcess::execute("pdftoppm", {"-r", "100", "-singlefile", printer.outputFileName(), folder.filePath("page")}),
+        0);
     const QImage page(folder.filePath("page.ppm"));
     ASSERT_EQ(page.size(), QSize(400, 300));
-    for (const auto& [x, y, colour] : {std::tuple{47, 150, Qt::white}, {200, 47, Qt::white}, {353, 150, Qt::white}, {200, 253, Qt::white},
-                                       {53, 53, Qt::black}, {347, 247, Qt::black}, {147, 150, Qt::red}, {253, 150, Qt::green}})
+    for (const auto& [x, y, colour] : {std::tuple{47, 150, Qt::white},
+                                       {200, 47, Qt::white},
+                                       {353, 150, Qt::white},
+                                       {200, 253, Qt::white},
+                                       {53, 53, Qt::black},
+                                       {347, 247, Qt::black},
+                                       {147, 150, Qt::red},
+                                       {253, 150, Qt::green}})
         EXPECT_EQ(page.pixel(x, y) & 0xf0f0f0, QColor(colour).rgb() & 0xf0f0f0) << x << ' ' << y;
 }
 
