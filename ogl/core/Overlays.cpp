@@ -1,5 +1,6 @@
 #include "ogl/core/Overlays.h"
 
+#include "ogl/core/Limited.h"
 #include "ogl/core/FaceList.h"
 #include "ogl/core/KeyLines.h"
 #include "ogl/core/MeshBuilder.h"
@@ -111,7 +112,7 @@ Overlays::Overlays(const Graphics& g, QPainter& painter)
       side_(std::min(width_, height_)) {}
 
 QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,
-                       bool keepInside) {
+                       bool keepInside) const {
     const QPointF corner = anchoredCorner(position, anchor, {width, height}, {width_, height_});
     double x = corner.x(), y = corner.y();
     if (anchor % 4 == 1 && QRectF(x, height_ - y - height, width, height).intersects(ruler_))
@@ -125,8 +126,8 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
     return {x, height_ - y - height, width, height};
 }
 
-void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
-    std::vector<std::pair<QPointF, TextStyle>> placed;
+std::vector<Overlays::PlacedText> Overlays::layOut(const TextsRecord& texts, const float shift[3]) const {
+    std::vector<PlacedText> placed;
     double rise = 0; // of all texts together, so that none lies on the ruler
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         TextStyle style;
@@ -135,27 +136,41 @@ void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, cons
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
         style.wrapWidth = texts.wrapWidths[i] * static_cast<float>(width_);
-        style.colour = textColour(g_, texts.colourValue, colours);
         const QPointF at(texts.positions[3 * i] * width_ + shift[0] * side_ / 2,
                          height_ - texts.positions[3 * i + 1] * height_ - shift[1] * side_ / 2);
-        placed.emplace_back(at, style);
-        if (ruler_.isEmpty() || style.angle != 0 || !(style.height > 1))
-            continue;
-        const QSizeF size = measureText(texts.strings[i], style);
-        const QRectF area({at.x() - size.width() * style.justification / 2, at.y() - style.height / 2}, size);
+        QRectF area;
+        if (style.angle == 0 && style.height > 1) {
+            const QSizeF size = measureText(texts.strings[i], style);
+            area = {{at.x() - size.width() * style.justification / 2, at.y() - style.height / 2}, size};
+        }
         if (area.intersects(ruler_))
             rise = std::max(rise, area.bottom() - ruler_.top());
+        placed.push_back({at, style, area});
     }
-    for (size_t i = 0; i < placed.size(); ++i)
-        drawText(painter_, placed[i].first - QPointF(0, rise), texts.strings[i], placed[i].second);
+    for (PlacedText& text : placed) {
+        text.at.ry() -= rise;
+        text.area.translate(0, -rise);
+    }
+    return placed;
+}
+
+void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
+    std::vector<PlacedText> placed = layOut(texts, shift);
+    for (size_t i = 0; i < placed.size(); ++i) {
+        placed[i].style.colour = textColour(g_, texts.colourValue, colours);
+        drawText(painter_, placed[i].at, texts.strings[i], placed[i].style);
+    }
+}
+
+Overlays::PlacedLabel Overlays::layOut(const LabelRecord& label, const float shift[3], bool keepInside) const {
+    const QRectF extent = extentOf(label);
+    const double unit = label.size * side_ / std::max({extent.width(), extent.height(), 1e-12}); // pixels
+    return {place(label.position, shift, label.anchor, extent.width() * unit, extent.height() * unit, keepInside),
+            extent.x(), extent.y(), unit};
 }
 
 void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3], bool keepInside) {
-    const QRectF extent = extentOf(label);
-    const double x0 = extent.x(), y0 = extent.y();
-    const double unit = label.size * side_ / std::max({extent.width(), extent.height(), 1e-12}); // pixels
-    const QRectF area =
-        place(label.position, shift, label.anchor, extent.width() * unit, extent.height() * unit, keepInside);
+    const auto [area, x0, y0, unit] = layOut(label, shift, keepInside);
     // Nothing to see, or so large that a false size must have come in.
     if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))
         return;
@@ -478,7 +493,7 @@ LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
 
     size_t longest = 0;
     for (size_t i = 3; i < legend.strings.size(); ++i) {
-        const float at = start + barLength * std::clamp(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
+        const float at = start + barLength * limited(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
         edge(point(at, thickness), point(at, thickness + 0.01f));
         if (upright)
             text(thickness + gap, at, legend.strings[i], 0, line, 0);

@@ -1,5 +1,6 @@
 #include "ogl/core/jeqGraphicObj.h"
 
+#include "ogl/core/Limited.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
@@ -113,9 +114,9 @@ float fitted(unsigned id, float value) {
     case transparencyLevel:
     case lineTransparencyLevel:
     case vertexTransparencyLevel:
-        return std::clamp(value, 0.f, 1.f);
+        return limited(value, 0.f, 1.f);
     case pointSize:
-        return std::clamp(value, 1.f, 1000.f);
+        return limited(value, 1.f, 1000.f);
     default:
         return value;
     }
@@ -683,7 +684,10 @@ void jeqGraphicObj::forEachCopy(Graphics& g, const std::function<void(int)>& vis
         for (int i = 0; i < std::max(a.numInstances, 1) && g.IsDrawing(); ++i) {
             if (i > 0)
                 g.ApplyObjectTransform(a.replicationRotAngle, a.replicationRotAxis.data(), a.replicationTrans.data());
+            g.matrices.PushMatrix();
+            g.matrices.Translate(dragShift_.x, dragShift_.y, dragShift_.z);
             visit(i);
+            g.matrices.PopMatrix();
         }
         g.matrices.PopMatrix();
     };
@@ -846,7 +850,7 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         const Vec3f anchor = asPoints(std::span(texts.positions))[i];
         TextStyle style;
         style.family = texts.family;
-        style.height = std::clamp(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
+        style.height = limited(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
         style.colour = g.ReadableColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
@@ -879,4 +883,19 @@ void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {
         overlays.drawLegend(*geometry_->legend, geometry_->colorMap, shift);
     if (geometry_->Has2DTexts())
         overlays.drawTexts(*geometry_->texts, geometry_->colorMap, shift);
+}
+
+QRectF jeqGraphicObj::Area2D(const Overlays& overlays) const {
+    QRectF area;
+    if (!geometry_ || !IsShown())
+        return area;
+    const float* shift = attributes_.offsetTrans.data();
+    if (geometry_->label)
+        area |= overlays.layOut(*geometry_->label, shift).area;
+    if (geometry_->legend)
+        area |= overlays.layOut(legendAsLabel(*geometry_->legend, geometry_->colorMap), shift, true).area;
+    if (geometry_->Has2DTexts())
+        for (const Overlays::PlacedText& text : overlays.layOut(*geometry_->texts, shift))
+            area |= text.area;
+    return area;
 }

@@ -1,5 +1,6 @@
 #include "ogl/core/jeqViewer.h"
 
+#include "ogl/core/Limited.h"
 #include "ogl/core/GraphicsPick.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
@@ -302,11 +303,11 @@ bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
     case printTolerance: // the software renderer sorts exactly
         break;
     case xSplit:
-        xSplit_ = std::clamp(value, 0.f, 1.f);
+        xSplit_ = limited(value, 0.f, 1.f);
         layOut();
         break;
     case ySplit:
-        ySplit_ = std::clamp(value, 0.f, 1.f);
+        ySplit_ = limited(value, 0.f, 1.f);
         layOut();
         break;
     default:
@@ -882,6 +883,20 @@ std::vector<PickHit> jeqViewer::Pick(int x0, int y0, int x1, int y1, bool faces)
     currentViewport_->DrawObjects(pick);
     currentViewport_->SetupView(pick); // hits are told in the scene's coordinates
     return pick.hits();
+}
+
+std::vector<PickHit> jeqViewer::PickAt(int x, int y) {
+    Viewport* const pointed = ViewportAt(x, y);
+    if (!pointed)
+        return {};
+    if (const jeqGraphicObj* overlay = pointed->OverlayAt(graphics_->settings, x, y))
+        return {{0, overlay->objectId(), -1, {}, true}};
+    Viewport* const current = std::exchange(currentViewport_, pointed);
+    std::vector<PickHit> hits = Pick(x - 1, y - 1, x + 1, y + 1);
+    if (const auto reach = static_cast<int>(4 * graphics_->settings.pixelScale); hits.empty())
+        hits = Pick(x - reach, y - reach, x + reach, y + reach);
+    currentViewport_ = current;
+    return hits;
 }
 
 int jeqViewer::PickTriad(int x, int y) {
