@@ -148,7 +148,7 @@ TEST(Hostile, CornersThatAreNoNumbers) {
                        link.LoadGraphicBracket(false);
                    }));
             EXPECT_EQ(drawScene(viewer, 80, 60, false).width(), 80);
-            viewer.output().type = ViewerOutputSettings::eps;
+            viewer.output().type = 6; // EPS
             viewer.SetOutputFileName(folder.filePath("scene").toStdString());
             EXPECT_TRUE(viewer.WriteOutputFile(true, false, 80, 60));
         }
