@@ -1,7 +1,6 @@
 #include "ogl/core/ImageFiles.h"
 
 #include "ogl/core/Limited.h"
-
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>

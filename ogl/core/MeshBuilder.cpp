@@ -1,7 +1,7 @@
 #include "ogl/core/MeshBuilder.h"
 
-#include "ogl/core/Limited.h"
 #include "ogl/core/FaceList.h"
+#include "ogl/core/Limited.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>

@@ -1,8 +1,8 @@
 #include "ogl/core/Overlays.h"
 
-#include "ogl/core/Limited.h"
 #include "ogl/core/FaceList.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Rasteriser.h"
 #include "ogl/core/TextPainter.h"

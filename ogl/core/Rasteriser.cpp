@@ -243,8 +243,7 @@ class Shader {
         if (byValue_) {
             const float value = a * values_[0] + b * values_[1] + c * values_[2];
             const auto last = static_cast<float>(surface_.colourTable.size() - 1);
-            const F4 entry =
-                rgba(surface_.colourTable[static_cast<size_t>(limited(value * last + 0.5f, 0.f, last))]);
+            const F4 entry = rgba(surface_.colourTable[static_cast<size_t>(limited(value * last + 0.5f, 0.f, last))]);
             colour = F4{entry[0], entry[1], entry[2], colour[3]};
         }
         F4 n{0, 0, 1, 0};

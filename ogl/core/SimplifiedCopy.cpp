@@ -1,7 +1,7 @@
 #include "ogl/core/SimplifiedCopy.h"
 
-#include "ogl/core/Limited.h"
 #include "ogl/core/FaceList.h"
+#include "ogl/core/Limited.h"
 
 #include <tbb/parallel_sort.h>
 

@@ -1,9 +1,9 @@
 #include "ogl/core/jeqGraphicObj.h"
 
-#include "ogl/core/Limited.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Overlays.h"
 #include "ogl/core/TextPainter.h"

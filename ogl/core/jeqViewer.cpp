@@ -1,10 +1,10 @@
 #include "ogl/core/jeqViewer.h"
 
-#include "ogl/core/Limited.h"
 #include "ogl/core/GraphicsPick.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/proto/ViewerIFSocket.h"
 
 #include <chrono>
