@@ -18,7 +18,7 @@ using yol::CgnsZone;
 using Patch = CgnsZone::Patch;
 namespace shape = yol::cgnsShape;
 
-// --- Elements that are inside out
+// --- Single elements that are inside out, which the solver would refuse
 
 // Six times the volume.
 double measure(const yol::ElementTable& table, const int* nodes, const double* xyz) {
@@ -50,8 +50,8 @@ constexpr Mirror mirrors[] = {{{0, 2, 1, 3}, {1, 4, 3, 2}},                   //
 
 // Returns which elements have been turned.
 std::vector<char> turnRightWayOut(trovdi::DIElementSet& set, const double* xyz) {
-    const yol::ElementTable& table = yol::elementTables[set.shapeType - shape::tetrahedron];
-    const Mirror& mirror = mirrors[set.shapeType - shape::tetrahedron];
+    const yol::ElementTable& table = yol::elementTables[tableOf(set)];
+    const Mirror& mirror = mirrors[tableOf(set)];
     std::vector<char> isTurned(set.count, false);
     yol::parallelFor(isTurned.size(), 1 << 14, [&](size_t begin, size_t end) {
         for (size_t element = begin; element < end; ++element) {
@@ -66,6 +66,14 @@ std::vector<char> turnRightWayOut(trovdi::DIElementSet& set, const double* xyz) 
 }
 
 // --- Zones
+
+// The reader tells left from right in single precision, which far from the origin would be lost.
+std::vector<float> relativeToFirst(std::span<const double> xyz) {
+    std::vector<float> relative(xyz.size());
+    for (size_t i = 0; i < xyz.size(); ++i)
+        relative[i] = float(xyz[i] - xyz[i % 3]);
+    return relative;
+}
 
 bool hasMoreThanCorners(const yol::CgnsSection& section) {
     if (!section.connectivity() || section.shape == shape::polygon)
@@ -106,7 +114,7 @@ class CgnsFilter {
         const int first =
             mesh_.addVertices(zone.readVertices<double>(file_, 0), "GridCoordinates of zone " + zone.name);
         const std::span xyz = std::span(mesh_.coordinates).subspan(3 * size_t(first));
-        trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, sets, {xyz.begin(), xyz.end()});
+        trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, sets, relativeToFirst(xyz));
         std::vector<std::vector<char>> isTurned;
         for (trovdi::DIElementSet& set : geometry.elementSets)
             turned_ += std::ranges::count(isTurned.emplace_back(turnRightWayOut(set, xyz.data())), true);
@@ -118,7 +126,7 @@ class CgnsFilter {
             for (size_t i = 0; i < found.size(); i += 3) {
                 Face& face = faces.emplace_back(Face{volume, found[i] - 1, found[i + 1] - 1, found[i + 2]});
                 if (isTurned[face.set][face.element])
-                    face.local = mirrors[sets[face.set].shape - shape::tetrahedron].faces[face.local - 1];
+                    face.local = mirrors[tableOf(geometry.elementSets[face.set])].faces[face.local - 1];
             }
         }
         for (const std::string& family : zone.families)

@@ -121,6 +121,13 @@ void write(const std::string& path, SourceMesh& mesh, const Topology& topology) 
     file.close();
 }
 
+// The two sides of a joint then lie exactly on each other, and the converter pairs their vertices by position.
+void keepOwnVertices(SourceMesh& mesh, Topology& topology) {
+    for (size_t vertex = 0; vertex < topology.sharedVertices.size(); ++vertex)
+        std::ranges::copy(mesh.position(std::exchange(topology.sharedVertices[vertex], int(vertex))),
+                          &mesh.coordinates[3 * vertex]);
+}
+
 void printCounts(const SourceMesh& mesh, const Topology& topology) {
     size_t merged = 0;
     for (int vertex = 0; vertex < std::ssize(topology.sharedVertices); ++vertex)
@@ -148,7 +155,9 @@ void checkFiles(const std::string& source, const std::string& target) {
 }
 
 void writeIntermediateFile(const std::string& path, SourceMesh mesh, bool printsCounts) {
-    const Topology topology = makeTopology(mesh);
+    Topology topology = makeTopology(mesh);
+    if (!mesh.zonesAreBlocks)
+        keepOwnVertices(mesh, topology);
     if (topology.surfaces.empty())
         throw std::runtime_error("The mesh has no elements.");
     if (printsCounts)

@@ -1,8 +1,12 @@
 #include "meshimport/Messages.h"
 
+#include "yol/DataInterfaceCGNS/CgnsFile.h"
 #include "yol/Exception/Exceptions.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <csignal>
 #include <iostream>
 #include <sstream>
 
@@ -16,6 +20,19 @@ void printBlock(const std::string& kind, const std::string& text) {
     for (std::string line; std::getline(lines, line);)
         std::cout << asLine(line) << "\n";
     std::cout << "<" << kind << "_END>" << std::endl;
+}
+
+// A crash within the CGNS library means a damaged file; any other stays a crash.
+void tellOfDamage(int signal) {
+    const char* const node = yol::CgnsFile::nodeAtWork();
+    if (!*node) {
+        std::signal(signal, SIG_DFL);
+        std::raise(signal);
+        return;
+    }
+    for (const char* const text : {"\n<ERROR_BEG>\nThe file is damaged at the node '", node, "'.\n<ERROR_END>\n"})
+        std::ignore = write(STDOUT_FILENO, text, std::strlen(text));
+    _exit(1);
 }
 
 } // namespace
@@ -41,6 +58,8 @@ bool takeOptions(const std::vector<std::string>& options) {
 }
 
 int runProgram(const std::function<void()>& work) {
+    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT})
+        std::signal(signal, tellOfDamage);
     try {
         work();
         return 0;

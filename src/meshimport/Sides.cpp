@@ -1,7 +1,7 @@
 #include "meshimport/Sides.h"
 
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
-#include "yol/DataInterfaceCGNS/FaceFinder.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -20,11 +20,11 @@ constexpr double touchingGap = 1e-4, jointGap = 0.1;
 std::vector<Face> findOuterFaces(const SourceMesh& mesh) {
     std::vector<Face> faces;
     for (int volume = 0; volume < std::ssize(mesh.volumes); ++volume) {
-        yol::FaceFinder finder(1, size_t(mesh.volumes[volume].vertexCount));
-        finder.addRemainingFaces(0);
-        const std::vector<trovdi::DIFaceSet> found = finder.find(mesh.volumes[volume].sets);
-        for (auto face = found[0].data.begin(); face != found[0].data.end(); face += 3)
-            faces.push_back({volume, face[0] - 1, face[1] - 1, face[2]});
+        std::vector<yol::ElementList> lists;
+        for (const trovdi::DIElementSet& set : mesh.volumes[volume].sets)
+            lists.push_back({size_t(set.count), tableOf(set), set.connectivity.data()});
+        for (const auto& [set, element, face] : findOuterFaces(lists, size_t(mesh.volumes[volume].vertexCount) + 1))
+            faces.push_back({volume, int(set), int(element), face + 1});
     }
     std::ranges::sort(faces);
     return faces;

@@ -27,6 +27,12 @@ struct Corners {
     std::array<int, 4> sorted() const;
 };
 
+// The place of a set's shape in yol::elementTables.
+inline size_t tableOf(const trovdi::DIElementSet& set) {
+    constexpr int tetrahedron = 4;
+    return size_t(set.shapeType - tetrahedron);
+}
+
 // A mesh as its file has it: names may overlap, reach over several volumes, and leave faces out.
 struct SourceMesh {
     struct Volume {
@@ -61,7 +67,7 @@ struct SourceMesh {
     std::vector<NamedFaces> namedFaces;
     std::vector<Group> groups;
     // The zones are blocks of one mesh: they are joined wherever they touch, and where one meets itself at a joint no
-    // surface remains. Otherwise only joints are joined.
+    // surface remains. Otherwise only joints are joined, and each zone keeps its own vertices.
     bool zonesAreBlocks = false;
 
     // Of the solver's files.

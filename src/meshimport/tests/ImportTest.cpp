@@ -200,7 +200,10 @@ TEST_F(Import, TheFilterAndTheDirectRoadGiveTheSameMesh) {
         fs::remove(path("in.res"));
         write(path("in.res"), 300);
         const auto mesh = convert("in.res", "-cmd in.res").mesh();
+        const std::string last = gtm::format("ZN%d/VX", Def(path("out.def")).ints("G/NZN")[0]);
+        const std::vector<Position> points = Def(path("out.def")).points(last);
         EXPECT_TRUE(convert("-Def in.res", "-cmd in.res").mesh() == mesh);
+        EXPECT_TRUE(Def(path("out.def")).points(last) == points);
     }
 }
 
