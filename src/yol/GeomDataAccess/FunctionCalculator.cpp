@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -308,7 +309,8 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
 std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     std::vector<ZAQObject*> objects;
-    if (splitCaseLocator(location).second == entireCase) {
+    const auto [caseName, inCase] = splitCaseLocator(location);
+    if (inCase == entireCase || (inCase.empty() && !caseName.empty())) {
         objects = core.getAllObjectsByType("DOMAIN");
     } else {
         std::vector<std::string> names = {location};
@@ -352,7 +354,7 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
     if (!parseLocatorFunction(function, call))
-        fail(UserMsg("Function '%1' does not exist.").arg(function));
+        fail(describeUnknownFunction(function));
     call.location = location;
     call.variable = variable;
     if (!StringUtilities::trimmed(axis).empty())
@@ -379,7 +381,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
-        fail(UserMsg("Location '%1' does not exist.").arg(location));
+        fail(describeUnknownLocation(location));
     const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
         std::vector<Geometry*> geometries;
         for (GeometricZAQObject* object : sources)
@@ -404,7 +406,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     if (!function)
-        fail(UserMsg("Function '%1' does not exist.").arg(call.function));
+        fail(describeUnknownFunction(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
         fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
     if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())
