@@ -105,6 +105,8 @@ std::vector<std::string> readLines(std::FILE* file) {
     }
     if (std::ferror(file)) // what was read isn't the whole text
         throw Failure{"Failed to read text file\n"};
+    if (!line.empty())
+        lines.push_back(line);
     return lines;
 }
 

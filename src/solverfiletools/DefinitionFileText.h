@@ -39,7 +39,7 @@ struct Failure {
     int status = 1;
 };
 
-// The complete lines of a text file. Lines of more than 78 characters are refused.
+// The lines of a text file, the last one also without its line end. Lines of more than 78 characters are refused.
 std::vector<std::string> readLines(std::FILE* file);
 
 // Runs a program's work; a Failure is printed on standard output and becomes the exit status.

@@ -303,6 +303,7 @@ class Builder {
             result_.level = DefinitionFile::withoutAssemblies;
             return;
         }
+        trace("Found assembly names\n");
         const std::vector<int> numbers = data_.integers("G/ATLAS/KRGAS");
         std::span<const int> rest = numbers;
         for (const std::string& name : data_.characters("G/ATLAS/CLBAS")) {
@@ -319,6 +320,8 @@ class Builder {
                 regions.push_back(nameOf(slotOfVolume(number)));
             for (const int number : take(counts[1]))
                 regions.push_back(nameOf(slotOfSurface(number)));
+            trace("Assembly \"" + name + "\" is made up of " + std::to_string(counts[0]) + " volumes\nand " +
+                  std::to_string(counts[1]) + " surfaces\n");
             take(counts[2]);
             take(counts[3]);
             meshMap_.addRegionDefinition({name, Combination::unite, regions});
@@ -327,8 +330,10 @@ class Builder {
 
     void addPrimaryMap() {
         auto map = std::make_unique<RegionMap>("Primary Map");
-        if (result_.level == DefinitionFile::complete)
+        if (result_.level == DefinitionFile::complete) {
+            trace("Loading Primary Map\n");
             RegionMap_readZAQ(*map, *AtlasRead_fromDataset("Region Map", file_, "G/ATLAS/PRIMARY", everywhere, 0));
+        }
         result_.atlas.addMap(std::move(map), MapType::primary);
     }
 
@@ -341,7 +346,9 @@ class Builder {
     }
 
     // Objects without an entry in the catalogue are passed over.
-    void setRegions(PhysicsObject::Type type, const Lists& numbers, int (Builder::*slotOf)(int) const) {
+    void setRegions(PhysicsObject::Type type, const char* kind, const Lists& numbers,
+                    int (Builder::*slotOf)(int) const) {
+        trace("Reading " + std::to_string(numbers.size()) + " " + kind + "\n");
         for (std::size_t i = 0; i < numbers.size(); ++i)
             if (PhysicsObject* object = findPhysics(type, i + 1))
                 for (const int number : numbers[i])
@@ -350,11 +357,13 @@ class Builder {
 
     void findRegionsOfPhysics() {
         using enum PhysicsObject::Type;
-        setRegions(boundary, data_.lists("G/IPSFBCP", "G/KSFBCP"), &Builder::slotOfSurface);
-        setRegions(domain, data_.lists("G/IPVLZN", "G/KVLZN"), &Builder::slotOfVolume);
+        setRegions(boundary, "boundary condition patches", data_.lists("G/IPSFBCP", "G/KSFBCP"),
+                   &Builder::slotOfSurface);
+        setRegions(domain, "Domains", data_.lists("G/IPVLZN", "G/KVLZN"), &Builder::slotOfVolume);
         if (data_.has("G/NVP") && data_.integer("G/NVP") > 0)
-            setRegions(subDomain, data_.lists("G/IPVLVP", "G/KVLVP"), &Builder::slotOfVolume);
+            setRegions(subDomain, "Sub-Domains", data_.lists("G/IPVLVP", "G/KVLVP"), &Builder::slotOfVolume);
         const int interfaces = data_.has("G/NZIF") ? data_.integer("G/NZIF") : 0;
+        trace("Reading " + std::to_string(interfaces) + " Domain Interfaces\n");
         for (PhysicsObject& object : result_.physics)
             if (object.type == domainInterface && object.index <= interfaces)
                 findSides(object, "ZIF" + std::to_string(object.index));

@@ -50,13 +50,13 @@ TEST_F(ToolsTest, parametersGoInAndOut) {
     EXPECT_EQ(run("Skelvor", definition_ + " " + textFile("fourth = 4\nfifth = 5\nunfinished")), 0) << output_;
     EXPECT_EQ(stored("G/CNPRM_OLD"), (Texts{"first = 1", "second = 2"})); // what the file had at first
     EXPECT_EQ(run("Ombrel", definition_ + " " + folder_.file("out")), 0) << output_;
-    EXPECT_EQ(contentsOf(folder_.file("out")), "fourth = 4\nfifth = 5\n");
+    EXPECT_EQ(contentsOf(folder_.file("out")), "fourth = 4\nfifth = 5\nunfinished\n");
 
     std::string longLine(80, 'x');
     longLine.back() = '\n';
     EXPECT_EQ(run("Skelvor", definition_ + " " + textFile(longLine)), 1);
     EXPECT_EQ(output_, "Text file has lines longer than 80 characters. Stopping.\n");
-    EXPECT_EQ(stored("G/CNPRM"), (Texts{"fourth = 4", "fifth = 5"})); // and the file isn't locked
+    EXPECT_EQ(stored("G/CNPRM"), (Texts{"fourth = 4", "fifth = 5", "unfinished"})); // and the file isn't locked
 }
 
 TEST_F(ToolsTest, textGoesIntoAnyDataSet) {

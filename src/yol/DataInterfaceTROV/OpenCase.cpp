@@ -123,6 +123,12 @@ void OpenCase::takeResults(const std::string& path) {
         takeStep(path, run, step, 0, info);
     }
     markFinalState();
+    if (file(path).has("R/SURF/NAME"))
+        surfacesPath_ = path;
+}
+
+const ResultsFile& OpenCase::surfacesFile() const {
+    return file(surfacesPath_.empty() ? currentMesh().path : surfacesPath_);
 }
 
 void OpenCase::takeStep(const std::string& path, const RunInfo& run, const RunInfo::Step& source, size_t mesh,

@@ -86,6 +86,7 @@ class OpenCase {
     void addTimestep(const std::string& path);
     // All steps of a results file that a running solver has written for this mesh; known ones are taken anew.
     void takeResults(const std::string& path);
+    const ResultsFile& surfacesFile() const; // that lists the surfaces; a running solver may add some
     void removeTimestep(int timestep);
     // Replaces the list, for steps that are computed from one stored state.
     void replaceTimesteps(std::map<int, trovdi::DITransientInfo>);
@@ -117,6 +118,7 @@ class OpenCase {
     bool isInStepFiles(const Mesh&, const std::string& what) const;
 
     std::string path_;
+    std::string surfacesPath_; // empty: the file of the mesh
     mutable std::map<std::string, std::unique_ptr<ResultsFile>> files_;
     std::unique_ptr<RunInfo> run_;
     FileUnits units_;

@@ -35,7 +35,7 @@ std::set<int> toSet(const std::vector<float>& numbers) {
 } // namespace
 
 SurfaceReader::SurfaceReader(OpenCase& open) : open_(open) {
-    const ResultsFile& file = open.file(open.currentMesh().path);
+    const ResultsFile& file = open.surfacesFile();
     const std::vector<std::string> names = file.strings("R/SURF/NAME");
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string tag = "SF" + std::to_string(i + 1);

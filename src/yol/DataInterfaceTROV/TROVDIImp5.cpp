@@ -183,7 +183,7 @@ int TROVDIImp5::getTimestepOfFinalState() const {
 }
 
 bool TROVDIImp5::isTransientCase() const {
-    return open_->timesteps().size() > 1 && getSetting("Run Type") != "Steady State";
+    return isMonitored_ || (open_->timesteps().size() > 1 && getSetting("Run Type") != "Steady State");
 }
 
 bool TROVDIImp5::setCurrentTimestep(int timestep) {

@@ -134,6 +134,8 @@ class TROVDIImp5 : public TROVDIImp {
                                 int components, int timestep, bool updateRanges,
                                 const std::string& expression) override;
     int writeTextList(const std::string& path, const std::vector<std::string>& lines) override;
+    void startSolutionMonitoring() override { isMonitored_ = true; }
+    void stopSolutionMonitoring() override { isMonitored_ = false; }
     bool updateFromResultsFile(const std::string& path) override;
 
     int addTimestep(const trovdi::DITransientInfo&) override;
@@ -156,6 +158,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::unique_ptr<OpenCase> open_;
     bool withMeshRegions_ = true;
     bool withTracks_ = true;
+    bool isMonitored_ = false; // more timesteps will come
     std::unique_ptr<RegionRecords> regions_;
     std::unique_ptr<Parts> parts_;           // read when someone asks for them
     size_t regionsMesh_ = 0;                 // the mesh that these describe

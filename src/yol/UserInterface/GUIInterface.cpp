@@ -212,6 +212,7 @@ void GUIInterface::commandEnded() {
 void GUIInterface::serve() {
     reader_ = std::thread([this] { readFrames(); });
     while (!isQuitRequested()) {
+        runJobs();
         std::optional<ChannelFrame> frame;
         {
             const std::lock_guard lock(framesLock_);

@@ -45,10 +45,9 @@ void LineInterface::runStatements() {
 }
 
 bool LineInterface::readLine(std::string& line) {
-    if (input_) {
-        waitFor(-1, 0);
+    runJobs();
+    if (input_)
         return static_cast<bool>(std::getline(*input_, line));
-    }
     if (isTerminal_)
         output_ << (statement_.empty() ? "zaq> " : "...  ") << std::flush;
     std::size_t end = 0;

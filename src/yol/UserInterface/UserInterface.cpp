@@ -63,8 +63,13 @@ void UserInterface::runJobs() {
     if (jobs.empty())
         return;
     ownWork(true);
-    for (const auto& job : jobs)
+    for (const auto& job : jobs) {
+        const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_() : nullptr;
         guard(job);
+    }
+    objectsChanged(); // what a job changes outside a text is in no journal
+    if (!isSleeping_)
+        commandEnded();
     ownWork(false);
 }
 
@@ -86,7 +91,9 @@ void UserInterface::sleep(int milliseconds) {
         if (isAbortRequested() && !isAbortWatching())
             throw Interrupt("UserInterface", "sleep");
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - now);
+        const bool wasSleeping = std::exchange(isSleeping_, true);
         waitFor(-1, static_cast<int>(left.count()) + 1);
+        isSleeping_ = wasSleeping;
     }
 }
 

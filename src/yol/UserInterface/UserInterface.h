@@ -39,6 +39,7 @@ class UserInterface : public ErrorSinkIF,
     Result runEngineText(const std::string& zaq) { return execute(zaq, false); }
     // Waits and runs posted jobs meanwhile. yol::Interrupt when the user asks to stop.
     void sleep(int milliseconds);
+    bool isSleeping() const { return isSleeping_; }
 
     // Has the user asked to stop this ("AnimationStop", "ChartOperationStop" …)? Holds until the running command ends.
     virtual bool interruptReceived(const std::string& name);
@@ -59,7 +60,7 @@ class UserInterface : public ErrorSinkIF,
     Result execute(const std::string& zaq, bool fromUser);
     virtual std::string
     placeOfError(int line) const;    // put before the message; line of the text, 0 when none is to blame
-    virtual void objectsChanged() {} // once per text or job that changed something
+    virtual void objectsChanged() {} // after a text that changed something, and after jobs
     virtual void commandEnded();
     virtual void ownWork(bool) {} // jobs of other threads begin (true) and end
 
@@ -68,10 +69,10 @@ class UserInterface : public ErrorSinkIF,
     // Waits until the descriptor (-1: none) has something to read, a job is there or the time is over (-1: no end).
     // Runs the jobs. True when there is something to read.
     bool waitFor(int descriptor, int milliseconds);
-    void wake(); // from any thread: waitFor() looks around
+    void wake();    // from any thread: waitFor() looks around
+    void runJobs(); // those that wait; between commands too, which may follow each other without a pause
 
   private:
-    void runJobs();
     Result guard(const std::function<void()>& work); // reports what the work throws
 
     std::mutex jobsLock_;
@@ -80,6 +81,7 @@ class UserInterface : public ErrorSinkIF,
     std::atomic<bool> abort_{false};
     std::atomic<bool> quit_{false};
     std::atomic<bool> isBrokenOff_{false};
+    bool isSleeping_ = false;
     ScopeHook scopeHook_;
 };
 

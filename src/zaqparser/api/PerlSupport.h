@@ -20,7 +20,7 @@ struct PerlError {
 };
 
 inline SV* newText(pTHX_ std::string_view text) {
-    return newSVpvn(text.data(), text.size());
+    return newSVpvn(text.empty() ? "" : text.data(), text.size()); // no address would make undef
 }
 
 // What goes wrong in a call of the script's code, with $@ left as the script has it.

@@ -12,12 +12,14 @@ use XSLoader;
 our $VERSION = '@PROJECT_VERSION@';
 XSLoader::load('ZAQ::Validate', $VERSION);
 
-# The folder "types" of the installation: of YOL_GLOBAL_DATA_DIR, or of the folder "data" above this module.
+# The folder "types" of the installation: of YOL_GLOBAL_DATA_DIR, or of "share/lumora" or "data" above this module.
 sub typesFolder {
     return "$ENV{YOL_GLOBAL_DATA_DIR}/types" if $ENV{YOL_GLOBAL_DATA_DIR};
     my $folder = dirname(File::Spec->rel2abs(__FILE__));
-    $folder = dirname($folder) until -d "$folder/data/types" or $folder eq dirname($folder);
-    return "$folder/data/types";
+    for (; $folder ne dirname($folder); $folder = dirname($folder)) {
+        -d and return $_ for "$folder/share/lumora/types", "$folder/data/types";
+    }
+    die "The definitions of the object types are missing.\n";
 }
 
 sub new {

@@ -6,6 +6,7 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
+#include "Corvane/src/session/SessionArea.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
@@ -256,6 +257,7 @@ void EngineApp::runStartFiles() {
 
 // What the user sees goes first: the chart and picture programs, then the connection to him.
 int EngineApp::finish(int result) {
+    stopSolutionMonitoring();
     QtServicesInterface::instance().shutdown();
     ViewerInterface::instance()->shutdown();
     ErrorReporter::instance().setSink(nullptr);

@@ -50,6 +50,10 @@ void RunningEngine::sleep(int milliseconds) {
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
 
+bool RunningEngine::isSleeping() {
+    return theInterface && theInterface->isSleeping();
+}
+
 void RunningEngine::requestQuit() {
     if (theInterface)
         theInterface->requestQuit();

@@ -19,6 +19,7 @@ bool interruptReceived(const std::string& name);         // has the user asked t
 void reportAnimation(const std::string& statusAndFrame); // "Forward,12", for the GUI
 void post(std::function<void()> job);                    // from any thread, to the command thread
 void sleep(int milliseconds); // runs posted jobs meanwhile; yol::Interrupt when the user stops it
+bool isSleeping();            // for jobs: do they run in the middle of a command?
 void requestQuit();           // after the running command
 
 } // namespace RunningEngine

@@ -700,7 +700,8 @@ void DataReader::replaceCase(const std::string& caseName, const std::string& fil
     if (caseName.empty() || !YOLFile::exists(fileName))
         return;
     set(CaseObjects::getReader(), "Force File Reload", true);
-    load({.caseName = caseName, .fileName = fileName});
+    load({.caseName = caseName, .fileName = fileName, .timestep = "-1"});
+    set(CaseObjects::getReader(), "Force File Reload", false); // also when it has failed
 }
 
 } // namespace yol

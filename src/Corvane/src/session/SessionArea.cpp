@@ -1,11 +1,14 @@
 #include "Corvane/src/session/SessionArea.h"
 
 #include "Corvane/src/commands/Actions.h"
+#include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
+#include "Corvane/src/session/SolutionMonitoringExecutor.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/ZAQCore/ActionRegistry.h"
 
 namespace yol {
 
@@ -16,6 +19,19 @@ void registerSession() {
     auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
+    addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
+}
+
+std::unique_ptr<CaseObserver> makeMonitorObserver() {
+    struct Observer : CaseObserver {
+        void allGone() override { stopSolutionMonitoring(); }
+    };
+    return std::make_unique<Observer>();
+}
+
+void stopSolutionMonitoring() {
+    if (auto* executor = dynamic_cast<SolutionMonitoringExecutor*>(ActionRegistry::instance()->find("solmon")))
+        executor->stopMonitoring();
 }
 
 } // namespace yol

@@ -12,6 +12,9 @@ subtest 'a session is read, changed and written back' => sub {
     $text->registerActionHandler(sub { push @actions, join '|', @_; 0 });
     is($text->loadZAQFile($session), undef, 'read');
     is($actions[0], 'load|filename=results.res', 'its actions reach the script');
+    $text->registerActionHandler(sub { @actions = @_ });
+    $text->loadZAQLine('> quit', 0);
+    is_deeply(\@actions, ['quit', ''], 'also one without arguments');
 
     my ($units, $samples, $visible);
     is($text->getStringValue('/PLANE:Outflow/Z', \$units), undef);

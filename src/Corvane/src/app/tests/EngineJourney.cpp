@@ -1,5 +1,6 @@
 // The engine program as its users meet it: result codes, interruptions, and a GUI at the other end of a socket.
 #include "io/samples/Cases.h"
+#include "io/samples/SolverRun.h"
 #include "yol/System/ChannelCodec.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
@@ -8,6 +9,7 @@
 #include <sys/wait.h>
 
 #include <chrono>
+#include <cmath>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -46,7 +48,8 @@ class EngineJourney : public testing::Test {
         ExternalProcess::Options options;
         options.directory = folder;
         options.output = ExternalProcess::Options::readable;
-        options.environment = {"XDG_STATE_HOME=" + folder, "YOL_ENGINE_TOKEN=secret"};
+        options.environment = {"XDG_STATE_HOME=" + folder, "YOL_ENGINE_TOKEN=secret",
+                               "POST_SOLMON_UPDATE_INTERVAL=500"};
         std::vector<std::string> command = {LUMORA_BIN "/engine"};
         command.insert(command.end(), arguments.begin(), arguments.end());
         engine.start(command, options);
@@ -104,6 +107,14 @@ class Gui {
     ChannelCodec codec_;
     uint64_t id_ = 0;
 };
+
+unsigned short readPort(ExternalProcess& engine) {
+    std::string line;
+    const std::string announcement = "YOL-ENGINE-PORT ";
+    while (engine.readLine(line, 20000) && !line.starts_with(announcement))
+        ;
+    return static_cast<unsigned short>(std::atoi(line.substr(announcement.size()).c_str()));
+}
 
 } // namespace
 
@@ -198,11 +209,7 @@ TEST_F(EngineJourney, KilledWhileItSavesItLeavesAWholeFile) {
 TEST_F(EngineJourney, AGuiDrivesIt) {
     ExternalProcess engine;
     start(engine, {"-g", "-p", "0"});
-    std::string line;
-    const std::string announcement = "YOL-ENGINE-PORT ";
-    while (engine.readLine(line, 20000) && !line.starts_with(announcement))
-        ;
-    Gui gui(static_cast<unsigned short>(std::atoi(line.substr(announcement.size()).c_str())));
+    Gui gui(readPort(engine));
 
     EXPECT_EQ(gui.ask("ZAQ", "DATA READER:\n  Append Results = false\nEND\n\n>load filename=" + folder +
                                  "duct.res, force_reload=true\n"),
@@ -250,5 +257,49 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     EXPECT_EQ(gui.ask("ZAQ", "> close\n"), "DONE ok");
     EXPECT_EQ(gui.ask("QUERY", "results file count"), "ANSWER 0");
     EXPECT_EQ(gui.ask("ZAQ", "> quit\n> nonsense\n"), "DONE ok") << gui.errors;
+    EXPECT_EQ(engine.waitForEnd().str(), "exit code 0");
+}
+
+TEST_F(EngineJourney, FollowsASolverWhileAGuiAsksWithoutPause) {
+    constexpr int steps = 200;
+    resultswriter::SolverRun solver(folder + "channel.dir", 64, steps);
+    solver.writeStep();
+    ExternalProcess engine;
+    start(engine, {"-g", "-p", "0", "-monitor", "channel.dir"});
+    Gui gui(readPort(engine));
+    ASSERT_EQ(gui.ask("ZAQ", "PLANE: Cut\n  Option = YZ Plane\nEND\n> solmon autoupdate=on\n"), "DONE ok")
+        << gui.errors;
+
+    std::jthread solving([&] {
+        for (; solver.step() < steps; std::this_thread::sleep_for(10ms))
+            solver.writeStep();
+    });
+    const auto evaluate = [&](const std::string& expression) {
+        return std::atof(gui.ask("QUERY", "evaluate expression, " + expression).substr(7).c_str());
+    };
+    const auto patience = std::chrono::steady_clock::now() + 120s;
+    for (int shown = 0, round = 0; shown < steps; ++round) {
+        ASSERT_LT(std::chrono::steady_clock::now(), patience) << "it stays at step " << shown;
+        const double x = 0.1 + round % 5 * 0.2;
+        gui.ask("ZAQ", "PLANE: Cut\n  X = " + std::to_string(x) + " [m]\nEND\n");
+        const double step = (evaluate("areaAve(Pressure)@Cut") - 10 * x) / 100;
+        ASSERT_NEAR(step, std::round(step), 1e-3);
+        ASSERT_GE(std::lround(step), std::max(shown, 1));
+        shown = static_cast<int>(std::lround(step));
+    }
+    EXPECT_NEAR(evaluate("areaAve(Temperature)@Cut"), 500.5, 1e-2);
+
+    gui.send("ZAQ", "> solmon gui_wait\n");
+    EXPECT_EQ(gui.interrupt(), "DONE interrupted");
+    gui.errors.clear();
+    solving.join();
+    solver.end(resultswriter::SolverRun::End::finished);
+    EXPECT_EQ(gui.ask("ZAQ", "> solmon gui_wait\n"), "DONE ok");
+    EXPECT_EQ(gui.ask("GET", "value\t/DATA READER/CASE:Case channel\tCurrent Results File"),
+              "ANSWER " + solver.finalFile() + "\n");
+    EXPECT_EQ(gui.errors, "");
+
+    const resultswriter::SolverRun next(folder + "next.dir", 64, steps);
+    EXPECT_EQ(gui.ask("ZAQ", "> solmon directory=next.dir, autoupdate=on\n> quit\n"), "DONE ok") << gui.errors;
     EXPECT_EQ(engine.waitForEnd().str(), "exit code 0");
 }

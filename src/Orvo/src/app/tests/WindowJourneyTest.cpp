@@ -1,3 +1,4 @@
+#include "io/samples/SolverRun.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
@@ -215,6 +216,33 @@ TEST(Window, EveryMenuEntryCanBeChosenAndLeft) {
                 user.key(Qt::Key_Escape);
         }
     }
+}
+
+TEST(Window, FollowsARunningSolverToItsEnd) {
+    qputenv("POST_SOLMON_UPDATE_INTERVAL", "500");
+    User user;
+    resultswriter::SolverRun solver(user.file("channel.dir").toStdString(), 1000, 4);
+    solver.writeStep();
+    user.restart({"-i", "channel.dir"}).waitUntil([&] { return user.offers({"Monitor", "Update Once"}); });
+    const QImage first = user.send(plane).picture();
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut"), 105, 1e-3);
+
+    solver.writeStep();
+    EXPECT_NEAR(user.press("Update Once").evaluate("areaAve(Pressure)@Cut"), 205, 1e-3);
+    EXPECT_GT(difference(first, user.picture()), 0.03);
+
+    user.press("Start Auto Update");
+    solver.writeStep();
+    user.waitUntil([&] { return user.hasItem("Gate"); }, "the surface that comes with the third step");
+    EXPECT_NEAR(user.evaluate("areaAve(Temperature)@Cut"), 303.5, 1e-3);
+
+    solver.writeStep();
+    solver.end(resultswriter::SolverRun::End::finished);
+    user.waitUntil([&] { return user.box().contains("Solution monitoring has completed."); }).press("OK");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Cut"), 405, 1e-3);
+    EXPECT_EQ(user.value("/DATA READER/CASE:Case channel", "Current Results File"), user.file("channel.res"));
+    EXPECT_TRUE(user.isTicked("Cut"));
+    EXPECT_TRUE(user.offers({"Monitor", "Monitor Run in Progress"}));
 }
 
 TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {

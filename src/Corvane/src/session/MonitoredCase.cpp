@@ -1,0 +1,96 @@
+#include "Corvane/src/session/MonitoredCase.h"
+
+#include "Corvane/src/loading/CaseUpdates.h"
+#include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/regions/RegionUtilities.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/ZAQCore/ZAQObject.h"
+
+namespace yol {
+
+MonitoredCase::MonitoredCase(DataReader& reader, std::string caseName, std::string definitionFile)
+    : reader_(reader), name_(std::move(caseName)), definitionFile_(std::move(definitionFile)) {}
+
+TROVDIImp* MonitoredCase::findResults() const {
+    return DataReader::getFileForCase(name_) == definitionFile_ ? DataReader::getDI("", name_) : nullptr;
+}
+
+bool MonitoredCase::load() {
+    reader_.replaceCase(name_, definitionFile_); // also when an earlier run has left its steps in the case
+    TROVDIImp* results = findResults();
+    if (!results)
+        return false;
+    results->startSolutionMonitoring();
+    CaseUpdates::writeTimesteps(*CaseObjects::findCase(name_), *results);
+    return true;
+}
+
+bool MonitoredCase::take(const std::string& resultsFile, bool showLatest) {
+    const bool isBack = takeBackLostFiles();
+    const bool isKnown = !takenFiles_.empty() && takenFiles_.back() == resultsFile;
+    const bool isNew = !isKnown && addFiles({resultsFile});
+    if (isNew)
+        takenFiles_.push_back(resultsFile);
+    if (showLatest && (isNew || isBack))
+        showLatestTimestep();
+    else
+        CaseUpdates::updateObjects();
+    return isKnown || isNew;
+}
+
+bool MonitoredCase::addFiles(const std::vector<std::string>& files) {
+    TROVDIImp& results = *findResults();
+    const size_t variableCount = results.getVariableInfoMap().size();
+    const size_t surfaceCount = results.getSurfaceInfoMap().size();
+    bool hasGrown = false;
+    for (const std::string& file : files)
+        hasGrown |= results.updateFromResultsFile(file);
+    if (hasGrown) {
+        const std::set<std::string> domains = reader_.getLoadedDomains(name_);
+        if (results.getSurfaceInfoMap().size() != surfaceCount)
+            RegionUtilities::createRegionZAQObjects(results, domains);
+        if (results.getVariableInfoMap().size() != variableCount)
+            VariableUtilities::createVariableObjects(name_, results, domains, true);
+        VariableUtilities::updateSolutionVariableRanges(results.getVariableInfoMap());
+        CaseUpdates::writeTimesteps(*CaseObjects::findCase(name_), results);
+    }
+    results.endDataStep();
+    return hasGrown;
+}
+
+// When the definition file was loaded anew, by the user or after a load that failed, it has come without them.
+bool MonitoredCase::takeBackLostFiles() {
+    TROVDIImp* results = findResults();
+    if (!results || takenFiles_.empty() || !results->getTransientInfoMap().empty())
+        return false;
+    results->startSolutionMonitoring();
+    return addFiles(takenFiles_);
+}
+
+// Cases that are kept in step follow it, if it is the one that leads them.
+void MonitoredCase::showLatestTimestep() {
+    const int timestep = findResults()->getTransientInfoMap().rbegin()->first;
+    const ZAQObject& settings = CaseObjects::getReader();
+    const std::string master = settings.getValue("Master Results File");
+    if (settings.getValue("Active Case Name") == name_ && (master.empty() || master == definitionFile_))
+        reader_.changeTimestep(timestep, "", false, false);
+    else
+        reader_.changeTimestepByCase(timestep, name_, false);
+}
+
+bool MonitoredCase::replaceBy(const std::string& finalFile) {
+    reader_.replaceCase(name_, finalFile);
+    if (DataReader::getFileForCase(name_) == finalFile)
+        return true;
+    if (takeBackLostFiles())
+        showLatestTimestep();
+    return false;
+}
+
+void MonitoredCase::release() {
+    if (TROVDIImp* results = findResults())
+        results->stopSolutionMonitoring();
+}
+
+} // namespace yol
