@@ -1,6 +1,8 @@
 #include "yol/DataInterfaceCGNS/CgnsFile.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/StoredArray.h"
+#include "yol/Utilities/FieldValues.h"
 
 #include <cgns_io.h>
 #include <H5public.h>
@@ -45,6 +47,15 @@ int64_t sizeOfFile(const std::string& path) {
     std::error_code error;
     const auto size = std::filesystem::file_size(path, error);
     return error ? 0 : int64_t(size);
+}
+
+template <class T, class Stored>
+void convert(const Stored* stored, size_t count, T* values, size_t stride) {
+    for (size_t i = 0; i < count; ++i)
+        if constexpr (std::is_same_v<T, int> && !std::is_same_v<Stored, int>)
+            values[i * stride] = int(std::max<Stored>(-2'000'000'000, std::min<Stored>(2'000'000'000, stored[i])));
+        else
+            values[i * stride] = T(stored[i]);
 }
 
 } // namespace
@@ -179,31 +190,42 @@ void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) cons
 }
 
 template <class T>
-void CgnsFile::readInto(const CgnsNode& node, T* values) const {
-    const char* wanted = std::is_same_v<T, int> ? "I4" : std::is_same_v<T, float> ? "R4" : "R8";
-    const auto convert = [&]<class Stored>(Stored) {
-        std::vector<Stored> stored(size_t(node.count()));
-        readAs(node, node.type.c_str(), stored.data());
-        std::ranges::transform(stored, values, [](Stored value) {
-            return std::is_same_v<T, int> ? T(std::clamp<double>(double(value), -INT_MAX, INT_MAX)) : T(value);
+void CgnsFile::readInto(const CgnsNode& node, T* values, size_t stride) const {
+    constexpr size_t piece = 1 << 13; // stays in the processor's cache
+    const size_t count = size_t(node.count());
+    const auto readStored = [&]<class Stored>(Stored, const char* type) {
+        const bool isAsWanted = std::is_same_v<T, Stored> && stride == 1;
+        if (const auto array = isHdf5_ && count > piece ? StoredArray::find(node.id, type, count) : std::nullopt)
+            return parallelFor(count, isAsWanted ? 4 * piece : piece, [&](size_t begin, size_t end) {
+                Stored stored[piece];
+                void* const to = isAsWanted ? static_cast<void*>(values + begin) : stored;
+                if (!array->read(begin * sizeof(Stored), (end - begin) * sizeof(Stored), to))
+                    failDamaged("it ends within " + node.name);
+                if (!isAsWanted)
+                    convert(stored, end - begin, values + begin * stride, stride);
+            });
+        if (isAsWanted)
+            return readAs(node, type, values);
+        std::vector<Stored, UnfilledAllocator<Stored>> stored(count);
+        readAs(node, type, stored.data());
+        parallelFor(count, 8 * piece, [&](size_t begin, size_t end) {
+            convert(stored.data() + begin, end - begin, values + begin * stride, stride);
         });
     };
-    if (isHdf5_ || node.type == wanted) // HDF5 converts while it reads
-        readAs(node, wanted, values);
-    else if (node.type == "I4" || node.type == "U4")
-        convert(int32_t());
+    if (node.type == "I4" || node.type == "U4")
+        readStored(int32_t(), "I4");
     else if (node.type == "I8" || node.type == "U8")
-        convert(int64_t());
+        readStored(int64_t(), "I8");
     else if (node.type == "R4")
-        convert(float());
+        readStored(float(), "R4");
     else if (node.type == "R8")
-        convert(double());
+        readStored(double(), "R8");
     else
         failDamaged(node.name + " holds no numbers");
 }
-template void CgnsFile::readInto(const CgnsNode&, int*) const;
-template void CgnsFile::readInto(const CgnsNode&, float*) const;
-template void CgnsFile::readInto(const CgnsNode&, double*) const;
+template void CgnsFile::readInto(const CgnsNode&, int*, size_t) const;
+template void CgnsFile::readInto(const CgnsNode&, float*, size_t) const;
+template void CgnsFile::readInto(const CgnsNode&, double*, size_t) const;
 
 std::string CgnsFile::characters(const CgnsNode* node) const {
     std::string all(node && node->type == "C1" ? checkedCount(*node) : 0, ' ');

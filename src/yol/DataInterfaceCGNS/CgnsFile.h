@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/DataInterfaceCGNS/largeVector.h"
+#include "yol/Utilities/largeList.h"
 
 #include <cstdint>
 #include <string>
@@ -41,13 +41,16 @@ class CgnsFile {
         const size_t count = node ? checkedCount(*node) : 0;
         Vector values;
         if constexpr (std::is_same_v<Vector, std::vector<T>>)
-            values = largeVector<T>(count);
+            values = largeList<T>(count);
         else
             values.resize(count);
         if (!values.empty())
             readInto(*node, values.data());
         return values;
     }
+    // The same into every `stride`th place of a list that has room for them.
+    template <class T>
+    void readInto(const CgnsNode&, T* values, size_t stride = 1) const;
     std::string text(const CgnsNode*) const;
     std::vector<std::string> names(const CgnsNode*) const; // a table of texts
 
@@ -62,8 +65,6 @@ class CgnsFile {
     size_t checkedCount(const CgnsNode&) const;
     std::string characters(const CgnsNode*) const;
     void readAs(const CgnsNode&, const char* type, void* values) const;
-    template <class T>
-    void readInto(const CgnsNode&, T* values) const;
 
     std::string path_;
     int handle_ = 0;

@@ -30,7 +30,7 @@ void checkAndReorder(const CgnsZone& zone, const CgnsSection& section, trovdi::D
     const auto vertices = unsigned(zone.meshVertices());
     const auto stride = size_t(set.stride);
     std::atomic<bool> isWrong = false;
-    parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
+    parallelFor(size_t(set.count), 1 << 12, [&](size_t begin, size_t end) {
         int* const nodes = set.connectivity.data();
         unsigned highest = 0;
         for (size_t i = begin * stride; i < end * stride; ++i)
@@ -174,7 +174,7 @@ void fillBlock(const CgnsZone& zone, const std::vector<float>& xyz, trovdi::DIEl
                            e[0][2] * (e[1][0] * e[2][1] - e[1][1] * e[2][0]) <
                        0;
     }
-    set.connectivity = largeVector<int>(size_t(set.count) * 8);
+    set.connectivity = largeList<int>(size_t(set.count) * 8);
     const int64_t rows = int64_t(zone.cellSize[1]) * zone.cellSize[2];
     parallelFor(size_t(rows), 256, [&](size_t begin, size_t end) {
         int* node = set.connectivity.data() + begin * size_t(zone.cellSize[0]) * 8;

@@ -286,13 +286,17 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
     grid = grid ? grid : node->named("GridCoordinates");
     grid = grid ? grid : node->labelled("GridCoordinates_t");
     const size_t count = size_t(vertices());
-    std::vector<T> xyz = largeVector<T>(size_t(meshVertices()) * 3);
+    std::vector<T> xyz = largeList<T>(size_t(meshVertices()) * 3);
     int axes = 0;
     for (size_t c = 0; c < 3 && grid; ++c) {
         const CgnsNode* array = grid->named(std::string("Coordinate") + "XYZ"[c]);
         if (!array)
             continue;
         ++axes;
+        if (array->count() == vertices()) {
+            file.readInto(*array, xyz.data() + c, 3);
+            continue;
+        }
         const auto values = readCore<std::vector<T, UnfilledAllocator<T>>>(file, *grid, *array, false);
         parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
             for (size_t v = begin; v < end; ++v)

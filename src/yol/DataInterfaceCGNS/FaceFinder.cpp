@@ -1,12 +1,10 @@
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 
-#include "yol/DataHandling/ElementTables.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
-#include "yol/DataInterfaceCGNS/largeVector.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 #include <span>
 #include <tuple>
@@ -46,70 +44,10 @@ void FaceFinder::forEachFace(const trovdi::DIElementSet& set, size_t element, F 
     }
 }
 
-// Those of faces that one element alone has: a face between two elements cancels itself out in the sums.
-void FaceFinder::markOuterVertices(const std::vector<trovdi::DIElementSet>& sets, std::vector<char>& isMarked) {
-    std::vector<uint64_t> sums = largeVector<uint64_t>(isMarked.size());
-    const auto add = [&](int vertex, uint64_t key) {
-        std::atomic_ref(sums[size_t(vertex)]).fetch_xor(key, std::memory_order_relaxed);
-    };
-    const auto addPolyhedra = [&](const trovdi::DIElementSet& set, size_t begin, size_t end) {
-        for (size_t element = begin; element < end; ++element)
-            forEachFace(set, element, [&](int, std::span<const int> face) {
-                uint64_t key = 0;
-                for (const int vertex : face)
-                    key += mix(uint64_t(vertex));
-                for (const int vertex : face)
-                    add(vertex, key);
-            });
-    };
-    for (const trovdi::DIElementSet& set : sets)
-        parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
-            const auto addFixed = [&]<size_t shape>() {
-                constexpr const ElementTable& table = elementTables[shape];
-                for (size_t element = begin; element < end; ++element) {
-                    const int* nodes = &set.connectivity[element * table.nodes];
-                    uint64_t mixed[table.nodes], own[table.nodes] = {};
-#pragma GCC unroll 8
-                    for (int i = 0; i < table.nodes; ++i)
-                        mixed[i] = mix(uint64_t(nodes[i]));
-#pragma GCC unroll 6
-                    for (int f = 0; f < table.faces; ++f) {
-                        uint64_t key = 0;
-#pragma GCC unroll 4
-                        for (const auto corner : table.face(f))
-                            key += mixed[corner];
-#pragma GCC unroll 4
-                        for (const auto corner : table.face(f))
-                            own[corner] ^= key;
-                    }
-#pragma GCC unroll 8
-                    for (int i = 0; i < table.nodes; ++i)
-                        add(nodes[i], own[i]);
-                }
-            };
-            constexpr int firstSolid = 4;
-            switch (set.shapeType - firstSolid) {
-            case 0:
-                return addFixed.template operator()<0>();
-            case 1:
-                return addFixed.template operator()<1>();
-            case 2:
-                return addFixed.template operator()<2>();
-            case 3:
-                return addFixed.template operator()<3>();
-            default:
-                return addPolyhedra(set, begin, end);
-            }
-        });
-    for (size_t v = 0; v < sums.size(); ++v)
-        isMarked[v] |= sums[v] != 0;
-}
-
 // One for each patch that the face may belong to.
 void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit>& hits) const {
     for (const int vertex : vertices)
         hit.key += mix(uint64_t(vertex));
-    const size_t before = hits.size();
     const auto add = [&](int patch, bool mustBeOuter) {
         hit.patch = patch;
         hit.mustBeOuter = mustBeOuter;
@@ -125,20 +63,18 @@ void FaceFinder::addHits(Hit hit, std::span<const int> vertices, std::vector<Hit
     for (const auto& [patch, isInPatch] : vertexPatches_)
         if (std::ranges::all_of(vertices, [&](int vertex) { return isInPatch[size_t(vertex) - 1]; }))
             add(patch, true);
-    if (remainingPatch_ >= 0 && hits.size() == before)
-        add(remainingPatch_, true);
 }
 
-std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
-    std::vector<char> isWanted = isWanted_;
-    if (remainingPatch_ >= 0)
-        markOuterVertices(sets, isWanted);
+// By patch, set, element and face.
+std::vector<FaceFinder::Hit> FaceFinder::findNamed(const std::vector<trovdi::DIElementSet>& sets) const {
+    if (patchOfFace_.empty() && vertexPatches_.empty() && backPatch_ < 0)
+        return {};
     std::vector<Hit> hits;
     std::mutex mutex;
     for (const trovdi::DIElementSet& set : sets)
-        parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
+        parallelFor(size_t(set.count), 1 << 11, [&](size_t begin, size_t end) {
             std::vector<Hit> found;
-            const auto wanted = [&](int vertex) { return isWanted[size_t(vertex)] != 0; };
+            const auto wanted = [&](int vertex) { return isWanted_[size_t(vertex)] != 0; };
             const auto stride = size_t(set.stride);
             for (size_t element = begin; element < end; ++element) {
                 const std::span nodes(set.connectivity.data() + element * stride, stride);
@@ -169,15 +105,42 @@ std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElem
     std::sort(kept.begin(), kept.end(), [](const Hit& a, const Hit& b) {
         return std::tie(a.patch, a.set, a.element, a.face) < std::tie(b.patch, b.set, b.element, b.face);
     });
+    return kept;
+}
 
+void FaceFinder::addRemaining(const std::vector<trovdi::DIElementSet>& sets, std::vector<Hit> named,
+                              trovdi::DIFaceSet& faces) const {
+    constexpr int firstSolid = 4;
+    std::vector<ElementList> lists;
+    for (const trovdi::DIElementSet& set : sets) {
+        lists.push_back({size_t(set.count), size_t(set.shapeType - firstSolid), set.connectivity.data()});
+        if (!set.elementFaces.empty())
+            lists.back().visitFaces = [&set](size_t element, const ElementList::FaceVisitor& visit) {
+                forEachFace(set, element, [&](int, std::span<const int> vertices) { visit(vertices); });
+            };
+    }
+    const auto placeOf = [](const Hit& hit) { return std::array{hit.set, hit.element, hit.face}; };
+    std::ranges::sort(named, {}, placeOf);
+    for (const ElementFace& outer : findOuterFaces(lists, isWanted_.size()))
+        if (const std::array place{sets[outer.set].number, int(outer.element + 1), outer.face + 1};
+            !std::ranges::binary_search(named, place, {}, placeOf)) {
+            faces.data.insert(faces.data.end(), place.begin(), place.end());
+            ++faces.count;
+        }
+}
+
+std::vector<trovdi::DIFaceSet> FaceFinder::find(const std::vector<trovdi::DIElementSet>& sets) const {
+    std::vector<Hit> named = findNamed(sets);
     std::vector<trovdi::DIFaceSet> faceSets(patches_);
     for (size_t p = 0; p < patches_; ++p)
         faceSets[p].number = int(p + 1);
-    for (const Hit& hit : kept) {
+    for (const Hit& hit : named) {
         trovdi::DIFaceSet& faces = faceSets[size_t(hit.patch)];
         faces.data.insert(faces.data.end(), {hit.set, hit.element, hit.face});
         ++faces.count;
     }
+    if (remainingPatch_ >= 0)
+        addRemaining(sets, std::move(named), faceSets[size_t(remainingPatch_)]);
     return faceSets;
 }
 

@@ -57,7 +57,8 @@ class FaceFinder {
     template <class F>
     static void forEachFace(const trovdi::DIElementSet&, size_t element, F face);
     void addHits(Hit, std::span<const int> vertices, std::vector<Hit>&) const;
-    static void markOuterVertices(const std::vector<trovdi::DIElementSet>&, std::vector<char>& isMarked);
+    std::vector<Hit> findNamed(const std::vector<trovdi::DIElementSet>&) const;
+    void addRemaining(const std::vector<trovdi::DIElementSet>&, std::vector<Hit> named, trovdi::DIFaceSet&) const;
 
     size_t patches_;
     std::vector<char> isWanted_; // vertices of any patch

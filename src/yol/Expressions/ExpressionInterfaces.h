@@ -24,6 +24,8 @@ class ExpressionStoreInterface {
     virtual ~ExpressionStoreInterface() = default;
     // Null when there is no expression of this name.
     virtual std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) = 0;
+    // What there is, for the message about a name that means nothing.
+    virtual std::vector<std::string> listExpressions() { return {}; }
 };
 
 struct VariableDescription {
@@ -42,6 +44,7 @@ class ExpressionVariablesInterface {
     // Names of variables and expressions that contain operator characters ("Stress on inlet-1"). Only these are
     // recognised across an operator.
     virtual std::set<std::string> getNamesWithOperators() { return {}; }
+    virtual std::vector<std::string> listVariables() { return {}; }
 };
 
 class ExpressionCoordinatesInterface {
@@ -55,6 +58,7 @@ class ExpressionLocatorsInterface {
   public:
     virtual ~ExpressionLocatorsInterface() = default;
     virtual bool isLocator(const std::string& text) = 0;
+    virtual std::vector<std::string> listLocators() { return {}; }
     // The objects that locator texts lead to.
     virtual std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) = 0;
 };

@@ -80,15 +80,6 @@ float getLength(const GeometricZAQObject& object, const char* parameter) {
     return length;
 }
 
-int getCount(const GeometricZAQObject& object, const char* parameter, int smallest) {
-    const int count = object.getIntValue(parameter);
-    if (count < smallest || count > 1000)
-        throw data::invalid(
-            "PlaneCalcFunc", "getCount",
-            UserMsg("%1: '%2' must be from %3 to 1000.").arg(object.getName()).arg(parameter).arg(smallest));
-    return count;
-}
-
 BoundedPlane readPlane(const PlaneZAQObject& object) {
     BoundedPlane plane;
     Triplet b, c;
@@ -131,8 +122,11 @@ void buildSlice(GeometricZAQObject& object, const BoundedPlane& plane) {
 
 void buildSample(GeometricZAQObject& object, BoundedPlane plane) {
     const bool isCircular = plane.bound == BoundedPlane::circular;
-    const int count1 = getCount(object, "Direction 1 Points", 2);
-    const int count2 = getCount(object, "Direction 2 Points", isCircular ? 3 : 2);
+    const int count1 = object.getIntValue("Direction 1 Points");
+    const int count2 = object.getIntValue("Direction 2 Points");
+    if (isCircular && count2 < 3)
+        throw data::invalid("PlaneCalcFunc", "buildSample",
+                            UserMsg("%1: a circle needs at least three 'Direction 2 Points'.").arg(object.getName()));
     if (!plane.bound)
         coverDomains(plane, getDomainCorners(object));
     // Faces of a grid look against the product of its directions. They must look where those of a slice do.

@@ -123,8 +123,6 @@ void buildLine(GeometricZAQObject& line) {
         });
 
     const int samples = line.getIntValue("Line Samples");
-    if (samples < 2)
-        refuse(UserMsg("%1: a line needs at least two samples.").arg(line.getName()));
     GeometryAutoPtr geometry = GeometryAPI::instance()->newGeometry();
     for (int i = 0; i < samples; ++i) {
         geometry->getVertices().push_back(from + (to - from) * (double(i) / (samples - 1)));

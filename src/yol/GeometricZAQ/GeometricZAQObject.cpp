@@ -473,7 +473,7 @@ void GeometricZAQObject::applyRenderParameters(GraphicObject& graphic) const {
     graphic.setLinesOn(isOn(*this, "Draw Lines", !hasParam("Draw Faces")));
     if (hasParam("Render Edge Angle"))
         graphic.setRenderEdgeAngle(getFloatValue("Render Edge Angle", "degree"));
-    graphic.setLineWidth(getValue("Line Width"));
+    graphic.setLineWidth(std::to_string(getIntValue("Line Width")));
     if (hasParam("Surface Drawing"))
         graphic.setSurfaceDrawing(getValue("Surface Drawing"));
     if (hasParam("Culling Mode"))

@@ -1,14 +1,40 @@
 #include "Geometry.h"
 
 #include "GeometryCache.h"
-#include "OuterFaces.h"
+#include "ShapeTables.h"
 #include "SideTable.h"
+#include "yol/DataHandling/OuterFaces.h"
 #include "yol/DataHandling/SetNames.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
 
 namespace yol {
+
+static std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) {
+    std::vector<ElementList> lists;
+    for (const ShapeSet* set : sets) {
+        ElementList& list = lists.emplace_back();
+        list.count = isElement(set->getType()) ? set->size() : 0;
+        if (isFixedElement(set->getType())) {
+            list.table = static_cast<size_t>(&shapeTable(set->getType()) - elementTables);
+            list.nodes = set->vertices();
+            continue;
+        }
+        list.visitFaces = [set](size_t index, const ElementList::FaceVisitor& visit) {
+            thread_local std::vector<int> vertices;
+            const Shape element = (*set)[index];
+            const int* const nodes = element.getVertices();
+            for (int f = 0; f < element.getNumFaces(); ++f) {
+                vertices.clear();
+                for (const LocalNode corner : element.getFace(f))
+                    vertices.push_back(nodes[corner]);
+                visit(vertices);
+            }
+        };
+    }
+    return lists;
+}
 namespace {
 
 uint64_t newRevision() {
@@ -196,7 +222,7 @@ Shape Geometry::getElement(int set, int element) const {
 bool Geometry::calculateFaces() {
     clearCache(); // first, so that the search tree makes room
     const std::vector<const ShapeSet*> sets = getElementSets();
-    const std::vector<ElementFace> faces = findOuterFaces(sets, vertices_.size());
+    const std::vector<ElementFace> faces = findOuterFaces(listElements(sets), vertices_.size());
 
     size_t counts[3] = {}; // triangles, quadrilaterals, others
     const auto kind = [](size_t nodes) { return nodes == 3 ? 0 : nodes == 4 ? 1 : 2; };

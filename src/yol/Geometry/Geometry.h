@@ -122,29 +122,6 @@ class Geometry {
     bool intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const;
     bool intersectFacesWithCircle(const Triplet& point, const Triplet& axisFrom, const Triplet& axisTo,
                                   double& angle) const; // radian, from -pi to pi
-    void projectVerticesOnGeometry(const TripletYOLVector& points, std::vector<shapeIndex>& faces,
-                                   TripletYOLVector& projected) const;
-
-    // What came of a projection between meshes.
-    class ProjectionStatistics {
-      public:
-        bool getUsingOctreeMappingAlgorithm() const { return useLayer_; }
-        void setUsingOctreeMappingAlgorithm(bool use) { useLayer_ = use; }
-        float getOctreeMappingTolerance() const { return tolerance_; }
-        void setOctreeMappingTolerance(float percent) { tolerance_ = percent; }
-        void incFace() { ++faces_; } // a point that found a face
-        void incNode() { ++nodes_; } // one that took the nearest node
-        int getSuccessPercentage() const;
-
-      private:
-        bool useLayer_ = false;
-        float tolerance_ = 0;
-        size_t faces_ = 0;
-        size_t nodes_ = 0;
-    };
-    // Appends one entry for each point: weights on the face it belongs to, else the nearest node.
-    void projectOnGeometry(const TripletYOLVector& points, HybridInterpolant& interpolant,
-                           ProjectionStatistics& statistics) const;
     void registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer);
 
     // --- Moved copies. They have their master's sets. A dependent one is its master in another place and shares its

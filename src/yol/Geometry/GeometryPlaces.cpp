@@ -377,59 +377,6 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
     return true;
 }
 
-void Geometry::projectVerticesOnGeometry(const TripletYOLVector& points, std::vector<shapeIndex>& faces,
-                                         TripletYOLVector& projected) const {
-    getFaceTree();
-    faces.assign(points.size(), {});
-    projected = TripletYOLVector(points.size(), Triplet::undefined());
-    parallelFor(points.size(), 256, [&](size_t begin, size_t end) {
-        std::vector<float> weights;
-        for (size_t i = begin; i < end; ++i)
-            faces[i] = findNearestFace(points[i], projected[i], weights);
-    });
-}
-
-int Geometry::ProjectionStatistics::getSuccessPercentage() const {
-    return faces_ + nodes_ == 0 ? 0 : static_cast<int>(100 * faces_ / (faces_ + nodes_));
-}
-
-void Geometry::projectOnGeometry(const TripletYOLVector& points, HybridInterpolant& interpolant,
-                                 ProjectionStatistics& statistics) const {
-    // A point belongs to the face under it. One that lies further away than the face is large, but still near the
-    // surface, takes the nearest node; others may belong to another domain.
-    const double reach = 0.05 * diagonal(getExtents());
-    const Interpolant* const toDomain = getInterpolant();
-    interpolant.setPointCount(points.size());
-    std::vector<float> weights;
-    for (const Triplet& point : points) {
-        Triplet place;
-        const shapeIndex face = findNearestFace(point, place, weights);
-        HybridInterpolantData data;
-        std::string domain = domain_;
-        if (face.isValid()) {
-            const double distance = (point - place).length();
-            const bool onFace = distance <= face.shape.lengthScale(vertices_);
-            onFace ? statistics.incFace() : statistics.incNode();
-            if (!onFace) {
-                const auto nearest = std::max_element(weights.begin(), weights.end()) - weights.begin();
-                std::fill(weights.begin(), weights.end(), 0.0f);
-                weights[static_cast<size_t>(nearest)] = 1;
-            }
-            for (int i = 0; i < face.shape.getNumVertices() && (onFace || distance <= reach); ++i) {
-                const float weight = weights[static_cast<size_t>(i)];
-                if (weight == 0)
-                    continue;
-                HybridInterpolantData node{{face.shape.getVertex(i)}, {1}};
-                if (toDomain)
-                    toDomain->getInternalData(static_cast<size_t>(face.shape.getVertex(i)), node, domain);
-                data += node * weight;
-            }
-            data.normalise();
-        }
-        interpolant.pushVertex(data, domain);
-    }
-}
-
 void Geometry::registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer) {
     virtualLayer_ = std::move(layer);
 }

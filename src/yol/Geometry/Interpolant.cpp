@@ -252,35 +252,22 @@ void HybridInterpolant::pushVertex(const HybridInterpolantData& data, const std:
     entryDomains_.push_back(number);
 }
 
-void HybridInterpolant::setPointCount(size_t count) {
-    pointCount_ = count;
-}
-
 size_t HybridInterpolant::size() const {
-    return pointCount_ > 0 ? pointCount_ : entryDomains_.size();
-}
-
-size_t HybridInterpolant::entryOf(size_t point) const {
-    const size_t count = size();
-    for (size_t entry = point; entry < entryDomains_.size(); entry += count)
-        if (entryDomains_[entry] >= 0)
-            return entry;
-    return point;
+    return entryDomains_.size();
 }
 
 void HybridInterpolant::gather(const std::vector<Source>& sources, int components, float* out) const {
     withComponents(components, [&](auto n) {
         parallelFor(size(), grain, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i) {
-                const size_t entry = entryOf(i);
-                const int domain = entryDomains_[entry];
+                const int domain = entryDomains_[i];
                 if (domain < 0 || sources[static_cast<size_t>(domain)].size == 0) {
                     fillUndefined(out + i * n, n);
                     continue;
                 }
                 const Source& s = sources[static_cast<size_t>(domain)];
                 Sum<n> sum;
-                for (size_t k = offsets_[entry]; k < offsets_[entry + 1]; ++k)
+                for (size_t k = offsets_[i]; k < offsets_[i + 1]; ++k)
                     sum.add(s.data, s.stride, s.size, nodes_[k], weights_[k]);
                 sum.write(out + i * n);
             }
@@ -289,15 +276,14 @@ void HybridInterpolant::gather(const std::vector<Source>& sources, int component
 }
 
 void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data) const {
-    const size_t entry = entryOf(point);
-    const size_t begin = offsets_[entry], end = offsets_[entry + 1];
+    const size_t begin = offsets_[point], end = offsets_[point + 1];
     data.nodes.assign(nodes_.begin() + begin, nodes_.begin() + end);
     data.weights.assign(weights_.begin() + begin, weights_.begin() + end);
 }
 
 void HybridInterpolant::getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const {
     getInternalData(point, data);
-    const int number = entryDomains_[entryOf(point)];
+    const int number = entryDomains_[point];
     domain = number < 0 ? std::string() : domains_[static_cast<size_t>(number)];
 }
 

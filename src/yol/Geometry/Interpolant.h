@@ -129,12 +129,9 @@ class HybridInterpolant : public Interpolant {
     size_t size() const override;
 
     void pushVertex(const HybridInterpolantData& data, const std::string& domain);
-    // For points that are pushed several times, once for each domain: entry k belongs to point k modulo the count, and
-    // the first entry that is not empty wins.
-    void setPointCount(size_t count);
     void getInternalData(size_t point, HybridInterpolantData& data) const;
     void getInternalData(size_t point, HybridInterpolantData& data, std::string& domain) const override;
-    int getDomainNumber(size_t point) const override { return entryDomains_[entryOf(point)]; }
+    int getDomainNumber(size_t point) const override { return entryDomains_[point]; }
 
   protected:
     HybridInterpolant(std::string name, const std::string& domain);
@@ -144,10 +141,8 @@ class HybridInterpolant : public Interpolant {
     SharedArray<int> nodes_;
     SharedArray<float> weights_;
     std::vector<int> entryDomains_;
-    size_t pointCount_ = 0; // 0: as many as entries
 
   private:
-    size_t entryOf(size_t point) const;
     void gather(const std::vector<Source>& sources, int components, float* out) const override;
 };
 

@@ -1,42 +1,54 @@
 #include "SideTable.h"
 
-#include <tbb/parallel_sort.h>
+#include "yol/DataHandling/SharedArray.h"
 
 namespace yol {
 
-SideTable::SideTable(const std::vector<const ShapeSet*>& faceSets) {
-    struct Entry {
-        uint64_t key;
-        uint32_t side;
-        bool operator<(const Entry& o) const { return key != o.key ? key < o.key : side < o.side; }
+SideTable::SideTable(const std::vector<const ShapeSet*>& faceSets) : sets_(faceSets) {
+    int highest = 0;
+    size_t corners = 0;
+    for (const ShapeSet* set : sets_) {
+        corners += set->getNumVertexEntries();
+        for (const int vertex : std::span(set->vertices(), set->getNumVertexEntries()))
+            highest = std::max(highest, vertex);
+    }
+    groups_.reserve(corners / 2 + corners / 16); // most sides have two faces
+    SharedArray<uint32_t> newestOfVertex(static_cast<size_t>(highest) + 1);
+    const auto add = [&, newest = newestOfVertex.data()](int low, int high, Use use) {
+        for (uint32_t at = newest[low]; at > 0; at = groups_[at - 1].next)
+            if (Group& group = groups_[at - 1]; group.high == high) {
+                if (++group.count == 2)
+                    group.uses[1] = use;
+                return;
+            }
+        groups_.push_back({{use, use}, 1, high, newest[low]});
+        newest[low] = static_cast<uint32_t>(groups_.size());
     };
-    std::vector<Entry> entries;
-    for (const ShapeSet* set : faceSets) {
-        if (set->getType() == ShapeType::Edge)
-            continue;
-        for (size_t i = 0; i < set->size(); ++i) {
+    uint32_t face = 0;
+    for (const ShapeSet* set : sets_)
+        for (size_t i = 0; i < set->size(); ++i, ++face) {
+            if (set->getType() == ShapeType::Edge)
+                continue;
             const std::span<const int> nodes = set->getVertices(i);
-            for (size_t k = 0; k < nodes.size(); ++k) {
-                const int a = nodes[k], b = nodes[k + 1 < nodes.size() ? k + 1 : 0];
-                const auto [low, high] = std::minmax(a, b);
-                entries.push_back({uint64_t(static_cast<uint32_t>(low)) << 32 | static_cast<uint32_t>(high),
-                                   static_cast<uint32_t>(sides_.size())});
-                sides_.push_back({a, b, (*set)[i]});
+            for (uint32_t k = 0; k < nodes.size(); ++k) {
+                const auto [low, high] = std::minmax(nodes[k], nodes[k + 1 < nodes.size() ? k + 1 : 0]);
+                add(low, high, {face, k});
             }
         }
-    }
-    tbb::parallel_sort(entries.begin(), entries.end());
+}
 
-    order_.resize(entries.size());
-    for (uint32_t i = 0; i < entries.size(); ++i) {
-        order_[i] = entries[i].side;
-        if (i == 0 || entries[i].key != entries[i - 1].key)
-            groups_.push_back({i, 1});
-        else
-            ++groups_.back().count;
-    }
-    tbb::parallel_sort(groups_.begin(), groups_.end(),
-                       [this](const Group& a, const Group& b) { return order_[a.begin] < order_[b.begin]; });
+Side SideTable::get(size_t side, size_t n) const {
+    const auto [number, corner] = groups_[side].uses[n];
+    size_t face = number;
+    auto set = sets_.begin();
+    for (; face >= (*set)->size(); ++set)
+        face -= (*set)->size();
+    const std::span<const int> nodes = (*set)->getVertices(face);
+    return {nodes[corner], nodes[corner + 1 < nodes.size() ? corner + 1 : 0], (**set)[face]};
+}
+
+size_t SideTable::getFaceNumber(size_t side, size_t n) const {
+    return groups_[side].uses[n].face;
 }
 
 std::vector<Side> SideTable::getFreeSides() const {

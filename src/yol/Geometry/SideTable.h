@@ -20,17 +20,23 @@ class SideTable {
     size_t size() const { return groups_.size(); }
     size_t getNumFaces(size_t side) const { return groups_[side].count; }
     // The side as its n-th face has it.
-    const Side& get(size_t side, size_t n = 0) const { return sides_[order_[groups_[side].begin + n]]; }
+    Side get(size_t side, size_t n = 0) const;         // n: 0 or 1
+    size_t getFaceNumber(size_t side, size_t n) const; // of that face, counted through the sets
 
     std::vector<Side> getFreeSides() const; // those of one face only
 
   private:
-    struct Group {
-        uint32_t begin;
-        uint32_t count;
+    struct Use {
+        uint32_t face;   // counted through all sets
+        uint32_t corner; // where the side begins
     };
-    std::vector<Side> sides_;     // face after face
-    std::vector<uint32_t> order_; // equal sides together
+    struct Group {
+        Use uses[2];
+        uint32_t count;
+        int high;      // its greater vertex
+        uint32_t next; // with the same lower vertex, from 1
+    };
+    std::vector<const ShapeSet*> sets_;
     std::vector<Group> groups_;
 };
 

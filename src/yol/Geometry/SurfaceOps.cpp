@@ -2,6 +2,7 @@
 
 #include "DerivedGeometry.h"
 #include "SideTable.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 namespace {
@@ -228,16 +229,26 @@ std::unique_ptr<Geometry> SurfaceOps::levelLines(const Geometry& surface, const 
 
 std::unique_ptr<Geometry> SurfaceOps::featureEdges(const Geometry& surface, double cosine, bool all) {
     const SideTable sides(surface.getFaceSets());
-    const TripletYOLVector& vertices = surface.getVertices();
-    DerivedGeometry edges(surface);
-    for (size_t i = 0; i < sides.size(); ++i) {
-        Triplet a, b;
-        const bool isSmooth = !all && sides.getNumFaces(i) == 2 && sides.get(i, 0).face.getNormal(vertices, a) &&
-                              sides.get(i, 1).face.getNormal(vertices, b) && a.dot(b) >= cosine;
-        const auto& side = sides.get(i);
-        if (!isSmooth)
-            edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
+    std::vector<Triplet> normals; // undefined for faces without an area
+    for (const ShapeSet* set : all ? std::vector<const ShapeSet*>() : surface.getFaceSets()) {
+        const size_t first = normals.size();
+        normals.resize(first + set->size());
+        parallelFor(set->size(), 1 << 9, [&](size_t begin, size_t end) {
+            for (size_t i = begin; i < end; ++i)
+                if (!(*set)[i].getNormal(surface.getVertices(), normals[first + i]))
+                    normals[first + i] = Triplet::undefined();
+        });
     }
+    const auto isSmooth = [&](size_t side) {
+        const Triplet &a = normals[sides.getFaceNumber(side, 0)], &b = normals[sides.getFaceNumber(side, 1)];
+        return !a.isUndefined() && !b.isUndefined() && a.dot(b) >= cosine;
+    };
+    DerivedGeometry edges(surface);
+    for (size_t i = 0; i < sides.size(); ++i)
+        if (all || sides.getNumFaces(i) != 2 || !isSmooth(i)) {
+            const auto side = sides.get(i);
+            edges.addLine(edges.addVertex(side.first), edges.addVertex(side.second));
+        }
     return edges.finish();
 }
 

@@ -53,8 +53,12 @@ ParamWgt* makeWidget(QWidget* parent, const QString& name, const yol::ParameterF
         return makeListWidget(parent, name, facets);
     if (facets.type == "Logical")
         return new SimpleLogicalParamWgt(parent, name);
-    if (facets.type == "Integer")
-        return new IntParamWgt(parent, name);
+    if (facets.type == "Integer") {
+        auto* number = new IntParamWgt(parent, name);
+        if (facets.range)
+            number->setLimits(facets.range->min, facets.range->max);
+        return number;
+    }
     if (facets.type == "Real") {
         auto* number = new FloatParamWgt(parent, name);
         number->setQuantityType(QString::fromStdString(facets.quantity));

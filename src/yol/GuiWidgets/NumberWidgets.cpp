@@ -76,7 +76,15 @@ IntParamWgt::IntParamWgt(QWidget* parent, const QString& name)
     });
 }
 
+void IntParamWgt::setLimits(int min, int max) {
+    lowest_ = min;
+    highest_ = max;
+    setRange(min, max);
+}
+
 void IntParamWgt::setRange(int min, int max) {
+    min = std::max(min, lowest_);
+    max = std::min(max, highest_);
     if (min == min_ && max == max_)
         return;
     min_ = min;

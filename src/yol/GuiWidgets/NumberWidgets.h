@@ -14,7 +14,8 @@ class IntParamWgt : public FullParamWgt {
     Q_OBJECT
   public:
     IntParamWgt(QWidget* parent, const QString& name);
-    void setRange(int min, int max); // of what the user can enter; a value that was set is shown as it is
+    void setRange(int min, int max);  // of what the user can enter; a value that was set is shown as it is
+    void setLimits(int min, int max); // those of the parameter: the range, which can only be narrowed afterwards
     void setSliderVisibility(bool isVisible);
 
   protected:
@@ -24,6 +25,7 @@ class IntParamWgt : public FullParamWgt {
     QSpinBox* field_;
     QSlider* slider_;
     int min_ = -1000000000, max_ = 1000000000;
+    int lowest_ = std::numeric_limits<int>::min(), highest_ = std::numeric_limits<int>::max();
 };
 
 // One to three numbers or expressions in the same units, each with a range for the slider.

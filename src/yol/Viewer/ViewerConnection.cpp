@@ -71,18 +71,32 @@ void ViewerConnection::listen(uint16_t port) {
     }
 }
 
-void ViewerConnection::startPrintServer(const std::string& program) {
+void ViewerConnection::launch(const std::string& program) {
     close();
+    unsigned short port = 0;
+    auto listening = std::make_unique<Socket>(port);
+    ExternalProcess::Options options;
+    options.output = ExternalProcess::Options::silent;
+    options.environment = {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}; // large scenes arrive much faster
+    if (!std::getenv("XDG_RUNTIME_DIR"))                             // outside a desktop session Qt would warn about it
+        options.environment.push_back("XDG_RUNTIME_DIR=" + applicationStateFolder());
+    printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
+    awaitingPrintServer_ = std::move(listening);
+}
+
+void ViewerConnection::preparePrintServer(const std::string& program) {
     try {
-        unsigned short port = 0;
-        auto listening = std::make_unique<Socket>(port);
-        ExternalProcess::Options options;
-        options.output = ExternalProcess::Options::silent;
-        options.environment = {"GLIBC_TUNABLES=glibc.malloc.hugetlb=1"}; // large scenes arrive much faster
-        if (!std::getenv("XDG_RUNTIME_DIR")) // outside a desktop session Qt would warn about it
-            options.environment.push_back("XDG_RUNTIME_DIR=" + applicationStateFolder());
-        printServer_.start({program, "-n", "-r", std::to_string(port)}, options);
-        acceptViewer(std::move(listening));
+        launch(program);
+    } catch (const socketError&) {
+    } catch (const file::error&) {
+    }
+}
+
+void ViewerConnection::startPrintServer(const std::string& program) {
+    try {
+        if (!awaitingPrintServer_ || !printServer_.isRunning()) // it doesn't wait for ever
+            launch(program);
+        acceptViewer(std::move(awaitingPrintServer_));
     } catch (const socketError& error) {
         printServer_.terminate();
         fail("startPrintServer",
@@ -108,6 +122,7 @@ void ViewerConnection::close() {
     link_.SetReadSocket(-1, false);
     commands_.reset();
     replies_.reset();
+    awaitingPrintServer_.reset();
     printServer_.terminate();
 }
 

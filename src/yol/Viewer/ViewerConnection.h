@@ -19,6 +19,8 @@ class ViewerConnection {
     void connectToGui(const std::string& host, uint16_t port);
     void listen(uint16_t port);
     void startPrintServer(const std::string& program);
+    // Lets the program get ready meanwhile, for a later startPrintServer, which also reports any failure.
+    void preparePrintServer(const std::string& program);
 
     bool isOpen() const { return link_.HasWriteSocket(); }
     bool isPrintServer() const { return isOpen() && printServer_.getProcessId() > 0; }
@@ -30,11 +32,13 @@ class ViewerConnection {
     bool waitFor(ViewerCommand command);
 
   private:
+    void launch(const std::string& program);
     void acceptViewer(std::unique_ptr<Socket> listening);
     void join(std::unique_ptr<Socket> commands, std::unique_ptr<Socket> replies);
 
     ViewerIFSocket link_;
     std::unique_ptr<Socket> commands_, replies_;
+    std::unique_ptr<Socket> awaitingPrintServer_;
     ExternalProcess printServer_;
 };
 

@@ -575,10 +575,11 @@ struct ViewerInterface::Impl {
         if (!connection.isPrintServer())
             centreUnplaced();
     }
+    std::string getPrintServer() const { return printServer.empty() ? defaultPrintServer() : printServer; }
     void needViewer() {
         if (connection.isOpen())
             return;
-        connection.startPrintServer(printServer.empty() ? defaultPrintServer() : printServer);
+        connection.startPrintServer(getPrintServer());
         greet();
     }
     [[noreturn]] void lost(const char* method) {
@@ -590,6 +591,11 @@ struct ViewerInterface::Impl {
 
 ViewerInterface::ViewerInterface() : impl_(std::make_unique<Impl>()) {}
 ViewerInterface::~ViewerInterface() = default;
+
+void ViewerInterface::expectPicture() {
+    if (!impl_->connection.isOpen())
+        impl_->connection.preparePrintServer(impl_->getPrintServer());
+}
 
 ViewerInterface* ViewerInterface::instance() {
     static ViewerInterface only;

@@ -32,6 +32,7 @@ class ViewerInterface {
     // The program that prints pictures where no viewer is connected. Default: YOL_VIEWER_PROGRAM, else Pallix beside
     // the running program.
     void setPrintServer(const std::string& program);
+    void expectPicture(); // without a viewer, that program gets ready while the engine works
     bool isConnected() const;
     void shutdown(); // ends the print server, leaves a GUI alone
 

@@ -90,6 +90,15 @@ class TypeDefinitionReader {
         }
     }
 
+    static ParameterFacets::Range readRange(const std::string& text, const Block& block) {
+        const Names ends = StringUtilities::splitValue(text);
+        ParameterFacets::Range range{};
+        if (ends.size() != 2 || !StringUtilities::toNumber(ends[0], range.min) ||
+            !StringUtilities::toNumber(ends[1], range.max) || range.min > range.max)
+            fail(block, UserMsg("'%1' is not a range of whole numbers.").arg(text));
+        return range;
+    }
+
     static std::shared_ptr<const ParameterFacets> makeFacets(const std::string& name, ParameterFacets facets,
                                                              const Block& block) {
         using Internal = ParameterFacets::Internal;
@@ -108,6 +117,7 @@ class TypeDefinitionReader {
                       {"Refers To Event", into(facets.refersToEvent)},
                       {"Allowed Values",
                        [&](const std::string& value) { facets.allowedValues = StringUtilities::splitValue(value); }},
+                      {"Range", [&](const std::string& value) { facets.range = readRange(value, block); }},
                       {"Output Ordering Priority", [](const std::string&) {}},
                       {"Internal", [&](const std::string& value) {
                            const auto word = internalWords.find(value);

@@ -3,6 +3,7 @@
 #include "yol/ZAQParseUtilities/ZAQTypes.h"
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 namespace yol {
@@ -26,6 +27,12 @@ struct ParameterFacets {
                           // A switch that is on means all objects of the type
     std::string refersToEvent = "geometry"; // event of the named object that this one follows
     Internal internal = Internal::no;
+
+    // Of a count: reading a number outside it is an error, and editors offer no other.
+    struct Range {
+        int min, max;
+    };
+    std::optional<Range> range;
 
     bool isNumeric() const { return type.starts_with("Real") || type.starts_with("Integer"); }
     bool isList() const { return type.ends_with(" List"); }
@@ -67,6 +74,10 @@ struct TypeDefinition {
 //         Parameter Type = Logical
 //         Default Value = On
 //         Event = render
+//       END
+//       PARAMETER: Line Samples
+//         Parameter Type = Integer
+//         Range = 2, 1000000
 //       END
 //     END
 //

@@ -22,6 +22,13 @@ IActionExecutor* ActionRegistry::find(const std::string& word) const {
     return found == executors_.end() ? nullptr : found->second.get();
 }
 
+Names ActionRegistry::getWords() const {
+    Names words;
+    for (const auto& [word, executor] : executors_)
+        words.push_back(word);
+    return words;
+}
+
 void ActionRegistry::clear() {
     executors_.clear();
 }

@@ -14,6 +14,7 @@ class ActionRegistry {
     // Owns the executor from now on. One executor may stand under several words.
     void registerExecutor(const std::string& word, IActionExecutor* executor);
     IActionExecutor* find(const std::string& word) const; // null when unknown
+    Names getWords() const;                               // in lower case, sorted
     void clear();
 
   private:

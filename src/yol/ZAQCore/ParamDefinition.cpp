@@ -18,6 +18,17 @@ std::string unitsOfPlainNumber(const ParameterFacets& facets) {
     return UnitsConverter::instance().getBaseUnitsFromQuant(facets.quantity);
 }
 
+void checkRange(const ParameterFacets& facets, double value, const std::string& text) {
+    const double whole = std::round(value);
+    if (facets.range && !(whole >= facets.range->min && whole <= facets.range->max))
+        throw data::invalid("ParamDefinition", "evaluate",
+                            UserMsg("'%1' must be from %2 to %3, not %4.")
+                                .arg(facets.name)
+                                .arg(facets.range->min)
+                                .arg(facets.range->max)
+                                .arg(text));
+}
+
 // The number that a text stands for, converted to the units; without any to base units.
 Quantity evaluate(const ParameterFacets& facets, const std::string& text, const std::string& units) {
     double value = 0;
@@ -42,6 +53,7 @@ Quantity evaluate(const ParameterFacets& facets, const std::string& text, const 
             UserMsg("Parameter '%1': '%2' should be in units like [%3].").arg(facets.name).arg(text).arg(expected));
     if (!quantity.getUnits().empty())
         quantity.convertToBase();
+    checkRange(facets, quantity.getVal(), text);
     return units.empty() ? quantity : quantity.convertTo(units);
 }
 

@@ -6,7 +6,8 @@ namespace yol {
 
 // A parameter of an object: what is known of it, and its value text.
 // Numbers may carry units in brackets, and an expression may stand wherever a number does. The numeric getters convert
-// to the asked units, without any to base units, and throw yol::data::invalid for a text that gives no number.
+// to the asked units, without any to base units, and throw yol::data::invalid for a text that gives no number, or
+// one outside the parameter's range.
 class ParamDefinition {
   public:
     explicit ParamDefinition(std::shared_ptr<const ParameterFacets> facets);

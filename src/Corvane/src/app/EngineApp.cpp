@@ -31,6 +31,7 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 
 #include <csignal>
+#include <fstream>
 #include <iostream>
 #include <thread>
 
@@ -178,6 +179,16 @@ int EngineApp::saveAfterSignal() {
 
 // ---- Start-up, step by step
 
+static bool printsPictures(const std::string& session) {
+    if (!YOLFile::isRegularFile(session)) // a pipe can be read only once
+        return false;
+    std::ifstream file(session);
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with("> print") || line.starts_with(">print"))
+            return true;
+    return false;
+}
+
 void EngineApp::connectViewer() {
     ViewerInterface* viewer = ViewerInterface::instance();
     viewer->setViewportClient(&services_->viewerClient);
@@ -186,6 +197,8 @@ void EngineApp::connectViewer() {
         viewer->connectToGui("127.0.0.1", static_cast<uint16_t>(options_.viewerPort));
     else if (options_.listenPort > 0)
         viewer->listenForViewer(static_cast<uint16_t>(options_.listenPort));
+    else if (options_.mode == EngineOptions::batch && printsPictures(options_.session))
+        viewer->expectPicture();
 }
 
 void EngineApp::putToInitialState() {

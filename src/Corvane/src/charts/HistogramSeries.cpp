@@ -142,7 +142,7 @@ HistogramData makeGivenBins(const ChartZAQObject& chart, const std::string& unit
 }
 
 std::optional<HistogramData> makeAutomaticBins(const ChartZAQObject& chart, const ValueRange& values) {
-    const int count = int(std::clamp(chart.getFloatValue("Histogram Divisions Count"), -1e9f, 1e9f));
+    const int count = chart.getIntValue("Histogram Divisions Count");
     const bool isAutomatic = chart.getBoolValue("X Axis Automatic Range");
     const double min = isAutomatic ? values.min : chart.getLimit("Min X", values.units);
     const double max = isAutomatic ? values.max : chart.getLimit("Max X", values.units);

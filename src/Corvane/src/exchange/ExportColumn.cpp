@@ -69,7 +69,7 @@ void ExportColumn::describeVariable(const std::string& name, const ExportUnits& 
     } else if (needsWholeVector && object->getValue("Recipe") == "Vector Component") {
         reading_ = Reading::component;
         variable_ = object->getValue("Variable");
-        component_ = static_cast<size_t>(std::clamp(object->getIntValue("Component Index"), 1, 3) - 1);
+        component_ = static_cast<size_t>(object->getIntValue("Component Index") - 1);
     }
 }
 

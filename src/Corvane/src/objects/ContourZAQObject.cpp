@@ -30,9 +30,6 @@ std::vector<float> ContourZAQObject::getLevels() {
     }
     const auto [min, max] = getColourVariableRange();
     const int count = getIntValue("Number of Contours");
-    if (count < 1)
-        throw data::invalid("ContourZAQObject", "getLevels",
-                            UserMsg("%1: there must be at least one contour, not %2.").arg(getName()).arg(count));
     if (!(max > min) || count < 2)
         return {min};
     const bool isLogarithmic = getValue("Colour Scale") == "Logarithmic";

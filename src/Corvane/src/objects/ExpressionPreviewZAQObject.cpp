@@ -104,9 +104,6 @@ std::string ExpressionPreviewZAQObject::getPointAnswer() const {
 
 std::string ExpressionPreviewZAQObject::getLineAnswer() const {
     const int count = getIntValue("Preview Range Steps");
-    if (count < 2 || count > 1000)
-        throw data::invalid("ExpressionPreviewZAQObject", "getLineAnswer",
-                            UserMsg("'Preview Range Steps' must be from 2 to 1000."));
     const Names items = StringUtilities::stringToVector(getValue("Preview Variable Ranges"), ',');
     Inputs inputs;
     std::string varying;

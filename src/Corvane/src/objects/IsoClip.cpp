@@ -63,7 +63,7 @@ void drawIsoClip(GeometricZAQObject& clip) {
             if (drawsLines) {
                 graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(clip.getColour("Colour")));
                 graphic.setColourLinesByVar(true);
-                graphic.setLineWidth(clip.getValue("Iso Line Width"));
+                graphic.setLineWidth(std::to_string(clip.getIntValue("Iso Line Width")));
                 graphic.setFacesOn(false);
                 graphic.setOnSurface(true);
             }

@@ -31,8 +31,6 @@ CurvePoint readPoint(const GeometricZAQObject& object, const char* parameter) {
 
 Curve makeCurve(const GeometricZAQObject& object, const std::string& option) {
     const int count = object.getIntValue("Meridional Points");
-    if (count < 2 || count > 1000)
-        refuse(object, "'Meridional Points' must be from 2 to 1000.");
     const CurvePoint first = readPoint(object, "Meridional Point 1");
     CurvePoint last = readPoint(object, "Meridional Point 2");
     if (option == "Cylinder")
@@ -90,8 +88,6 @@ void buildSurfaceOfRevolution(GeometricZAQObject& surface) {
     const std::string option = surface.getValue("Option");
     const RotationAxis axis = RotationAxis::read(surface);
     const int around = surface.getIntValue("Theta Points");
-    if (around < 3 || around > 1000)
-        refuse(surface, "'Theta Points' must be from 3 to 1000.");
     double from = 0, range = 2 * std::numbers::pi;
     if (surface.getBoolValue("Use Angle Range")) {
         from = surface.getFloatValue("Theta Min", "radian");

@@ -256,9 +256,6 @@ FloatYOLVectorConcrete getTransparencies(GeometricZAQObject& object, Geometry& g
 
 void buildVolumeRendering(GeometricZAQObject& volume) {
     const int cells = volume.getIntValue("Volume Resolution");
-    if (cells < 2 || cells > 255)
-        throw data::invalid("VolumeRendering", "build",
-                            UserMsg("%1: 'Volume Resolution' must be from 2 to 255.").arg(volume.getName()));
     const std::array axes{Triplet(1, 0, 0), Triplet(0, 1, 0), Triplet(0, 0, 1)};
     const bool alongAxes = volume.getValue("Volume Rendering Normals").empty();
     const std::vector<Triplet> normals =

@@ -3,10 +3,10 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/Utilities/StringUtilities.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -17,6 +17,11 @@ bool WireframeCalcFunc::isNeeded(const GeometricZAQObject& object) const {
 void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
+    std::map<std::string, Names> boundaries; // by domain
+    for (const ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (const auto* boundary = dynamic_cast<const GeometricZAQObject*>(each))
+            for (const std::string& domain : boundary->getDomainNameList())
+                boundaries[domain].push_back(boundary->getPath());
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
         const Geometry* original = mesh.isDependentSupplementaryGeom()
                                        ? object.getGeometryInStorage(mesh.getMasterGeom()->getName())
@@ -26,8 +31,8 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
             result->setUpGeometryTransformer(mesh.getTransformer(), true);
             return;
         }
-        const Names regions = ZAQCoreAPI::instance()->getChildObjectPathsByType(
-            StringUtilities::splitPathName(path).first, "BOUNDARY"); // those of other domains have nothing here
+        const Names& regions =
+            boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)];
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
         result = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
     });
@@ -48,7 +53,7 @@ void WireframeCalcFunc::draw(GeometricZAQObject& object) {
             isOwnColour ? object.getColour("Colour") : ViewerInterface::instance()->getOutlineColour();
         graphic.setLineColourIndex(graphic.getColourMap().addCustomColour(colour));
         graphic.setLinesOn(true);
-        graphic.setLineWidth(object.getValue("Line Width"));
+        graphic.setLineWidth(std::to_string(object.getIntValue("Line Width")));
         object.draw(&graphic);
     }
 }

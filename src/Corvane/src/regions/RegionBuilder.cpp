@@ -260,7 +260,8 @@ GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::st
     builder.addFaceSets(parts.faceSets);
     builder.addFaces(parts.faces);
     builder.addElementSets(parts.elementSets);
-    builder.addElements(parts.elements);
+    if (!parts.elements.empty())
+        builder.addElements(parts.elements);
     GeometryAutoPtr geometry = builder.finish();
     if (!geometry)
         return nullptr;

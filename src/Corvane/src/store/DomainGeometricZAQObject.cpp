@@ -59,8 +59,12 @@ void DomainGeometricZAQObject::calculate(const std::string& event) {
         found->second(*this);
         return;
     }
-    if (event == "instance")
-        ViewerClient().redrawAll(); // with its copies
+    if (event != "instance")
+        return;
+    const bool hasCopies = getValue("Number of Copies") != "1" || getValue("Number of Data Instances") != "1" ||
+                           getBoolValue("Apply Reflection");
+    if (std::exchange(isDrawnWithCopies_, hasCopies) || hasCopies)
+        ViewerClient().redrawAll();
 }
 
 // Whatever says how the copies lie concerns all that is made from their meshes.

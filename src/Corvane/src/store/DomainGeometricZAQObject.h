@@ -45,6 +45,7 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     Geometry* buildCopy(const std::string& path);
 
     std::vector<GeomTransformer> copies_;
+    bool isDrawnWithCopies_ = false;
 };
 
 } // namespace yol

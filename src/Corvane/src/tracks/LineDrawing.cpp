@@ -96,7 +96,7 @@ void drawLines(GeometricZAQObject& object, const std::string& domain, const Line
         graphic.setFacesOn(false);
         graphic.setLighting(false);
         graphic.setLinesOn(true);
-        graphic.setLineWidth(object.getValue(parameters.lineWidth));
+        graphic.setLineWidth(std::to_string(object.getIntValue(parameters.lineWidth)));
     } else {
         SymbolInstancing profile;
         profile.setMode(SymbolInstancing::alongLines);

@@ -21,7 +21,8 @@ class CTransform {
 
     // --- Following the parameters. Cheap when nothing has changed, and then false. Faults are reported, once.
 
-    bool updateAxes(); // of all domains, for they share the origin of theta
+    bool concerns(const ZAQObject& domain) const; // it asks for an axis, or has had one until now
+    bool updateAxes();                            // of all domains, for they share the origin of theta
     bool updateComponents(ZAQObject& domain);
     void forgetFailures(const std::string& domain); // so that the next update tries again
     // Lets theta begin at 0 where the domains begin now.

@@ -70,7 +70,16 @@ std::optional<Triplet> getUserZeroThetaPoint() {
     return point;
 }
 
+bool wantsAxis(const ZAQObject& domain) {
+    return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
+}
+
 } // namespace
+
+bool CTransform::concerns(const ZAQObject& object) const {
+    const Domain* domain = findDomain(object.getPath());
+    return wantsAxis(object) || (domain && (domain->settings || !domain->components.empty()));
+}
 
 bool CTransform::updateAxes() {
     bool isChanged = false;
@@ -92,7 +101,7 @@ bool CTransform::updateAxes() {
 bool CTransform::updateAxis(ZAQObject& object) {
     Domain& domain = domains_[object.getPath()];
     const bool hadAxis = domain.cylindrical.has_value();
-    if (!object.getBoolValue("Do Cylindrical Initialization") && object.getValue("Domain Type") != "Turbo Component") {
+    if (!wantsAxis(object)) {
         domain.settings.reset();
         domain.cylindrical.reset();
         return hadAxis;

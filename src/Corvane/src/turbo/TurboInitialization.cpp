@@ -160,6 +160,8 @@ void followParameters(DomainGeometricZAQObject& domain) {
     if (!domain.isAvailable() || !OpenCases::getDI(domain.getPath(), ""))
         return;
     CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain.getPath());
+    if (!transform.concerns(domain)) // what follows looks at all domains, and there may be thousands
+        return;
     const bool hasOtherAxes = transform.updateAxes();
     const bool hasOtherComponents = transform.updateComponents(domain);
     TurboVariables::updateObjects();

@@ -128,6 +128,8 @@ void PostGraphicTransformer::addInstances(const GeometricZAQObject& object, Grap
         return;
     InstanceTransform copies;
     copies.copies = settings->getIntValue("Number of Copies");
+    if (copies.copies <= 1 && !settings->getBoolValue("Apply Reflection"))
+        return graphic.setInstanceTransform(copies); // without the search for an axis
     readTurnAndMirror(*settings, copies);
     if (settings->getBoolValue("Apply Rotation"))
         copies.rotationAngle = DomainInstances::findStep(*settings, copies.copies);

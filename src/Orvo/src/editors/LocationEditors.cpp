@@ -56,11 +56,7 @@ void addPlaneType(const Rows& type) {
             values.set("Plane Bound", "Rectangular");
     });
     const Rows samples = type.section().shownIf(is("Plane Type", "Sample"));
-    samples.row("Direction 1 Points", "X Samples")
-        .labelIf(isYZ, "Y Samples")
-        .labelIf(isRound, "R Samples")
-        .range(2, 1000)
-        .slider();
+    samples.row("Direction 1 Points", "X Samples").labelIf(isYZ, "Y Samples").labelIf(isRound, "R Samples").slider();
     const Row second = samples.row("Direction 2 Points", "Y Samples")
                            .labelIf(isYZ || isZX, "Z Samples")
                            .labelIf(isRound, "Theta Samples")
@@ -251,10 +247,10 @@ void surfaceOfRevolutionForm(const FormBuilder& form) {
         point.enableX(values["Option"] != "Disc");
         point.enableY(values["Option"] != "Cylinder");
     });
-    definition.row("Meridional Points", "# of Samples").range(2, 1000).slider().shownIf(!isFromLine);
+    definition.row("Meridional Points", "# of Samples").slider().shownIf(!isFromLine);
     addLocations(definition, "Location List", "Line", {.categories = {"line"}, .multiple = true}).usedIf(isFromLine);
     definition.row("Project to AR Plane").shownIf(isFromLine);
-    definition.row("Theta Points", "Theta Samples").range(3, 1000).slider();
+    definition.row("Theta Points", "Theta Samples").slider();
 
     addRotationAxis(geometry.rollingGroup("Rotation Axis"));
     const Rows angles = geometry.checkGroup("Use Angle Range");
@@ -286,7 +282,7 @@ void lineSurfaceForm(const FormBuilder& form) {
                  {.categories = {isSurface ? "edge-based" : "mesh-density"}});
     const Rows contour = geometry.group({}).usedIf(is("Option", "From Contour"));
     addLocations(contour, "Contour Name", {}, {.types = {"CONTOUR"}});
-    contour.row("Contour Level").range(1, 1000);
+    contour.row("Contour Level");
 
     addColourTab(form);
     if (isSurface) {

@@ -186,7 +186,7 @@ void volumeRenderingForm(const FormBuilder& form) {
     definition.row("Volume Rendering Scale", "Transparency Scale");
     definition.add<TransparencyMapParamWgt>("Transparency Colour Map", "Transparency Map");
     const Rows tuning = geometry.group("Transparency Tuning");
-    tuning.row("Volume Resolution", "Resolution").range(2, 255).slider();
+    tuning.row("Volume Resolution", "Resolution").slider();
     tuning.row("Transparency").range(0, 1).slider(0, 1);
 
     addColourTab(form, {.modes = plotColourModes, .plotRange = density});

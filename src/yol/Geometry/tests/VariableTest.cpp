@@ -119,13 +119,12 @@ TEST(Interpolant, UndefinedNodesCountOnlyWithAWeight) {
     EXPECT_EQ(out.toString(9), "1 3.40282347e+38 2 3.40282347e+38");
 }
 
-TEST(Interpolant, PassesOverSeveralDomainsTakeTheFirstThatHasThePoint) {
+TEST(Interpolant, EachPointTakesValuesFromItsOwnDomain) {
     const ScalarVariable a({1, 2}, Conservative), b({10, 20}, Conservative);
     HybridInterpolant hybrid;
-    hybrid.setPointCount(3);
-    for (const auto& [domain, nodes] : std::map<std::string, std::vector<int>>{{"a", {0, -1, -1}}, {"b", {1, 1, -1}}})
-        for (const int node : nodes)
-            hybrid.pushVertex(node < 0 ? HybridInterpolantData() : HybridInterpolantData{{node}, {1}}, domain);
+    hybrid.pushVertex({{0}, {1}}, "a");
+    hybrid.pushVertex({{1}, {1}}, "b");
+    hybrid.pushVertex({}, "b");
     FloatYOLVectorConcrete out;
     hybrid.interpolate({&a, &b}, Current, out);
     EXPECT_EQ(out.toString(3), "1 20 3.4e+38");

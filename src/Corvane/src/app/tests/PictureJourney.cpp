@@ -145,7 +145,7 @@ TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
 
 TEST_F(PictureJourney, HasItsBackgroundInNewViewportsToo) {
     std::ofstream(folder + "red.ppm") << "P3 1 1 255 255 0 0\n";
-    ASSERT_EQ(runSession("> load filename=duct.res\n> hide Wireframe\n"
+    ASSERT_EQ(runSession("> load filename=duct.res\nWIREFRAME:Wireframe\n  Visibility = Off\nEND\n"
                          "VIEWPORT MANAGER:\n  Background Type = Image\n  Background Image Type = Custom\n"
                          "  Background Image File = " +
                          folder +

@@ -1,18 +1,20 @@
 #include "OuterFaces.h"
 
-#include "ShapeTables.h"
+#include "ElementTables.h"
+#include "SharedArray.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <tbb/parallel_sort.h>
 
 #include <atomic>
+#include <limits>
 #include <mutex>
 
 namespace yol {
 namespace {
 
-constexpr size_t grain = 1 << 13;
-constexpr size_t maxFaces = size_t{1} << 8 * sizeof(LocalNode); // of a polyhedron
+constexpr size_t grain = 1 << 11;
+constexpr size_t maxFaces = size_t{1} << 16; // of a polyhedron
 
 // A number without any pattern.
 uint64_t mix(int node) {
@@ -38,13 +40,18 @@ FaceCode encode(const int* nodes, const uint64_t* mixed, const Local& face, size
 }
 
 // All loops have constant ends, so that they are unrolled.
-template <ShapeType type, class F>
-void forFixedElements(const int* nodes, size_t begin, size_t end, F fn) {
-    static constexpr const ElementTable& table = shapeTable(type);
+template <size_t shape, class IsOfInterest, class F>
+void forFixedElements(const int* nodes, size_t begin, size_t end, IsOfInterest isOfInterest, F fn) {
+    static constexpr const ElementTable& table = elementTables[shape];
     std::array<uint64_t, table.nodes> mixed;
     std::array<FaceCode, table.faces> faces;
     for (size_t i = begin; i < end; ++i) {
         const int* const own = nodes + i * table.nodes;
+        bool isWanted = false;
+        for (size_t k = 0; k < mixed.size(); ++k)
+            isWanted |= isOfInterest(own[k]);
+        if (!isWanted)
+            continue;
         for (size_t k = 0; k < mixed.size(); ++k)
             mixed[k] = mix(own[k]);
         [&]<size_t... face>(std::index_sequence<face...>) {
@@ -55,50 +62,47 @@ void forFixedElements(const int* nodes, size_t begin, size_t end, F fn) {
     }
 }
 
-void encodePolyhedron(const Shape& element, std::vector<uint64_t>& mixed, std::vector<FaceCode>& faces) {
-    mixed.resize(static_cast<size_t>(element.getNumVertices()));
-    std::transform(element.getVertices(), element.getVertices() + mixed.size(), mixed.begin(), mix);
-    faces.clear();
-    for (int f = 0; f < element.getNumFaces(); ++f) {
-        const std::span<const LocalNode> face = element.getFace(f);
-        faces.push_back(encode(element.getVertices(), mixed.data(), face, face.size()));
+template <class F>
+void forPolyhedra(const ElementList& set, size_t begin, size_t end, F fn) {
+    std::vector<FaceCode> faces;
+    const ElementList::FaceVisitor add = [&faces](std::span<const int> vertices) {
+        FaceCode& code = faces.emplace_back(FaceCode{vertices.empty() ? 0 : vertices[0], 0});
+        for (const int vertex : vertices) {
+            code.lowest = std::min(code.lowest, vertex);
+            code.key += mix(vertex);
+        }
+    };
+    for (size_t i = begin; i < end; ++i) {
+        faces.clear();
+        set.visitFaces(i, add);
+        fn(i, faces);
     }
 }
 
-// Calls fn(element, codes of its faces) for a range of one set.
-template <class F>
-void forElements(const ShapeSet& set, size_t begin, size_t end, F fn) {
-    const int* const nodes = set.vertices();
-    switch (set.getType()) {
-    case ShapeType::Tetrahedron:
-        return forFixedElements<ShapeType::Tetrahedron>(nodes, begin, end, fn);
-    case ShapeType::Wedge:
-        return forFixedElements<ShapeType::Wedge>(nodes, begin, end, fn);
-    case ShapeType::Hexahedron:
-        return forFixedElements<ShapeType::Hexahedron>(nodes, begin, end, fn);
-    case ShapeType::Pyramid:
-        return forFixedElements<ShapeType::Pyramid>(nodes, begin, end, fn);
-    case ShapeType::Polyhedron: {
-        std::vector<uint64_t> mixed;
-        std::vector<FaceCode> faces;
-        for (size_t i = begin; i < end; ++i) {
-            encodePolyhedron(set[i], mixed, faces);
-            fn(i, faces);
-        }
-        return;
-    }
+// Calls fn(element, codes of its faces) for a range of one set; it may skip elements without a node of interest.
+template <class IsOfInterest, class F>
+void forElements(const ElementList& set, size_t begin, size_t end, IsOfInterest isOfInterest, F fn) {
+    if (set.visitFaces)
+        return forPolyhedra(set, begin, end, fn);
+    switch (set.table) {
+    case 0:
+        return forFixedElements<0>(set.nodes, begin, end, isOfInterest, fn);
+    case 1:
+        return forFixedElements<1>(set.nodes, begin, end, isOfInterest, fn);
+    case 2:
+        return forFixedElements<2>(set.nodes, begin, end, isOfInterest, fn);
     default:
-        return;
+        return forFixedElements<3>(set.nodes, begin, end, isOfInterest, fn);
     }
 }
 
 class Finder {
   public:
-    Finder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) : sets_(sets), sums_(vertexCount) {
+    Finder(const std::vector<ElementList>& sets, size_t vertexLimit) : sets_(sets), sums_(vertexLimit) {
         size_t first = 0;
-        for (const ShapeSet* set : sets) {
+        for (const ElementList& set : sets) {
             firsts_.push_back(first);
-            first += set->size();
+            first += set.count;
         }
     }
 
@@ -128,9 +132,10 @@ class Finder {
         const auto add = [this](int node, uint64_t keys) {
             std::atomic_ref(sums_[static_cast<size_t>(node)]).fetch_xor(keys, std::memory_order_relaxed);
         };
-        for (const ShapeSet* set : sets_)
-            parallelFor(set->size(), grain, [&](size_t begin, size_t end) {
-                forElements(*set, begin, end, [&](size_t, const auto& faces) {
+        const auto all = [](int) { return true; };
+        for (const ElementList& set : sets_)
+            parallelFor(set.count, grain, [&](size_t begin, size_t end) {
+                forElements(set, begin, end, all, [&](size_t, const auto& faces) {
                     // Most faces of an element have the same lowest node, which is then changed once.
                     int lowest = std::numeric_limits<int>::max();
                     for (const FaceCode& face : faces)
@@ -154,18 +159,19 @@ class Finder {
             open += (end - begin) - static_cast<size_t>(std::count(sums_.begin() + begin, sums_.begin() + end, 0u));
         });
         size_t faces = 0;
-        for (const ShapeSet* set : sets_)
-            faces += 6 * set->size();
+        for (const ElementList& set : sets_)
+            faces += 6 * set.count;
         return sums_.empty() ? 0 : static_cast<size_t>(double(faces) * double(open) / double(sums_.size()));
     }
 
     void findAtNodes(size_t first, size_t last) {
         std::vector<Entry> entries;
         std::mutex mutex;
+        const auto isOpen = [sums = sums_.data()](int node) { return sums[node] != 0; };
         for (size_t s = 0; s < sets_.size(); ++s)
-            parallelFor(sets_[s]->size(), grain, [&](size_t begin, size_t end) {
+            parallelFor(sets_[s].count, grain, [&](size_t begin, size_t end) {
                 std::vector<Entry> found;
-                forElements(*sets_[s], begin, end, [&](size_t element, const auto& faces) {
+                forElements(sets_[s], begin, end, isOpen, [&](size_t element, const auto& faces) {
                     for (size_t f = 0; f < faces.size(); ++f)
                         if (const auto node = static_cast<size_t>(faces[f].lowest);
                             sums_[node] != 0 && node >= first && node < last)
@@ -190,7 +196,7 @@ class Finder {
         return {set, element - firsts_[set], static_cast<int>(id % maxFaces)};
     }
 
-    const std::vector<const ShapeSet*>& sets_;
+    const std::vector<ElementList>& sets_;
     std::vector<size_t> firsts_; // number of each set's first element among all
     SharedArray<uint64_t> sums_; // by lowest node
     std::vector<uint64_t> outer_;
@@ -198,8 +204,8 @@ class Finder {
 
 } // namespace
 
-std::vector<ElementFace> findOuterFaces(const std::vector<const ShapeSet*>& elementSets, size_t vertexCount) {
-    return Finder(elementSets, vertexCount).find();
+std::vector<ElementFace> findOuterFaces(const std::vector<ElementList>& sets, size_t vertexLimit) {
+    return Finder(sets, vertexLimit).find();
 }
 
 } // namespace yol
