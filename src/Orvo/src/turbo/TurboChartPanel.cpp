@@ -242,7 +242,7 @@ class ChartWriter {
                                   : loaded.size() > 1      ? QStringList(loaded.begin(), loaded.end())
                                                            : QStringList{""};
         for (int i = 0; i < cases.size(); ++i) {
-            ParamMap line = i == 0 ? lookOfLine() : ParamMap{{"Is Valid", "false"}}; // the engine finds it a look
+            ParamMap line = lookOfLine();
             line["Line Name"] = name;
             if (!cases[i].isEmpty()) {
                 line["Line Name"] += " for " + getCaseDisplayName(cases[i], true, false);
