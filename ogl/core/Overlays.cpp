@@ -49,7 +49,7 @@ Rgba Overlays::textColour(float value, const ColorMap& colours) const {
 }
 
 QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,
-                       bool keepInside) {
+                       bool keepInside) const {
     double x = position[0] * width_, y = position[1] * height_; // of the lower left corner
     const double gap = margin * side_;
     switch (anchor / 4) {
@@ -83,8 +83,8 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
     return {x, height_ - y - height, width, height};
 }
 
-void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
-    std::vector<std::pair<QPointF, TextStyle>> placed;
+std::vector<Overlays::PlacedText> Overlays::layOut(const TextsRecord& texts, const float shift[3]) const {
+    std::vector<PlacedText> placed;
     double rise = 0; // of all texts together, so that none lies on the ruler
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         TextStyle style;
@@ -93,22 +93,33 @@ void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, cons
         style.justification = std::clamp(texts.justifications[i], 0, 2);
         style.angle = texts.angles[i];
         style.wrapWidth = texts.wrapWidths[i] * static_cast<float>(width_);
-        style.colour = textColour(texts.colourValue, colours);
         const QPointF at(texts.positions[3 * i] * width_ + shift[0] * side_ / 2,
                          height_ - texts.positions[3 * i + 1] * height_ - shift[1] * side_ / 2);
-        placed.emplace_back(at, style);
-        if (ruler_.isEmpty() || style.angle != 0 || !(style.height > 1))
-            continue;
-        const QSizeF size = measureText(texts.strings[i], style);
-        const QRectF area({at.x() - size.width() * style.justification / 2, at.y() - style.height / 2}, size);
+        QRectF area;
+        if (style.angle == 0 && style.height > 1) {
+            const QSizeF size = measureText(texts.strings[i], style);
+            area = {{at.x() - size.width() * style.justification / 2, at.y() - style.height / 2}, size};
+        }
         if (area.intersects(ruler_))
             rise = std::max(rise, area.bottom() - ruler_.top());
+        placed.push_back({at, style, area});
     }
-    for (size_t i = 0; i < placed.size(); ++i)
-        drawText(painter_, placed[i].first - QPointF(0, rise), texts.strings[i], placed[i].second);
+    for (PlacedText& text : placed) {
+        text.at.ry() -= rise;
+        text.area.translate(0, -rise);
+    }
+    return placed;
 }
 
-void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3]) {
+void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
+    std::vector<PlacedText> placed = layOut(texts, shift);
+    for (size_t i = 0; i < placed.size(); ++i) {
+        placed[i].style.colour = textColour(texts.colourValue, colours);
+        drawText(painter_, placed[i].at, texts.strings[i], placed[i].style);
+    }
+}
+
+Overlays::PlacedLabel Overlays::layOut(const LabelRecord& label, const float shift[3]) const {
     Box box;
     for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
         box.add(Vec3f{label.vertices[i], label.vertices[i + 1], 0});
@@ -120,7 +131,11 @@ void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, cons
         x0 -= edge, y0 -= edge, x1 += edge, y1 += edge;
     }
     const double unit = label.size * side_ / std::max({x1 - x0, y1 - y0, 1e-12}); // pixels
-    const QRectF area = place(label.position, shift, label.anchor, (x1 - x0) * unit, (y1 - y0) * unit, false);
+    return {place(label.position, shift, label.anchor, (x1 - x0) * unit, (y1 - y0) * unit, false), x0, y0, unit};
+}
+
+void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3]) {
+    const auto [area, x0, y0, unit] = layOut(label, shift);
     // Nothing to see, or so large that a false size must have come in.
     if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))
         return;

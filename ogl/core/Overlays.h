@@ -2,6 +2,7 @@
 
 #include "ogl/core/Graphics.h"
 #include "ogl/core/ObjectGeometry.h"
+#include "ogl/core/TextPainter.h"
 
 #include <QRectF>
 
@@ -19,6 +20,19 @@ class Overlays {
     void drawLegend(const LegendRecord&, const ColorMap&, const float shift[3]);
     void drawImage(const ImageRecord&, const QImage&, const float shift[3]);
 
+    // Where these come to lie, in pixels from the upper left corner of the viewport.
+    struct PlacedText {
+        QPointF at;
+        TextStyle style;
+        QRectF area; // empty for a text that is turned
+    };
+    struct PlacedLabel {
+        QRectF area;
+        double x0, y0, unit; // the label's own coordinates of the lower left corner, and the pixels of one
+    };
+    std::vector<PlacedText> layOut(const TextsRecord&, const float shift[3]) const;
+    PlacedLabel layOut(const LabelRecord&, const float shift[3]) const;
+
     // How long a round length of the model is at this scale of the view. What lies at the lower border and is drawn
     // after room was made for the ruler stands above it.
     void makeRoomForRuler(float scale);
@@ -35,7 +49,7 @@ class Overlays {
     };
     Ruler layOutRuler(float scale) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
-                 bool keepInside);
+                 bool keepInside) const;
     Rgba textColour(float value, const ColorMap&) const;
     void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
 

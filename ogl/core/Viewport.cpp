@@ -7,6 +7,7 @@
 #include "ogl/core/Overlays.h"
 
 #include <QPainter>
+#include <ranges>
 
 namespace {
 
@@ -609,6 +610,20 @@ void Viewport::DrawTriad(Graphics& g) {
     style.instance = 7;
     g.DrawFaces(centre->mesh, style);
     g.matrices.PopMatrix();
+}
+
+const jeqGraphicObj* Viewport::OverlayAt(const GraphicsSettings& settings, int x, int y) const {
+    Graphics g(settings);
+    SetupView(g);
+    QPainter unused;
+    Overlays overlays(g, unused);
+    if (orthographic_ && rulerVisible_)
+        overlays.makeRoomForRuler(view_.scale / static_cast<float>(g.Widening()));
+    const QPointF at(x - g.viewport().x, g.viewport().height - (y - g.viewport().y));
+    for (const jeqGraphicObj* object : objects_ | std::views::reverse)
+        if (!object->IsDecoration() && object->Area2D(overlays).contains(at))
+            return object;
+    return nullptr;
 }
 
 void Viewport::draw2D(Graphics& g) {

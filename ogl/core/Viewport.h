@@ -102,6 +102,8 @@ class Viewport {
     // Objects only, for picking; or the axis triad only.
     void DrawObjects(Graphics&);
     void DrawTriad(Graphics&);
+    // The legend or text that lies over a pixel of the window; null for none.
+    const jeqGraphicObj* OverlayAt(const GraphicsSettings&, int x, int y) const;
 
     void Save(int file) const;
     bool Restore(int file);

@@ -623,7 +623,10 @@ void jeqGraphicObj::forEachCopy(Graphics& g, const std::function<void(int)>& vis
         for (int i = 0; i < std::max(a.numInstances, 1) && g.IsDrawing(); ++i) {
             if (i > 0)
                 g.ApplyObjectTransform(a.replicationRotAngle, a.replicationRotAxis.data(), a.replicationTrans.data());
+            g.matrices.PushMatrix();
+            g.matrices.Translate(dragShift_.x, dragShift_.y, dragShift_.z);
             visit(i);
+            g.matrices.PopMatrix();
         }
         g.matrices.PopMatrix();
     };
@@ -815,4 +818,19 @@ void jeqGraphicObj::Draw2D(Overlays& overlays, int layer) const {
         overlays.drawLegend(*geometry_->legend, geometry_->colorMap, shift);
     if (geometry_->Has2DTexts())
         overlays.drawTexts(*geometry_->texts, geometry_->colorMap, shift);
+}
+
+QRectF jeqGraphicObj::Area2D(const Overlays& overlays) const {
+    QRectF area;
+    if (!geometry_ || !IsShown())
+        return area;
+    const float* shift = attributes_.offsetTrans.data();
+    if (geometry_->label)
+        area |= overlays.layOut(*geometry_->label, shift).area;
+    if (geometry_->legend)
+        area |= overlays.layOut(legendAsLabel(*geometry_->legend, geometry_->colorMap), shift).area;
+    if (geometry_->Has2DTexts())
+        for (const Overlays::PlacedText& text : overlays.layOut(*geometry_->texts, shift))
+            area |= text.area;
+    return area;
 }

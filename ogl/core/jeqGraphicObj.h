@@ -9,6 +9,7 @@
 
 class Graphics;
 class Overlays;
+class QRectF;
 class jeqViewer;
 struct ColourSource;
 
@@ -178,6 +179,9 @@ class jeqGraphicObj {
     void Dump(std::FILE* file, int indent) const;
     std::vector<std::string> GetEditorLines() const;
 
+    // While it is dragged it is drawn so far from where its data lie. No attribute: files and the engine don't know it.
+    void SetDragShift(Vec3f shift) { dragShift_ = shift; }
+
     bool HasOffsetTransform() const;
     void ApplyOffsetTransform(Graphics&) const;
     // Under its own transforms and with its copies; empty without data.
@@ -194,6 +198,7 @@ class jeqGraphicObj {
     bool IsTransparent() const; // some of it is seen through
     // Labels, legends and texts (layer 0) or the picture (layer 1).
     void Draw2D(Overlays&, int layer) const;
+    QRectF Area2D(const Overlays&) const; // that its label, legend and texts cover
 
   private:
     // Calls visit(instance) for every copy of the object, with its matrices set.
@@ -212,6 +217,7 @@ class jeqGraphicObj {
     int objectId_;
     ObjectAttributes attributes_;
     std::optional<std::array<float, 3>> offsetCentre_;
+    Vec3f dragShift_{};
     std::unique_ptr<ObjectGeometry> geometry_;
     bool dataLoaded_ = false;
 };

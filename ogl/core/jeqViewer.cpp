@@ -883,6 +883,20 @@ std::vector<PickHit> jeqViewer::Pick(int x0, int y0, int x1, int y1, bool faces)
     return pick.hits();
 }
 
+std::vector<PickHit> jeqViewer::PickAt(int x, int y) {
+    Viewport* const pointed = ViewportAt(x, y);
+    if (!pointed)
+        return {};
+    if (const jeqGraphicObj* overlay = pointed->OverlayAt(graphics_->settings, x, y))
+        return {{0, overlay->objectId(), -1, {}, true}};
+    Viewport* const current = std::exchange(currentViewport_, pointed);
+    std::vector<PickHit> hits = Pick(x - 1, y - 1, x + 1, y + 1);
+    if (const auto reach = static_cast<int>(4 * graphics_->settings.pixelScale); hits.empty())
+        hits = Pick(x - reach, y - reach, x + reach, y + reach);
+    currentViewport_ = current;
+    return hits;
+}
+
 int jeqViewer::PickTriad(int x, int y) {
     if (!currentViewport_ || !currentViewport_->GetIntParameter(viewportParameter::axisVisible))
         return 0;

@@ -88,8 +88,9 @@ struct ViewerOutputSettings {
 struct PickHit {
     float depth; // 0 near to 1 far
     int objectId;
-    int element; // face, or instance of the object; -1 for neither
-    Vec3f point; // in model coordinates
+    int element;            // face, or instance of the object; -1 for neither
+    Vec3f point;            // in model coordinates
+    bool isOverlay = false; // a legend or text, which has no such point
 };
 
 // A viewer: its graphic objects, viewports, named views and settings. The engine drives it through the socket
@@ -182,6 +183,8 @@ class jeqViewer {
     bool DrawWith(Graphics&);
     // What lies under a rectangle of the current viewport (window pixels from the lower left), nearest first.
     std::vector<PickHit> Pick(int x0, int y0, int x1, int y1, bool faces = false);
+    // What the user means who points at this pixel, in any viewport: what lies right there, else what is close by.
+    std::vector<PickHit> PickAt(int x, int y);
     int PickTriad(int x, int y); // part 1 to 7, 0 for none
     // Area that the named objects (none: all shown) cover, seen along a direction; in model units squared.
     float ProjectedArea(Vec3f direction, const std::vector<std::string>& names);

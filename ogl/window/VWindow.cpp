@@ -477,48 +477,50 @@ void VWindow::notifyViewChanged() {
 bool VWindow::isPressOnDraggable() {
     if (!isDraggable)
         return false;
-    const std::vector<PickHit> hits = viewer_.Pick(pressed_.x - 1, pressed_.y - 1, pressed_.x + 1, pressed_.y + 1);
+    const std::vector<PickHit> hits = viewer_.PickAt(pressed_.x, pressed_.y);
     const jeqGraphicObj* const object = hits.empty() ? nullptr : viewer_.GetObjectById(hits.front().objectId);
     return object && isDraggable(*object);
 }
 
 void VWindow::beginObjectDrag() {
-    const std::vector<PickHit> hits = viewer_.Pick(pressed_.x - 1, pressed_.y - 1, pressed_.x + 1, pressed_.y + 1);
-    held_ = hits.empty() ? std::nullopt : std::optional(hits.front());
+    const std::vector<PickHit> hits = viewer_.PickAt(pressed_.x, pressed_.y);
+    held_ = hits.empty() || hits.front().isOverlay ? std::nullopt : std::optional(hits.front());
     const jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
     heldName_ = object ? object->name() : std::string();
     notifyHeld(true);
 }
 
-// The engine may have deleted or replaced the object meanwhile.
 void VWindow::notifyHeld(bool started) {
-    const jeqGraphicObj* const object = held_ ? viewer_.GetObjectByName(heldName_) : nullptr;
-    if (object && viewer_.objectPickedCallback)
-        viewer_.objectPickedCallback(object->name(), started);
+    if (held_ && viewer_.objectPickedCallback)
+        viewer_.objectPickedCallback(heldName_, started);
 }
 
-// The held point follows the mouse in its own depth.
+// The held point follows the mouse in its own depth, or comes as near to it in the picture as the axis lets it.
 void VWindow::dragObject() {
-    jeqGraphicObj* const object = held_ ? viewer_.GetObjectByName(heldName_) : nullptr;
-    if (!object)
+    if (!held_)
         return;
     Graphics view(viewer_.graphics().settings);
     viewer_.currentViewport()->SetupView(view);
-    Vec3f window, to;
-    if (!view.Project(held_->point, window) ||
-        !view.UnProject({static_cast<float>(at_.x), static_cast<float>(at_.y), window.z}, to))
+    const auto x = static_cast<float>(at_.x), y = static_cast<float>(at_.y);
+    Vec3f window, to, before;
+    if (!view.Project(held_->point, window) || !view.UnProject({x, y, window.z}, to) ||
+        !view.UnProject({x, y, 0}, before))
         return;
     Vec3f step = to - held_->point;
-    if (dragAxis)
-        step = dot(step, normalised(*dragAxis)) * normalised(*dragAxis);
+    if (dragAxis) {
+        constexpr float leastSeen = 0.1f; // of an axis that points at the user
+        const Vec3f axis = normalised(*dragAxis);
+        const float hidden = dot(axis, normalised(to - before));
+        step = dot(step, axis) / std::max(1 - hidden * hidden, leastSeen) * axis;
+    }
     held_->point = held_->point + step;
-    if (dragMovesObject) {
+    if (jeqGraphicObj* const object = dragMovesObject ? viewer_.GetObjectByName(heldName_) : nullptr) {
         const float* shift = object->GetAttributePointer(objectAttribute::offsetTrans);
         const float moved[3] = {shift[0] + step.x, shift[1] + step.y, shift[2] + step.z};
         viewer_.SetObjectArrayAttribute(objectAttribute::offsetTrans, moved, true, object);
     }
     if (dragged)
-        dragged(*object, step);
+        dragged(heldName_, step);
 }
 
 void VWindow::begin(Action action) {
@@ -585,7 +587,7 @@ void VWindow::click(Action action) {
         return;
     case select:
         if (selected)
-            selected(viewer_.Pick(at_.x - 1, at_.y - 1, at_.x + 1, at_.y + 1), modifiers_);
+            selected(viewer_.PickAt(at_.x, at_.y), modifiers_);
         return;
     default:
         return;

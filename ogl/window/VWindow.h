@@ -53,8 +53,8 @@ class VWindow {
     std::function<void(const std::vector<PickHit>& hits, int modifiers)> selected;
 
     // An object is dragged by one step, in model units. With an axis it moves along that only; the host decides
-    // whether the viewer moves it at once.
-    std::function<void(jeqGraphicObj& object, Vec3f step)> dragged;
+    // whether the viewer moves it at once. The drag goes on when the engine takes the graphic of that name away.
+    std::function<void(const std::string& name, Vec3f step)> dragged;
     std::optional<Vec3f> dragAxis;
     bool dragMovesObject = true;
     // While selecting, the left button drags an object for which this holds, instead of the scene.

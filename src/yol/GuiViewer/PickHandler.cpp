@@ -1,5 +1,6 @@
 #include "yol/GuiViewer/PickHandler.h"
 
+#include "ogl/core/Graphics.h"
 #include "ogl/window/GLWindow.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiViewer/ViewerWindow.h"
@@ -19,7 +20,7 @@ PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>
         auto object = graphic ? PickHandler::extractPickDataFromViewerName(MakeQString(graphic->name())) : std::nullopt;
         if (!object)
             continue;
-        if (picked.objects.empty())
+        if (picked.objects.empty() && !hit.isOverlay)
             picked.point = {hit.point.x, hit.point.y, hit.point.z};
         object->number = hit.element;
         picked.objects.push_back(*object);
@@ -31,15 +32,15 @@ PickHandler::Picked describe(const jeqViewer& viewer, const std::vector<PickHit>
 
 PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_(window) {
     GLWindow& view = window.getWindow3D();
-    view.dragMovesObject = false; // the engine alone moves objects
+    view.dragMovesObject = false; // an object may have several graphics, and limits
     view.selected = [this](const std::vector<PickHit>& hits, int) {
         const Picked picked = describe(window_.getViewer(), hits);
         lastPicked_ = picked;
         if (!picked.objects.empty() && engine().isIdle())
             objectsSelected(picked, static_cast<ParamWgt*>(waiting_.data()));
     };
-    view.dragged = [this](jeqGraphicObj& graphic, Vec3f step) {
-        if (const auto object = extractPickDataFromViewerName(MakeQString(graphic.name())))
+    view.dragged = [this](const std::string& name, Vec3f step) {
+        if (const auto object = extractPickDataFromViewerName(MakeQString(name)))
             objectDragged(*object, {step.x, step.y, step.z});
     };
     view.isDraggable = [this](const jeqGraphicObj& graphic) {
@@ -50,12 +51,13 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
         if (const auto object = extractPickDataFromViewerName(MakeQString(name)); object && hasStarted)
             beginDrag(*object);
     };
+    window.getViewer().objectChangedCallback = [this](const std::string& name) {
+        if (const auto object = extractPickDataFromViewerName(MakeQString(name)))
+            graphicArrived(*object);
+    };
     view.installEventFilter(this);
-    restTimer_.setSingleShot(true);
-    connect(&restTimer_, &QTimer::timeout, this, [this] {
-        if (engine().isIdle() && QApplication::mouseButtons() == Qt::NoButton)
-            objectsPointed(pickAt(pointer_));
-    });
+    pointerTimer_.setSingleShot(true);
+    connect(&pointerTimer_, &QTimer::timeout, this, &PickHandler::lookUnderPointer);
 }
 
 PickHandler::~PickHandler() {
@@ -65,15 +67,47 @@ PickHandler::~PickHandler() {
     window_.getWindow3D().dragged = nullptr;
     window_.getWindow3D().isDraggable = nullptr;
     window_.getViewer().objectPickedCallback = nullptr;
+    window_.getViewer().objectChangedCallback = nullptr;
 }
 
 bool PickHandler::eventFilter(QObject*, QEvent* event) {
-    static constexpr int restMilliseconds = 150;
+    static constexpr int pauseMilliseconds = 100;
     if (event->type() == QEvent::MouseMove && window_.isSelectMode()) {
         pointer_ = static_cast<QMouseEvent*>(event)->pos();
-        restTimer_.start(restMilliseconds);
+        if (!pointerTimer_.isActive())
+            pointerTimer_.start(pauseMilliseconds);
+    } else if (event->type() == QEvent::Leave && window_.isSelectMode()) {
+        pointerTimer_.stop();
+        objectsPointed({});
     }
     return false;
+}
+
+void PickHandler::lookUnderPointer() {
+    if (!engine().isIdle() || QApplication::mouseButtons() != Qt::NoButton || !window_.isSelectMode())
+        return;
+    const Picked picked = pickAt(pointer_);
+    const bool canBeHeld = !waiting_ && !picked.objects.empty() && isDraggable(picked.objects.front());
+    window_.getWindow3D().setCursor(canBeHeld ? Qt::OpenHandCursor : Qt::PointingHandCursor);
+    objectsPointed(picked);
+}
+
+std::pair<QVector3D, QVector3D> PickHandler::getScreenAxes() const {
+    Graphics view(window_.getViewer().graphics().settings);
+    window_.getViewer().currentViewport()->SetupView(view);
+    const auto& m = view.matrices.GetMatrix(MatrixStack::modelView).m;
+    const auto row = [&m](int i) {
+        const double length = std::hypot(m[i], m[i + 4], m[i + 8]);
+        return QVector3D(float(m[i] / length), float(m[i + 4] / length), float(m[i + 8] / length));
+    };
+    return {row(0), row(1)};
+}
+
+void PickHandler::shiftGraphic(const QString& viewerName, QVector3D shift) {
+    if (jeqGraphicObj* graphic = window_.getViewer().GetObjectByName(viewerName.toStdString())) {
+        graphic->SetDragShift({shift[0], shift[1], shift[2]});
+        window_.getViewer().MarkDirty();
+    }
 }
 
 std::optional<PickData> PickHandler::extractPickDataFromViewerName(const QString& viewerName) {
@@ -87,11 +121,9 @@ std::optional<PickData> PickHandler::extractPickDataFromViewerName(const QString
 }
 
 PickHandler::Picked PickHandler::pickAt(QPoint position) const {
-    static constexpr int reach = 2; // pixels, for lines
     jeqViewer& viewer = window_.getViewer();
     const QPoint pixel = position * window_.devicePixelRatioF();
-    const int x = pixel.x(), y = viewer.windowHeight() - 1 - pixel.y();
-    return describe(viewer, viewer.Pick(x - reach, y - reach, x + reach, y + reach));
+    return describe(viewer, viewer.PickAt(pixel.x(), viewer.windowHeight() - 1 - pixel.y()));
 }
 
 void PickHandler::notifyPointPicking(ParamWgt* widget) {
@@ -116,8 +148,8 @@ void PickHandler::setDraggingDirection(std::optional<std::array<float, 3>> direc
 }
 
 void PickHandler::objectsSelected(const Picked& picked, ParamWgt* waiting) {
-    if (waiting)
-        waiting->setPickedValueInBaseUnits(picked.point);
-    else
+    if (!waiting)
         Q_EMIT window_.objectPicked(picked.objects.front().path);
+    else if (!picked.point.empty())
+        waiting->setPickedValueInBaseUnits(picked.point);
 }

@@ -7,6 +7,7 @@
 #include <QPoint>
 #include <QPointer>
 #include <QTimer>
+#include <QVector3D>
 
 class ViewerWindow;
 
@@ -18,7 +19,7 @@ class PickHandler : public PickHandlerIF {
     using Point = std::vector<float>; // in base units
     struct Picked {
         std::vector<PickData> objects; // nearest first
-        Point point;                   // on the first of them
+        Point point;                   // on the first of them; empty for a legend or text
     };
 
     explicit PickHandler(ViewerWindow& window); // give it to ViewerWindow::setPickHandler
@@ -36,20 +37,26 @@ class PickHandler : public PickHandlerIF {
 
   protected:
     virtual void objectsSelected(const Picked& picked, ParamWgt* waiting); // never without objects
-    virtual void objectsPointed(const Picked&) {}                          // in select mode, when the pointer rests
+    virtual void objectsPointed(const Picked&) {}                          // in select mode, as the pointer moves
     // In select mode the left button drags such an object instead of the scene.
     virtual bool isDraggable(const PickData&) const { return false; }
     virtual void beginDrag(const PickData&) {}
     virtual void objectDragged(const PickData&, const std::array<float, 3>& /*step*/) {}
+    virtual void graphicArrived(const PickData&) {} // the engine has sent its data anew
+
+    std::pair<QVector3D, QVector3D> getScreenAxes() const; // to the right and upwards, in the model; of length 1
+    // Draws a graphic so far from where its data lie.
+    void shiftGraphic(const QString& viewerName, QVector3D shift);
 
     ViewerWindow& window_;
 
   private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void lookUnderPointer();
 
     QPointer<QObject> waiting_;
     Picked lastPicked_;
     bool wasSelecting_ = false;
     QPoint pointer_;
-    QTimer restTimer_;
+    QTimer pointerTimer_;
 };

@@ -346,7 +346,7 @@ bool ViewerWindow::eventFilter(QObject*, QEvent* event) {
         return false;
     if (event->type() == QEvent::MouseButtonPress)
         rightPress_ = mouse->pos();
-    else if (event->type() == QEvent::MouseButtonRelease && pickingLocks_ == 0 && engine().isIdle() &&
+    else if (event->type() == QEvent::MouseButtonRelease && engine().isIdle() &&
              (mouse->pos() - rightPress_).manhattanLength() < QApplication::startDragDistance())
         QTimer::singleShot(0, this, [this] { popup_->showAt(rightPress_); });
     return false;

@@ -3,7 +3,9 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -86,7 +88,10 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     } else {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)
-            throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("There is no object type '%1'.").arg(block.type));
+            throw zaq::invalid("ZAQCoreAPI", "processZAQ",
+                               withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
+                                            TypeDefinitions::instance().getTypes(),
+                                            TypeDefinitions::instance().getTypesByCategory("geometry")));
         setParameters(*made, block);
         line_ = block.line;
         objects.addObject(made.get());
@@ -109,7 +114,9 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     const std::string word = line.substr(0, line.find_first_of(" \t"));
     IActionExecutor* executor = ActionRegistry::instance()->find(word);
     if (!executor)
-        throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("Action '%1' is not known.").arg(word));
+        throw zaq::invalid(
+            "ZAQCoreAPI", "processZAQ",
+            withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
     if (!executor->onlyEdits())
         update();
     executor->processAndInvoke(line);

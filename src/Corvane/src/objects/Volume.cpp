@@ -39,6 +39,9 @@ struct Rule {
         }
         if (min >= low && max <= high)
             return between;
+        // A cut along the faces of elements crosses none: it takes those above it.
+        if (const bool isCut = across && !below && !above && low == high; isCut && min == low)
+            return std::ranges::count_if(nodes, [&](int node) { return values[node] == low; }) >= 3;
         return max <= low ? below : min >= high ? above : across;
     }
 };

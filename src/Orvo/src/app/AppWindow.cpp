@@ -325,6 +325,7 @@ void AppWindow::updateTitle() {
 void AppWindow::interruptOperation() {
     if (stopRunningAnimation())
         return;
+    offer("clearQueuedZAQ");                                // of a drag
     engine_->sendInterrupt(EngineInterface::stopChartWork); // this one stops all other work too
     showStatus(QUserMsg("The operation has been interrupted. The previous state will be restored."));
 }

@@ -7,6 +7,7 @@
 #include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/GenericSelectionDialog.h"
+#include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
@@ -61,7 +62,8 @@ void PostViewerPopup::addRangeItem(QMenu& menu) {
     if (value(parameter).isEmpty())
         return;
     const bool toLocal = value(parameter) == "Global";
-    menu.addAction(QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"),
+    menu.addAction(yol::getIcon(toLocal ? "localRange" : "globalRange"),
+                   QUserMsg(toLocal ? "Color with Local Range" : "Color with Global Range"),
                    [this, parameter, toLocal] {
                        modify({{parameter, toLocal ? "Local" : "Global"}});
                        newPlotLocalRange_ = toLocal;
@@ -84,7 +86,7 @@ void PostViewerPopup::addConstantColourMenu(QMenu& menu) {
         entry->setCheckable(true);
         entry->setChecked(value("Colour Mode") == "Constant" && isSameColour(value("Colour"), colour));
     }
-    menu.addAction(QUserMsg("Custom..."), [this, apply] {
+    menu.addAction(yol::getIcon("rgb"), QUserMsg("Custom..."), [this, apply] {
         if (const QColor colour = QColorDialog::getColor(customColour_.value_or(Qt::white), &mainWindow());
             colour.isValid())
             apply(customColour_.emplace(colour));
@@ -194,8 +196,9 @@ void PostViewerPopup::addSymbolMenu(QMenu& parent) {
     }
     bool isNumber = false;
     const double size = value("Symbol Size").toDouble(&isNumber);
-    for (const auto& [label, newSize] : {std::pair{"Reduce Size", size / 2}, {"Enlarge Size", size * 2}})
-        menu.addAction(QUserMsg(label),
+    for (const auto& [label, icon, newSize] :
+         {std::tuple{"Reduce Size", "reduce", size / 2}, {"Enlarge Size", "enlarge", size * 2}})
+        menu.addAction(yol::getIcon(icon), QUserMsg(label),
                        [this, text = QString::number(newSize)] {
                            modify({{"Symbol Size", text}});
                        })

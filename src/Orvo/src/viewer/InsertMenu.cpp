@@ -82,10 +82,10 @@ void PostViewerPopup::addInsertMenu(QMenu& parent) {
     if (monitorRunActive_)
         return;
     QMenu& menu = *parent.addMenu(QUserMsg("Insert"));
-    const auto add = [&menu](const char* icon, const QString& text, const std::function<void()>& action) {
+    const auto add = [&menu](const QString& icon, const QString& text, const std::function<void()>& action) {
         return menu.addAction(yol::getIcon(icon), QUserMsg(text), action);
     };
-    const auto addAtPoint = [&](const char* icon, const QString& text, const std::function<void()>& action) {
+    const auto addAtPoint = [&](const QString& icon, const QString& text, const std::function<void()>& action) {
         add(icon, text, action)->setEnabled(pickPoint_.has_value());
     };
     const auto plotOnPicked = [this](const QString& type) {
@@ -109,7 +109,8 @@ void PostViewerPopup::addInsertMenu(QMenu& parent) {
                                       {"Colour", "0, 1, 0"}});
         });
     for (int axis = 0; axis < 3; ++axis)
-        addAtPoint("plane", axisPlaneOptions[axis], [this, axis] { insert("PLANE", describePlane(axis)); });
+        addAtPoint("plane" + axisNames[axis], axisPlaneOptions[axis],
+                   [this, axis] { insert("PLANE", describePlane(axis)); });
     if (isWireframe) {
         addAtPoint("plane", "Auto Plane", [this] {
             if (const auto axis = chooseAutoPlaneAxis())

@@ -1,5 +1,6 @@
 #include "Orvo/src/viewer/PostPickHandler.h"
 
+#include "ogl/core/jeqViewer.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/viewer/Placement.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -18,8 +19,16 @@ double justInside(double value, const Range& range) {
     return std::clamp(value, range.min + margin, range.max - margin);
 }
 
+// The value rises with X, Y and Z alike. An isometric view looks right along that direction; there it rises to the
+// right.
+QVector3D risingDirection(QVector3D right, QVector3D up) {
+    const QVector3D diagonal(1, 1, 1);
+    const bool isSeen = std::hypot(QVector3D::dotProduct(diagonal, right), QVector3D::dotProduct(diagonal, up)) > 0.5f;
+    return isSeen ? diagonal : right;
+}
+
 // A drag across half the domain runs through all values.
-std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface) {
+std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface, QVector3D rising) {
     const QString variable = isosurface.value("Variable");
     const UnitsOffer units = UnitsOffer::forVariable(variable);
     const Range range = Range::ofVariable(variable).in(units.base);
@@ -29,7 +38,7 @@ std::function<ParamMap(QVector3D)> isosurfaceMover(const ParamMap& isosurface) {
     if (!start || range.isEmpty() || diagonal <= 0)
         return {};
     return [=](QVector3D shift) {
-        const double change = (shift.x() + shift.y() + shift.z()) * 2 * (range.max - range.min) / diagonal;
+        const double change = QVector3D::dotProduct(shift, rising) * 2 * (range.max - range.min) / diagonal;
         const NumberText value{justInside(*start + change, range), {}, units.base};
         return ParamMap{{"Value", withUnits(value.in(units.preferred).value_or(value.value), units.preferred)}};
     };
@@ -63,46 +72,84 @@ bool PostPickHandler::isDraggable(const PickData& object) const {
 }
 
 void PostPickHandler::beginDrag(const PickData& object) {
-    mover_ = nullptr;
-    dragTotal_ = {};
+    if (queued_) // the drag before ends where it was let go
+        std::exchange(queued_, nullptr)();
+    mover_.reset();
     setDraggingDirection({});
-    if (isDraggable(object))
-        mover_ = moverFor(object);
+    std::optional<Mover> mover = isDraggable(object) ? moverFor(object) : std::nullopt; // waits for the engine
+    endPreview();
+    mover_ = std::move(mover);
+    draggedObject_ = object.path;
+    dragTotal_ = sentShift_ = {};
 }
 
-PostPickHandler::Mover PostPickHandler::moverFor(const PickData& object) {
+std::optional<PostPickHandler::Mover> PostPickHandler::moverFor(const PickData& object) {
     const ParamMap values = engine().getObjectParamsByPath(object.path, EngineInterface::storedUnits);
-    if (object.type == "ISOSURFACE")
-        return isosurfaceMover(values);
+    if (object.type == "ISOSURFACE") { // which changes its shape
+        const auto [right, up] = getScreenAxes();
+        const auto parameters = isosurfaceMover(values, risingDirection(right, up));
+        return parameters ? std::optional(Mover{parameters, [](QVector3D) { return QVector3D(); }}) : std::nullopt;
+    }
     const auto placement = Placement::of(object.path);
     if (!placement)
         return {};
-    if (values.value("Plane Type") != "Slice")
-        return [placement](QVector3D shift) { return placement->movedBy(shift); };
-
-    const QVector3D normal = *placement->normal();
-    setDraggingDirection(std::array{normal.x(), normal.y(), normal.z()});
-    return [placement, normal, range = DomainBox::current().along(normal)](QVector3D shift) {
-        const double distance = justInside(placement->distance() + QVector3D::dotProduct(normal, shift), range);
-        return placement->movedBy(normal * static_cast<float>(distance - placement->distance()));
-    };
+    std::function<QVector3D(QVector3D)> allowed = std::identity();
+    if (values.value("Plane Type") == "Slice" || !placement->coordinate().isEmpty()) {
+        const QVector3D normal = *placement->normal();
+        setDraggingDirection(std::array{normal.x(), normal.y(), normal.z()});
+        if (values.value("Plane Type") == "Slice")
+            allowed = [normal, start = placement->distance(),
+                       range = DomainBox::current().along(normal)](QVector3D shift) {
+                return normal *
+                       static_cast<float>(justInside(start + QVector3D::dotProduct(normal, shift), range) - start);
+            };
+    }
+    return Mover{[placement, allowed](QVector3D shift) { return placement->movedBy(allowed(shift)); }, allowed};
 }
 
 void PostPickHandler::objectDragged(const PickData& object, const std::array<float, 3>& step) {
     if (!mover_)
         return;
     dragTotal_ += QVector3D(step[0], step[1], step[2]);
+    // Working out the text may ask the engine for units, so it waits for the engine too.
+    queued_ = [this, path = object.path, mover = *mover_, shift = dragTotal_] {
+        const ParamMap parameters = mover.parameters(shift);
+        sentShift_ = mover.shown(shift);
+        engine().setParameters({{path, parameters}});
+    };
     if (!sendTimer_.isActive())
         sendTimer_.start(0);
-    // Working out the text may ask the engine for units, so it waits for the engine too.
-    queued_ = [path = object.path, mover = mover_, shift = dragTotal_] {
-        engine().setParameters({{path, mover(shift)}});
-    };
+    for (const QString& name : window_.getMatchingViewerNames(object.path))
+        drawnShifts_.try_emplace(name, sentShift_);
+    showPreview();
+    window_.getViewer().Redraw();
+}
+
+void PostPickHandler::graphicArrived(const PickData& graphic) {
+    if (graphic.path != draggedObject_ || drawnShifts_.empty())
+        return;
+    drawnShifts_[graphic.viewerName] = sentShift_;
+    showPreview();
+}
+
+void PostPickHandler::showPreview() {
+    for (const auto& [name, drawn] : drawnShifts_)
+        shiftGraphic(name, mover_ ? mover_->shown(dragTotal_) - drawn : QVector3D());
 }
 
 void PostPickHandler::trySendingZAQ() {
-    if (!engine().isIdle())
-        sendTimer_.start(retryMilliseconds);
-    else if (queued_)
+    if (engine().isIdle() && queued_)
         std::exchange(queued_, nullptr)();
+    if (!engine().isIdle() || queued_)
+        sendTimer_.start(retryMilliseconds);
+    else
+        endPreview();
+}
+
+// The engine has caught up, or has refused or been stopped: its own picture holds.
+void PostPickHandler::endPreview() {
+    window_.checkViewerSocket();
+    for (const auto& [name, shift] : std::exchange(drawnShifts_, {}))
+        shiftGraphic(name, {});
+    window_.getViewer().Redraw();
 }

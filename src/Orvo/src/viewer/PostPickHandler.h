@@ -6,13 +6,14 @@
 #include <QTimer>
 #include <QVector3D>
 
-// In select mode, the point, line, plane or isosurface whose editor is open can be dragged. The engine follows as fast
-// as it can: of the places passed while it works, only the last is sent.
+// In select mode, the point, line, plane or isosurface whose editor is open can be dragged. Its picture follows the
+// pointer at once, the engine as fast as it can: of the places passed while it works, only the last is sent.
 class PostPickHandler : public PickHandler {
   public:
     explicit PostPickHandler(ViewerWindow& window);
 
     void setCurrentlyEditedObject(const QString& path) { currentlyEditedObject_ = path; }
+    void clearQueuedZAQ() { queued_ = nullptr; }
 
   protected:
     void objectsSelected(const Picked& picked, ParamWgt* waiting) override;
@@ -20,16 +21,25 @@ class PostPickHandler : public PickHandler {
     void objectsPointed(const Picked& picked) override;
     bool isDraggable(const PickData& object) const override;
     void beginDrag(const PickData& object) override;
+    void graphicArrived(const PickData& graphic) override;
 
   private:
-    using Mover = std::function<ParamMap(QVector3D shift)>; // the object's parameters after a drag by so much
+    struct Mover {
+        std::function<ParamMap(QVector3D shift)> parameters; // of the object after a drag by so much
+        std::function<QVector3D(QVector3D shift)> shown;     // how far its picture goes then
+    };
 
-    Mover moverFor(const PickData& object);
+    std::optional<Mover> moverFor(const PickData& object);
     void trySendingZAQ();
+    void showPreview();
+    void endPreview();
 
-    QString currentlyEditedObject_;
+    QString currentlyEditedObject_, draggedObject_;
+    std::optional<Mover> mover_;   // nothing for an object that cannot be moved
     std::function<void()> queued_; // sends the newest place
-    Mover mover_;                  // empty for an object that cannot be moved
-    QVector3D dragTotal_;
     QTimer sendTimer_;
+
+    // From the start of the drag: to the pointer, to the place sent last, and to where each graphic's data lie.
+    QVector3D dragTotal_, sentShift_;
+    std::map<QString, QVector3D> drawnShifts_;
 };

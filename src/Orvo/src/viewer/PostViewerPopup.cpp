@@ -127,7 +127,7 @@ void PostViewerPopup::addShowParentItem(QMenu& menu) {
         return;
     const QStringList parents = getLocationPaths(value("Location List"));
     menu.addSeparator();
-    QAction* entry = menu.addAction(QUserMsg("Show Parent"), [this, parents] {
+    QAction* entry = menu.addAction(yol::getIcon("showparent"), QUserMsg("Show Parent"), [this, parents] {
         ViewUtilities::setObjectVisibility(picked_.path, false);
         recordHiddenObject(picked_.path);
         ViewUtilities::setObjectsVisible(parents, true);
@@ -141,7 +141,7 @@ void PostViewerPopup::addPlaneCentreItem(QMenu& menu) {
     if (value("Option") != "Point and Normal")
         return;
     menu.addSeparator();
-    menu.addAction(QUserMsg("Set Plane Center"),
+    menu.addAction(yol::getIcon("planePoint"), QUserMsg("Set Plane Center"),
                    [this] {
                        modify({{"Point", pointText(*pickPoint_)}});
                    })

@@ -135,11 +135,12 @@ QToolButton* QuickEditor::makeStepButton(Qt::ArrowType arrow, const QString& tip
 
 void QuickEditor::setObjectToEdit(const QString& path) {
     path_ = path;
+    field_->setModified(false);
     updateZAQ();
 }
 
 void QuickEditor::updateZAQ() {
-    if (slider_->isSliderDown())
+    if (slider_->isSliderDown() || (field_->hasFocus() && field_->isModified()))
         return;
     refreshObjectList();
     setting_ = path_.isEmpty() ? std::nullopt : settingOf(path_);
@@ -174,6 +175,7 @@ void QuickEditor::showSliderValue() {
 }
 
 void QuickEditor::send() {
+    field_->setModified(false);
     bool isNumber = false;
     const double value = field_->text().toDouble(&isNumber);
     if (setting_ && isNumber && std::exchange(sentText_, field_->text()) != field_->text())

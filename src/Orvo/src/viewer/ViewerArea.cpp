@@ -39,6 +39,7 @@ void plugInViewer(MainWindowIF& window) {
 
     window.provide("showQuickEditor", showQuickEditor);
     window.provide("setCurrentlyEditedObject", [picks](const QString& path) { picks->setCurrentlyEditedObject(path); });
+    window.provide("clearQueuedZAQ", [picks](const QString&) { picks->clearQueuedZAQ(); });
     QObject::connect(&window, &MainWindowIF::resultsLoaded, popup, &PostViewerPopup::reset);
     QObject::connect(&window, &MainWindowIF::autoUpdateLockChanged, popup, &PostViewerPopup::setMonitorRunActive);
 }

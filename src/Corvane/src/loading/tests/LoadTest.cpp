@@ -1,4 +1,5 @@
 #include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
@@ -378,6 +379,22 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
+}
+
+TEST_F(Load, APhaseAndStatisticsBelongToTheirCase) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 500);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    const std::string before = expression("Phase");
+    reader.changeTimestepByCase(105, "Case rows", true);
+    CaseUpdates::activateCase("Case duct");
+    EXPECT_NE(expression("Phase"), before);
+    EXPECT_NEAR(std::stod(expression("Phase")), 0.25, 1e-6);
+
+    load("shaking.res", resultswriter::writeVibratingAnnulus, ", multifile=append", 500);
+    run("USER SCALAR VARIABLE:Swing\n  Expression = Total Mesh Displacement.Trnsdv\nEND\n");
+    run("> unload case=Case shaking\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing"));
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure.Trnsdv"));
 }
 
 TEST_F(Load, MakesACaseOfEachConfiguration) {

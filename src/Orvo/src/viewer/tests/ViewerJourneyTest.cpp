@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QMouseEvent>
 #include <ranges>
 
 namespace {
@@ -16,12 +17,34 @@ namespace {
 const QString wireframe = "/WIREFRAME:Wireframe", plane = "/PLANE:Plane 1";
 const QPointF emptyPlace(0.97, 0.2);
 
+QWidget& view() {
+    const QList<QWidget*> parts = ViewerWindow::instance()->findChildren<QWidget*>();
+    return **std::ranges::find_if(parts, [](QWidget* part) { return part->inherits("QOpenGLWidget"); });
+}
+
+QPoint pixelOf(QPointF place) {
+    return {qRound(place.x() * view().width()), qRound(place.y() * view().height())};
+}
+
+QString objectAt(QPointF place) {
+    const auto picked = ViewerWindow::instance()->getPickHandler().pickAt(pixelOf(place));
+    return picked.objects.empty() ? QString() : picked.objects[0].path;
+}
+
+float xUnder(QPointF place) {
+    return ViewerWindow::instance()->getPickHandler().pickAt(pixelOf(place)).point.at(0);
+}
+
+void sendMouse(QEvent::Type type, QPointF place) {
+    QMouseEvent event(type, pixelOf(place), view().mapToGlobal(pixelOf(place)),
+                      type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(&view(), &event);
+}
+
 // Where in the view an object is in front, as near to the middle as can be.
 QPointF placeOf(const QString& path, const std::function<bool(const PickHandler::Point&)>& fits = {}) {
     const ViewerWindow& viewer = *ViewerWindow::instance();
-    const QList<QWidget*> parts = viewer.findChildren<QWidget*>();
-    const QSize size =
-        (*std::ranges::find_if(parts, [](QWidget* part) { return part->inherits("QOpenGLWidget"); }))->size();
+    const QSize size = view().size();
     for (int radius = 0; radius < size.height() / 2; radius += 5)
         for (double angle = 0; angle < 6.3; angle += 20.0 / (radius + 1)) {
             const QPoint at(size.width() / 2 + qRound(radius * std::cos(angle)),
@@ -34,7 +57,10 @@ QPointF placeOf(const QString& path, const std::function<bool(const PickHandler:
 }
 
 User& rightClick(User& user, QPointF place) {
-    return user.clickInView(place, Qt::RightButton).waitUntil([] { return QApplication::activePopupWidget(); });
+    // Without a window manager, the focus that a closed window leaves may come late, and closes the menu.
+    for (int attempt = 0; attempt < 3 && !QApplication::activePopupWidget(); ++attempt)
+        user.clickInView(place, Qt::RightButton).perform([] {});
+    return user;
 }
 
 struct Entry {
@@ -107,6 +133,62 @@ TEST(Viewer, TheEditedPlaneIsDraggedUpToTheEndOfTheDomain) {
     EXPECT_NEAR(user.evaluate("areaAve(X)@Plane 1 / 1 [m]"), 0.75, 1e-5);
 }
 
+TEST(Viewer, PointsLinesIsosurfacesAndObliquePlanesFollowThePointer) {
+    User user("duct");
+    user.press("Select");
+    const std::pair<QString, QString> objects[] = {
+        {"/POINT:P", "Point = 1 [m], 0.25 * 2 [m], 50 [cm]\nPoint Symbol = Ball"},
+        {"/LINE:L", "Point 1 = 0.5 [m], 0.2 [m], 0.5 [m]\nPoint 2 = 1 [m], 0.8 [m], 0.4 [m]"},
+        {"/PLANE:Oblique", "Option = Point and Normal\nPoint = 1 [m], 0.5 [m], 0.5 [m]\nNormal = 3, -1, 0"},
+        {"/ISOSURFACE:Iso", "Variable = Pressure\nValue = 110 [Pa]"}};
+    for (const auto& [path, definition] : objects) {
+        user.send(path.mid(1) + '\n' + definition + "\nEND\n>show " + path);
+        const QPointF from = placeOf(path), to = from + QPointF(0.08, 0);
+        const ParamMap before = engine().getObjectParamsByPath(path);
+        user.clickInView(from).drag(from, to);
+        user.waitUntil([&] { return engine().isSettled() && engine().getObjectParamsByPath(path) != before; }, path);
+        if (path.startsWith("/POINT") || path.startsWith("/LINE")) {
+            EXPECT_EQ(objectAt(to), path);
+        }
+        user.send(">hide " + path);
+    }
+    EXPECT_GT(user.evaluate("areaAve(X)@Oblique / 1 [m]"), 1.1);
+    EXPECT_GT(user.evaluate("areaAve(Pressure)@Iso"), 110.5);
+}
+
+// The graphic that was taken hold of vanishes on the way: the plane leaves its domain.
+TEST(Viewer, APlaneIsDraggedFromOneDomainIntoTheNextAndShownAheadOfTheEngine) {
+    User user("half-duct");
+    user.send("PLANE: Plane 1\nOption = YZ Plane\nX = 0.2 [m]\nEND\n>show " + plane).press("Select");
+    const QPointF from = placeOf(plane);
+    user.clickInView(from);
+    const auto x = [&user] { return user.evaluate("areaAve(X)@Plane 1 / 1 [m]"); };
+    user.perform([&] { sendMouse(QEvent::MouseButtonPress, from); });
+    for (QPointF at = from; x() < 1.6; user.perform([] {})) {
+        ASSERT_LT((at += {0.1, 0}).x(), 2) << "It stays at " << x();
+        user.perform([&] {
+            const float drawn = xUnder(placeOf(plane));
+            sendMouse(QEvent::MouseMove, at);
+            EXPECT_GT(xUnder(placeOf(plane)), drawn + 0.05f);
+        });
+    }
+    user.perform([&] { sendMouse(QEvent::MouseButtonRelease, from); });
+    EXPECT_NEAR(xUnder(placeOf(plane)), x(), 1e-3);
+}
+
+TEST(Viewer, ALegendHasAMenu) {
+    User user("duct");
+    user.send("PLANE: Plane 1\nColour Mode = Variable\nColour Variable = Pressure\nEND\n>show " + plane +
+              "\n>autolegend");
+    const QString legend = "/DEFAULT LEGEND:Default Legend View 1";
+    QPointF place(0.04, 0.1);
+    while (place.y() < 1 && objectAt(place) != legend)
+        place.ry() += 0.05;
+    rightClick(user, place).menu("Hide");
+    EXPECT_FALSE(ViewUtilities::isVisibleInCurrentView(legend));
+    EXPECT_NE(objectAt(place), legend);
+}
+
 TEST(Viewer, TheBoxOfAFlatDomainHasAnOrderAndLimitsForObliquePlanes) {
     const DomainBox box{{0, 0, 0}, {2, 1, 0}};
     const auto distances = box.distancesFromMiddle({2.5f, 0.75f, 0});
@@ -114,6 +196,13 @@ TEST(Viewer, TheBoxOfAFlatDomainHasAnOrderAndLimitsForObliquePlanes) {
     EXPECT_EQ(distances[2].distance, 0.5f);
     const Range range = box.along({1, -2, 0});
     EXPECT_EQ(std::pair(range.min, range.max), std::pair(-2.0, 2.0));
+}
+
+TEST(Viewer, AVolumeOnAPlaneBetweenTwoElementsTakesOneOfThem) {
+    User user("duct");
+    user.send("PLANE: Plane 1\nOption = YZ Plane\nX = 1 [m]\nEND\n>show " + plane);
+    rightClick(user, placeOf(plane)).menu("Insert", "Volume");
+    EXPECT_NEAR(user.evaluate("volume()@Volume 1"), 1, 1e-5);
 }
 
 TEST(Viewer, HidesShowsAndMirrors) {
@@ -161,7 +250,8 @@ void showAlone(User& user, const QString& path, const ParamMap& values) {
     QString text = changed.empty() ? QString() : EngineInterface::makeZAQ({{path, changed}});
     for (const QString& shown :
          QStringUtils::qStringToQStringList(user.value("/VIEW:View 1", "Object Visibility List")))
-        text += ">hide " + shown + '\n';
+        if (engine().doesObjectExist(shown))
+            text += ">hide " + shown + '\n';
     user.send(text + ">show " + path);
 }
 
