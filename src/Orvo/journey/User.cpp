@@ -268,7 +268,8 @@ User& User::menuPath(const QStringList& texts) {
 
 User& User::press(const QString& text) {
     QList<QAbstractButton*> buttons = visible<QAbstractButton>(); // those of tool bars show no text: they come last
-    std::ranges::stable_partition(buttons, [](const QAbstractButton* button) { return !button->inherits("QToolButton"); });
+    std::ranges::stable_partition(buttons,
+                                  [](const QAbstractButton* button) { return !button->inherits("QToolButton"); });
     for (QAbstractButton* button : buttons)
         if (button->isEnabled() && (plain(button->text()) == text || plain(button->toolTip()) == text))
             return perform([button] {

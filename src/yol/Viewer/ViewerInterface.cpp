@@ -415,7 +415,8 @@ struct ViewerInterface::Impl {
                    writeView() && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame));
         };
         if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
-            return before == state.view || turnTo([&] { return link().WriteTextParameter(VIEWPORT_CAMERA, state.view); });
+            return before == state.view ||
+                   turnTo([&] { return link().WriteTextParameter(VIEWPORT_CAMERA, state.view); });
         cameras[state.view] = state.camera;
         if (!isSameCamera)
             frames.ofCamera = state.frame;

@@ -2,8 +2,8 @@
 
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
-#include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/objects/PointLabels.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"

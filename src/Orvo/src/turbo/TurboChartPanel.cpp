@@ -334,7 +334,8 @@ void TurboChartPanel::addAxes() {
         if (kind_ == hubToShroud || kind_ == inletToOutlet)
             addAveraging(axis.section().shownIf(!isCompared));
         if (kind_ == hubToShroud)
-            addAveraging(group.ofChild(axisKey(letter, true)).section().shownIf(isCompared), {"Length", "Area", "Mass"});
+            addAveraging(group.ofChild(axisKey(letter, true)).section().shownIf(isCompared),
+                         {"Length", "Area", "Mass"});
     }
 }
 
