@@ -28,7 +28,7 @@ bool isSingleWord(const std::string& text) {
 void turnWithDomains(const std::string& name, VectorVariable& vectors, const Interpolant& interpolant,
                      const std::vector<const GeomTransformer*>& turns) {
     const auto turnEach = [&](TripletYOLVector& list) {
-        if (turns.size() == 1)
+        if (turns.size() == 1 && turns[0])
             return turns[0]->transformDirections(list);
         parallelFor(list.size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)

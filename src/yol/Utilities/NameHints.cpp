@@ -65,7 +65,7 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
 
 UserMsg withNameHint(const MessageText& text, const std::string& name, const std::vector<std::string>& known,
                      std::vector<std::string> listed) {
-    constexpr size_t mostListed = 24;
+    constexpr size_t mostLetters = 500;
     const bool isKnown = std::ranges::find(known, name) != known.end();
     if (const std::vector<std::string> nearest = findNearestNames(name, known); !isKnown && !nearest.empty())
         return UserMsg("%1 Did you mean '%2'?").arg(text).arg(StringUtilities::vectorToString(nearest, "' or '"));
@@ -73,8 +73,11 @@ UserMsg withNameHint(const MessageText& text, const std::string& name, const std
         return UserMsg("%1").arg(text);
     std::ranges::sort(listed);
     listed.erase(std::unique(listed.begin(), listed.end()), listed.end());
-    const size_t more = listed.size() - std::min(listed.size(), mostListed);
-    listed.resize(listed.size() - more);
+    size_t count = 0;
+    for (size_t letters = 0; count < listed.size() && letters < mostLetters; ++count)
+        letters += listed[count].size();
+    const size_t more = listed.size() - count;
+    listed.resize(count);
     const std::string list = StringUtilities::vectorToString(listed, ", ");
     return more == 0 ? UserMsg("%1 There are: %2.").arg(text).arg(list)
                      : UserMsg("%1 There are: %2 and %3 more.").arg(text).arg(list).arg(more);

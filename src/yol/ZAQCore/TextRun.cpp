@@ -58,13 +58,28 @@ void TextRun::update() {
     Scheduler::instance().updateSince(firstPending_);
 }
 
+// Regions and domains are made by results, within their case. A top-level block means the one of its name.
+static std::string findParentOfTopLevel(const ObjectBlock& block) {
+    const auto definition = TypeDefinitions::instance().find(block.type);
+    if (!definition || !(definition->isA("res-dependent") || block.type == "DOMAIN"))
+        return "";
+    const ObjectDB& objects = *ObjectDB::instance();
+    ObjectDB::ZAQObjects named = objects.getAllObjectsByName(block.name);
+    named.insert(named.begin(), objects.getObjectByName(block.name)); // that of the active case
+    for (const ZAQObject* object : named)
+        if (object && object->getType() == block.type)
+            return object->getParentPath();
+    throw zaq::invalid("ZAQCoreAPI", "processZAQ",
+                       UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
+}
+
 // All of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
     try {
         const ChangeJournal::TextScope textScope;
-        apply(block, "");
+        apply(block, findParentOfTopLevel(block));
     } catch (const Error& error) {
         journal.takeBack(before);
         if (updateMode_ != zaqUpdateWholeState)

@@ -127,8 +127,6 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     if (!object.hasGeometry())
         return;
     const std::vector<float> levels = object.getLevels();
-    if (levels.empty())
-        throw data::invalid("ContourCalcFunc", "build", UserMsg("%1: no values are given.").arg(object.getName()));
 
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;

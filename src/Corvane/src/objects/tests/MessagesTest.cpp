@@ -47,7 +47,7 @@ std::string library(const std::string& lines) {
 TEST_F(Messages, NameWhatWasMeant) {
     check({{"> lod", "Did you mean 'load'?"},
            {"> xyzzy", "There are: addtimestep, animate, "},
-           {"> xyzzy", " more."},
+           {"PLANE: A;Xyzzy = 1;END", " more."},
            {"quit", "Actions begin with '>': '> quit'."},
            {"load filename=a.res", "Actions begin with '>'"},
            {"> load stage.res", "Did you mean 'filename=stage.res'?"},
@@ -74,6 +74,14 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
            {"POINT CLOUD: C;Location List = Walls;Number of Samples = 1e30;END", "'Number of Samples' must be from"},
            {"SCALAR VARIABLE: Velocity u;Component Index = 0;END;" + calculation("ave", "Velocity u", "Inlet"),
             "'Component Index' must be from 1 to 3, not 0."}});
+}
+
+TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
+    EXPECT_EQ(answerTo("PLANE: Outside;X = 9 [m];END;"
+                       "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
+                       "Random;Number of Samples = 1;END"),
+              "");
+    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("count()@Cloud", "").getVal(), 1);
 }
 
 TEST_F(Messages, AWarningComesOncePerCommand) {
