@@ -56,7 +56,7 @@ class Relocation {
                 updateVisibilityAction(each);
             for (Statement& parameter : each.inside)
                 if (parameter.isParameter() && locationParameterNames.contains(parameter.name))
-                    updateLocationValue(parameter, keepsFullPaths(each.name, parameter.name));
+                    updateLocationValue(each.name, parameter);
         });
         if (!missing_.empty())
             ErrorReporter::instance().reportError(
@@ -74,7 +74,7 @@ class Relocation {
     bool relocateBlock(Statement& object);
     std::string relocate(const std::string& item);
     void updateVisibilityAction(Statement& action);
-    void updateLocationValue(Statement& parameter, bool keepsPaths);
+    void updateLocationValue(const std::string& type, Statement& parameter);
     bool isAmbiguous(const std::string& name) const;
 
     Statements& text_;
@@ -180,13 +180,16 @@ bool Relocation::isAmbiguous(const std::string& name) const {
     return ObjectDB::instance()->getAllObjectsByName(name).size() + ownObjects_.count(name) > 1;
 }
 
-void Relocation::updateLocationValue(Statement& parameter, bool keepsPaths) {
+// A path from before there were cases becomes a name, where that is enough. What domains and regions say of their own
+// case goes with that case.
+void Relocation::updateLocationValue(const std::string& type, Statement& parameter) {
     Names items;
     bool isChanged = false;
     for (const std::string& written : StringUtilities::stringToVector(parameter.value, ',')) {
         const size_t prefix = written.starts_with("Component ") ? written.find(':') + 1 : 0; // of a turbomachine
         const std::string old = written.substr(prefix);
-        std::string now = relocate(old);
+        const bool namesCase = !getCaseName(old).empty();
+        std::string now = namesCase && locationTypeNames.contains(type) ? old : relocate(old);
         isChanged |= now != old;
         if (now.empty()) {
             if (!old.empty())
@@ -194,7 +197,7 @@ void Relocation::updateLocationValue(Statement& parameter, bool keepsPaths) {
             continue;
         }
         if (const std::string name = StringUtilities::pathBaseName(now);
-            now != old && !keepsPaths && !isAmbiguous(name))
+            now != old && !namesCase && !keepsFullPaths(type, parameter.name) && !isAmbiguous(name))
             now = name;
         if (const std::string item = written.substr(0, prefix) + now; std::ranges::find(items, item) == items.end())
             items.push_back(item);

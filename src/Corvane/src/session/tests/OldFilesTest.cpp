@@ -136,7 +136,7 @@ TEST_F(OldFiles, LocationsAreFoundWhereTheyAreNow) {
     const std::pair<std::string, std::string> lists[] = {
         {"Piston, " + ofPump + "Inlet", "Piston, " + ofPump + "Inlet"},
         {"/BOUNDARY:Inlet, /BOUNDARY:Piston, /BOUNDARY:Missing", inlet + ",Piston"},
-        {"/DATA READER/CASE:Case other/BOUNDARY:Piston, " + ofPump + "Outlet", "Piston"}};
+        {"/DATA READER/CASE:Case other/BOUNDARY:Piston, " + ofPump + "Outlet", ofPump + "Piston"}};
     for (const auto& [written, found] : lists) {
         EXPECT_EQ(play(commandFileHeader() + "SURFACE GROUP: G\n  Location List = " + written + "\nEND\n"), "");
         EXPECT_EQ(value("/SURFACE GROUP:G", "Location List"), found);
@@ -149,4 +149,10 @@ TEST_F(OldFiles, LocationsAreFoundWhereTheyAreNow) {
     reader.clearAndReset();
     run("> readstate filename=saved.cst\n");
     EXPECT_NE(value("/SURFACE GROUP:G", "Location List").find("Casing"), std::string::npos) << "until results come";
+}
+
+TEST_F(OldFiles, TextsOfAHostingPlatformAreConvertedToo) {
+    ZAQInterface::instance()->setBWCForNextProcessZAQ(true);
+    run("EXPRESSIONS:\n  Two = 2\nEND\n");
+    EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Two"), "2");
 }
