@@ -29,6 +29,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
+#include "Corvane/src/store/DataStorage.h"
 
 #include <csignal>
 #include <fstream>
@@ -56,7 +57,9 @@ EngineApp* EngineApp::instance() {
     return &application;
 }
 
-EngineApp::EngineApp() = default;
+EngineApp::EngineApp() {
+    DataStorage::instance(); // made first, it ends last: the reader takes leave of it
+}
 
 void EngineApp::prepare() {
     services_ = std::make_unique<Services>();
