@@ -7,6 +7,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SessionArea.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
@@ -29,7 +30,6 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
-#include "Corvane/src/store/DataStorage.h"
 
 #include <csignal>
 #include <fstream>
