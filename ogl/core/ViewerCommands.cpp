@@ -319,6 +319,8 @@ bool jeqViewer::readCamera(ViewerToken token) {
     const auto changeView = [&](const std::string& name, const auto& change) {
         Transform view(name);
         change(view);
+        if (viewComingCallback)
+            viewComingCallback(name);
         AddSavedView(view);
         cameraName_ = name;
         ApplySavedView(name);
@@ -447,6 +449,8 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
             SetIntParameter(viewerParameter::outlineMode, mode, true);
         return;
     case T::VIEWPORT_CAMERA:
+        if (viewComingCallback)
+            viewComingCallback(text);
         cameraName_ = text;
         return ApplySavedView(text);
     default:

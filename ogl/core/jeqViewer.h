@@ -108,6 +108,7 @@ class jeqViewer {
     std::function<void()> afterCommandCallback;
     std::function<void()> engineGoneCallback; // the engine has ended or asks the viewer to end
     std::function<void()> viewChangedCallback;
+    std::function<void(const std::string& name)> viewComingCallback; // the engine puts it into the current viewport
     std::function<void(const std::string& viewport, const float angles[2])> lightChangedCallback;
     std::function<void(jeqViewer&)> pickDoneCallback;
 

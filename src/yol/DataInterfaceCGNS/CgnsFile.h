@@ -63,6 +63,7 @@ class CgnsFile {
     static const char* nodeAtWork();
 
   private:
+    void open();
     void check(int status) const; // of a call of the library
     void readChildren(CgnsNode&, std::vector<std::string>& labelsAbove);
     bool followLink(const CgnsNode&);

@@ -3,6 +3,7 @@
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
 #include "Corvane/src/objects/PointLabels.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -117,6 +118,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     // The surfaces come first: a local range is that of their values.
     const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
+        for (GeometricZAQObject* location : locations)
+            for (Geometry* part : location->getGeometry())
+                part->getVariable(name);
     for (auto& [domain, surface] : mergeLocations(object, locations))
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::move(surface) : nullptr);
     if (!object.hasGeometry())

@@ -71,7 +71,14 @@ std::string findVortexVariable(const ZAQObject& region) {
 
 } // namespace
 
+bool waitsForVariable(const GeometricZAQObject& object) {
+    return object.getType() == "INTERNAL ISOSURFACE" &&
+           !DataStorageBase::instance()->hasVariableObject(object.getValue("Variable"));
+}
+
 void buildIsosurface(GeometricZAQObject& isosurface) {
+    if (waitsForVariable(isosurface))
+        return isosurface.deleteAllGeometry();
     cutByValue(isosurface, isosurface.getValue("Variable"),
                Variable::getVarType(isosurface.getValue("Variable Boundary Values")),
                GeometricZAQObject::getFloatValueOf(isosurface.getValue("Variable"), isosurface, "Value"));
