@@ -326,6 +326,27 @@ void Viewport::SetView(const Transform& view) {
     changed();
 }
 
+// A flat scene is often wider than high, and then fills the place of the legends and texts at the left border too.
+static void stepAsideFromLegends(const Graphics& g, const Box& box, const std::vector<jeqGraphicObj*>& objects,
+                                 Transform& view) {
+    const double width = g.viewport().width, unit = std::min(g.viewport().width, g.viewport().height) / 2.0; // pixels
+    QPainter unused;
+    const Overlays overlays(g, unused);
+    double taken = 0;
+    for (const jeqGraphicObj* object : objects)
+        if (const QRectF area = object->Area2D(overlays); !area.isEmpty() && area.right() < width / 3)
+            taken = std::max(taken, area.right());
+
+    const Matrix4 turn = view.rotation.ToMatrix();
+    double half = 0; // of the scene's width
+    for (int i = 0; i < 8; ++i)
+        half = std::max(half, std::abs(turn.transformDirection(box.corner(i) - box.centre()).x) * view.scale * unit);
+    if (taken == 0 || width / 2 - half >= taken)
+        return;
+    view.scale = view.defscale = view.scale * static_cast<float>(std::min(1.0, (width - taken) / 2 / 1.1 / half));
+    view.pan[0] = static_cast<float>(taken / 2 / unit / view.scale);
+}
+
 bool Viewport::FitToObjects() {
     centred_ = false;
     const Box box = GetSceneBounds();
@@ -334,7 +355,11 @@ bool Viewport::FitToObjects() {
         return false;
     SetupView(g);
     changed();
-    return centred_ = view_.FitView(g, orthographic_, box);
+    if (!view_.FitView(g, orthographic_, box))
+        return false;
+    if (!rotationEnabled_)
+        stepAsideFromLegends(g, box, objects_, view_);
+    return centred_ = true;
 }
 
 void Viewport::ModifyTransform(int operation, float a, float b, float c, float d) {

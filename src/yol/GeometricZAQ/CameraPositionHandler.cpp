@@ -22,25 +22,47 @@ static std::string write(const std::array<float, n>& numbers, const std::string&
     return StringUtilities::vectorToString(texts, ", ");
 }
 
-void CameraPositionHandler::updateCameraZAQ() {
+static ParamMap toParameters(const CameraState& camera) {
+    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
+    return {{"Option", "Pivot Point and Quaternion"},
+            {"Pivot Point", write(camera.pivot, units)},
+            {"Scale", StringUtilities::toString(camera.scale)},
+            {"Pan", write(camera.pan)},
+            {"Rotation Quaternion", write(camera.quaternion)}};
+}
+
+// With each view that a viewport shows, its object CAMERA, and the camera that the user sees.
+template <class Visitor>
+static void forEachShownView(const Visitor& visit) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && !isOff && viewport <= manager->getNumViewports(); ++viewport) {
         const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
         const std::vector<ZAQObject*> cameras =
             view ? view->getChildObjectsByType("CAMERA") : std::vector<ZAQObject*>();
-        if (cameras.empty())
-            continue;
-        const CameraState seen = ViewerInterface::instance()->getCamera(view->getName(), viewport);
-        if (seen == view->getCamera())
-            continue;
-        ZAQObject& camera = *cameras.front();
-        camera.setValueWithoutPending("Option", "Pivot Point and Quaternion");
-        camera.setValueWithoutPending(
-            "Pivot Point", write(seen.pivot, " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]"));
-        camera.setValueWithoutPending("Scale", StringUtilities::toString(seen.scale));
-        camera.setValueWithoutPending("Pan", write(seen.pan));
-        camera.setValueWithoutPending("Rotation Quaternion", write(seen.quaternion));
+        if (!cameras.empty())
+            visit(*view, *cameras.front(), ViewerInterface::instance()->getCamera(view->getName(), viewport));
     }
+}
+
+void CameraPositionHandler::updateCameraZAQ() {
+    forEachShownView([](const ViewZAQObject& view, ZAQObject& camera, const CameraState& seen) {
+        if (seen != view.getCamera())
+            for (const auto& [name, value] : toParameters(seen))
+                camera.setValueWithoutPending(name, value);
+    });
+}
+
+std::set<std::string> CameraPositionHandler::describeCameras() {
+    std::set<std::string> texts;
+    forEachShownView([&texts](const ViewZAQObject& view, const ZAQObject&, const CameraState& seen) {
+        if (seen.isUnset())
+            return;
+        std::string text = "VIEW:" + view.getName() + "\n  CAMERA:\n";
+        for (const auto& [name, value] : toParameters(seen))
+            text += "    " + name + " = " + value + "\n";
+        texts.insert(text + "  END\nEND\n");
+    });
+    return texts;
 }
 
 } // namespace yol

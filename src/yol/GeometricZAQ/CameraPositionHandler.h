@@ -2,6 +2,9 @@
 
 #include "yol/ZAQCore/StateChangeObserver.h"
 
+#include <set>
+#include <string>
+
 namespace yol {
 
 // Brings the CAMERA objects up to date with what the user sees: he turns and zooms in the viewer, which the objects
@@ -9,6 +12,7 @@ namespace yol {
 class CameraPositionHandler : public CameraPositionUpdaterIF {
   public:
     void updateCameraZAQ() override; // of the views that viewports show
+    static std::set<std::string> describeCameras(); // the same as texts, one for each view; no object changes
 
     // While a report is made the viewer shows other things than the user's views. Returns the setting before.
     static bool deactivateHandler(bool off);

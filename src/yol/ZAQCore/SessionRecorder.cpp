@@ -27,8 +27,9 @@ void SessionRecorder::start(const std::string& file, bool append) {
     else
         stream->open(file, YOLStream::write);
     stream_ = std::move(stream);
+    recorded_.clear();
     if (YOLFile::getSize(file) == 0)
-        record(sessionFilePreamble());
+        write(sessionFilePreamble());
 }
 
 void SessionRecorder::stop() {
@@ -37,21 +38,33 @@ void SessionRecorder::stop() {
 }
 
 // What starts or ends a recording is no part of it: replayed, it would end one that the user has begun since, or
-// overwrite a file.
+// overwrite a file. A session has no history of its steps either: undo and redo record the texts that they run.
 static std::string_view withoutRecording(std::string_view text) {
     for (size_t begin = 0, end = 0; begin < text.size(); begin = end + 1) {
         end = std::min(text.find('\n', begin), text.size());
         std::string word, options;
-        if (MiniZAQParser::determineLineType(std::string(text.substr(begin, end - begin)), word, options) ==
-                MiniZAQParser::ACTION &&
-            StringUtilities::toLowerCase(word) == "session")
+        if (MiniZAQParser::determineLineType(std::string(text.substr(begin, end - begin)), word, options) !=
+            MiniZAQParser::ACTION)
+            continue;
+        word = StringUtilities::toLowerCase(word);
+        const bool isAlone = begin == 0 && end + 1 >= text.size();
+        if (word == "session" || (isAlone && (word == "undo" || word == "redo")))
             return text.substr(0, begin);
     }
     return text;
 }
 
-void SessionRecorder::record(const std::string& wholeText) {
-    const std::string_view text = stream_ ? withoutRecording(wholeText) : "";
+void SessionRecorder::record(const std::string& text) {
+    if (!stream_)
+        return;
+    const Surroundings before = std::exchange(recorded_, source_ ? source_() : Surroundings());
+    for (const std::string& change : recorded_)
+        if (!before.contains(change))
+            write(change);
+    write(withoutRecording(text));
+}
+
+void SessionRecorder::write(std::string_view text) {
     if (text.empty())
         return;
     *stream_ << text << (text.ends_with('\n') ? "" : "\n");

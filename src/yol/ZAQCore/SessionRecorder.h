@@ -2,7 +2,9 @@
 
 #include "yol/ZAQCore/ActionExecutor.h"
 
+#include <functional>
 #include <memory>
+#include <set>
 
 namespace yol {
 
@@ -19,11 +21,20 @@ class SessionRecorder {
     bool isRecording() const { return stream_ != nullptr; }
     void record(const std::string& text); // nothing while no recording is under way
 
+    // What the user changes without a command, such as cameras: the source gives texts that would bring it about, and
+    // those that it didn't give the last time are recorded before the next text.
+    using Surroundings = std::set<std::string>;
+    void setSurroundings(std::function<Surroundings()> source) { source_ = std::move(source); }
+
   private:
     SessionRecorder();
     ~SessionRecorder();
 
+    void write(std::string_view text);
+
     std::unique_ptr<YOLStream> stream_;
+    std::function<Surroundings()> source_;
+    Surroundings recorded_;
 };
 
 // > session start, filename=/data/a.cse, mode=overwrite

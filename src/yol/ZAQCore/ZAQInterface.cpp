@@ -3,6 +3,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/BackCompatibilityFunctor.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -40,6 +41,7 @@ void ZAQInterface::runUserText(const std::string& text) {
 // A step is done even when an object cannot be worked out after it: it can be taken the other way again.
 template <class Stack, class Entry>
 static void takeStep(const std::string& text, Entry& entry, Stack& onto) {
+    SessionRecorder::instance()->record(text);
     try {
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
     } catch (...) {

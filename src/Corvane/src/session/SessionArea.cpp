@@ -11,6 +11,7 @@
 #include "Corvane/src/session/SolutionMonitoringExecutor.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
@@ -25,6 +26,9 @@ void registerSession() {
     auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
+    SessionRecorder::instance()->setSurroundings([] { // an empty view keeps the camera of the results before
+        return DataReader::getCurrentCaseList().empty() ? SessionRecorder::Surroundings() : CameraPositionHandler::describeCameras();
+    });
     addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
 }
 

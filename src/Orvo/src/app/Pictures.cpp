@@ -1,5 +1,6 @@
 // Saves a picture of the 3-D view.
 
+#include "ogl/core/jeqViewer.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/base/TurboPlots.h"
@@ -66,12 +67,15 @@ class PictureOptions : public QWidget, public WindowContent {
     }
 
     void applyState() override {
-        const auto side = [this](const QSpinBox* box) { return usesScreenSize_->isChecked() ? "0" : box->cleanText(); };
+        // In numbers, so that a recorded session makes the same picture where there is no screen.
+        const jeqViewer& viewer = ViewerWindow::instance()->getViewer();
+        const QSize size = usesScreenSize_->isChecked() ? QSize(viewer.windowWidth(), viewer.windowHeight())
+                                                        : QSize(width_->value(), height_->value());
         engine().sendZAQWithoutUpdate(
             yol::QStringActionBuilder("print")
                 .addParam("Filename", file())
-                .addParam("Width", side(width_))
-                .addParam("Height", side(height_))
+                .addParam("Width", QString::number(size.width()))
+                .addParam("Height", QString::number(size.height()))
                 .addParam("White Background", QStringUtils::stringFromBool(isWhite_->isChecked()))
                 .addParam("Antialiasing", QStringUtils::stringFromBool(isEnhanced_->isChecked()))
                 .getZAQ(),

@@ -113,9 +113,9 @@ void FreeFormatTable::loadTableObject(const QString& path) {
     mergeBlocks();
     if (!cells_.empty())
         showValues({}, isOther);
-    if (isOther && isGenerated())
+    if (isOther)
         for (int column = 0; column < columnCount(); ++column)
-            setColumnWidth(column, std::max(columnWidth(column), sizeHintForColumn(column)));
+            widenColumn(column);
     showCurrentInput();
 }
 
@@ -139,6 +139,17 @@ void FreeFormatTable::change(const Cells& changes, bool tellsErrors) {
     showCurrentInput();
     engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{path_ + "/TABLE CELLS", texts}}));
     showValues(names, tellsErrors);
+    std::set<int> columns;
+    for (const auto& [position, cell] : changes)
+        columns.insert(position.column);
+    for (const int column : columns)
+        widenColumn(column);
+}
+
+// So that values show their units; a long text must not push all else out of sight.
+void FreeFormatTable::widenColumn(int column) {
+    const int widest = isGenerated() ? INT_MAX : 2 * horizontalHeader()->defaultSectionSize();
+    setColumnWidth(column, std::max(columnWidth(column), std::min(sizeHintForColumn(column), widest)));
 }
 
 // The cell shows its input until its value is known.

@@ -55,6 +55,7 @@ class FreeFormatTable : public QTableWidget {
     void change(const Cells& changes, bool tellsErrors = false); // a blank cell removes one
     void place(CellPosition position, const TableCellData& cell);
     void mergeBlocks();
+    void widenColumn(int column);
     void showValues(const QStringList& names, bool tellsErrors); // without names: of all cells
     void showCurrentInput();
     void commitTopLine();
