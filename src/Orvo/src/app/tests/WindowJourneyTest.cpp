@@ -1,6 +1,7 @@
 #include "io/samples/SolverRun.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -231,7 +232,9 @@ TEST(Window, FollowsARunningSolverToItsEnd) {
     EXPECT_NEAR(user.press("Update Once").evaluate("areaAve(Pressure)@Cut"), 205, 1e-3);
     EXPECT_GT(difference(first, user.picture()), 0.03);
 
-    user.press("Start Auto Update");
+    user.menu("Tools", "Probe").menu("Tools", "Timestep Selector").press("Start Auto Update");
+    EXPECT_FALSE(user.sees("Loaded Timestep"));
+    EXPECT_FALSE(user.visible<ProbeWindow>().at(0)->isEnabled());
     solver.writeStep();
     user.waitUntil([&] { return user.hasItem("Gate"); }, "the surface that comes with the third step");
     EXPECT_NEAR(user.evaluate("areaAve(Temperature)@Cut"), 303.5, 1e-3);
@@ -243,6 +246,7 @@ TEST(Window, FollowsARunningSolverToItsEnd) {
     EXPECT_EQ(user.value("/DATA READER/CASE:Case channel", "Current Results File"), user.file("channel.res"));
     EXPECT_TRUE(user.isTicked("Cut"));
     EXPECT_TRUE(user.offers({"Monitor", "Monitor Run in Progress"}));
+    EXPECT_TRUE(user.sees("Loaded Timestep: 4"));
 }
 
 TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
