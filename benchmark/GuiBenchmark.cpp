@@ -9,10 +9,11 @@
 #include "yol/ZAQCore/CommandFile.h"
 
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 #include <ctime>
+#include <QElapsedTimer>
 #include <QProcess>
-#include <unistd.h>
 
 namespace {
 

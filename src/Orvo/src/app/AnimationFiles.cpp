@@ -29,7 +29,9 @@ struct AnimationFiles {
     }
 
     void saveAs() {
-        const QString proposal = !saved.isEmpty() ? saved : !loaded.isEmpty() ? loaded : window.getDefaultFileName("can");
+        const QString proposal = !saved.isEmpty()    ? saved
+                                 : !loaded.isEmpty() ? loaded
+                                                     : window.getDefaultFileName("can");
         const QString file = FileSelectionDialog(&window).getFileName("Save Animation", proposal);
         if (file.isEmpty())
             return window.showStatus(QUserMsg("Save Animation aborted"));

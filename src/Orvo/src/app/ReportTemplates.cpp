@@ -47,7 +47,8 @@ void offerTemplate() {
     const QString name = engine().tryQuery("auto report template").value_or("");
     if (name.isEmpty() || name == "Generic Report")
         return;
-    QMessageBox box(QMessageBox::Information, QUserMsg("Report Template Auto-Load"), {}, QMessageBox::NoButton, &mainWindow());
+    QMessageBox box(QMessageBox::Information, QUserMsg("Report Template Auto-Load"), {}, QMessageBox::NoButton,
+                    &mainWindow());
     box.setTextFormat(Qt::PlainText);
     box.setText(
         QUserMsg("An appropriate report template was found for this case:\n\n   %1\n\nWould you like to load it now?")
