@@ -116,6 +116,8 @@ void Calculator::setFunction() {
 
     location_->options() =
         function.locations ? LocatorOptions{.categories = {function.locations}} : LocatorOptions{.types = {"POINT"}};
+    if (location_->options().categories.contains("point"))
+        location_->options().categories << "domain"; // its nodes are points too
     updateZAQ();
 }
 
