@@ -92,12 +92,14 @@ TEST(Window, ARecordedSessionRunsInBatch) {
 
 TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
     User user("duct");
-    QDir().mkdir("gone");
-    user.menu("File", "Save State").chooseFile("gone/work.cst").send(plane);
-    QDir("gone").removeRecursively();
+    user.menu("File", "Save State").chooseFile("work.cst").send(plane);
+    const qint64 savedSize = QFileInfo("work.cst").size();
+    const rlimit fullDisk{1000, 1000};
+    ASSERT_EQ(prlimit(findEngine(), RLIMIT_FSIZE, &fullDisk, nullptr), 0);
     user.menu("File", "Quit").press("Save & Quit");
     EXPECT_TRUE(showsBox(user, "Error: "));
     EXPECT_FALSE(user.press("OK").hasEnded());
+    EXPECT_EQ(QFileInfo("work.cst").size(), savedSize);
 
     // The language would reduce the blanks, and the state would go into another file.
     user.menu("File", "Save State As").chooseFile("two  blanks.cst");
