@@ -34,7 +34,7 @@ trovViewer::trovViewer(QWidget* parent, const ViewerOptions& options) : QWidget(
     setFocusProxy(window_);
     connect(&simplifyTimer_, &QTimer::timeout, this, [this] { viewer_->PollLevelOfDetail(); });
     simplifyTimer_.start(250); // seldom, for it wakes a window that is idle
-    if (options.stereo) // Qt gives a widget no buffers for two eyes
+    if (options.stereo)        // Qt gives a widget no buffers for two eyes
         QTimer::singleShot(0, this, [this] { ShowMessage(Message::warning, "WARNING Stereo not available\n"); });
     if (options.socketDriven) {
         setAcceptDrops(true);
