@@ -7,6 +7,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 
 #include <csignal>
+#include <sys/resource.h>
 #include <QMenuBar>
 #include <QProcess>
 #include <QSplitter>
