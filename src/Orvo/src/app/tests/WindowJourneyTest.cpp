@@ -6,8 +6,9 @@
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
-#include <csignal>
 #include <sys/resource.h>
+
+#include <csignal>
 #include <QMenuBar>
 #include <QProcess>
 #include <QSplitter>
