@@ -189,7 +189,7 @@ struct ViewerInterface::Impl {
     std::set<int> unplaced;                 // viewports whose camera nobody has set
     std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
     std::map<int, std::string> newViews; // fitted again when the update ends: only then are their objects drawn
-    std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
+    std::set<std::string> turned;        // views whose direction was chosen, be it that of a new camera
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows

@@ -125,7 +125,8 @@ void viewerPage(const Rows& rows) {
     addSwitch(highlighting, "Pregenerate Region Highlight", "Pre-generate region highlight");
     addBackground(rows.group("Background"));
     addChoice(rows, "VORYN Logo Type", "VORYN Logo", {"White", "Black", "None"})
-        ->setToolTip(translated("The view shows a logo where VORYN_COMMON_IMAGES_DIR names a folder with its pictures."));
+        ->setToolTip(
+            translated("The view shows a logo where VORYN_COMMON_IMAGES_DIR names a folder with its pictures."));
     rows.add<ColourParamWgt>("Global Text Colour", "Text Color");
     rows.add<ColourParamWgt>("Global Edge Colour", "Edge Color");
     const Rows switches = rows.sideBySide();
