@@ -55,8 +55,9 @@ bool isPlatformCase(const ObjectMap& state, const std::string& name) {
 bool isLoaded(const std::string& name, const std::string& file) {
     const ZAQObject* loaded = CaseObjects::findCase(name);
     const std::string current = DataReader::getFileForCase(name);
-    return loaded && !current.empty() && YOLFile::getFilePath(file) ==
-        YOLFile::getFilePath(StateResults::chooseFile(current, loaded->getValue(sourceParameter)));
+    return loaded && !current.empty() &&
+           YOLFile::getFilePath(file) ==
+               YOLFile::getFilePath(StateResults::chooseFile(current, loaded->getValue(sourceParameter)));
 }
 
 void loadCasesOf(const ObjectMap& state, const Names& wanted) {
@@ -71,7 +72,8 @@ void loadCasesOf(const ObjectMap& state, const Names& wanted) {
             reader.unloadCase(name, false);
     for (const std::string& name : wanted) {
         const std::string path = DataReader::getCasePath(name);
-        const std::string file = StateResults::chooseFile(getValue(state, path, fileParameter), getValue(state, path, sourceParameter));
+        const std::string file =
+            StateResults::chooseFile(getValue(state, path, fileParameter), getValue(state, path, sourceParameter));
         if (file.empty() || isLoaded(name, file) || isPlatformCase(state, name))
             continue;
         reader.load({.caseName = name, .fileName = file, .appendResults = appends ? "true" : "false"});

@@ -201,7 +201,8 @@ std::string Keyframes::readVisibilityActions(const std::string& name) {
     const Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
     Statements text = EditableText::read(lines);
     std::erase_if(text, [](const Statement& each) { return !each.isAction("show") && !each.isAction("hide"); });
-    return StringUtilities::vectorToString(PostBackCompatibilityHandler().updateContents(EditableText::write(text)), '\n');
+    return StringUtilities::vectorToString(PostBackCompatibilityHandler().updateContents(EditableText::write(text)),
+                                           '\n');
 }
 
 void Keyframes::save(const std::string& file) {

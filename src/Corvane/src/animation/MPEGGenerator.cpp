@@ -234,7 +234,9 @@ Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, floa
     if (quality.mpegBitRate > 0)
         text << "BIT_RATE " << quality.mpegBitRate << '\n';
     text << "REFERENCE_FRAME ORIGINAL\nFORCE_ENCODE_LAST_FRAME 1\nFRAME_RATE " << setting("Animation Frame Rate")
-         << (converts ? "\nINPUT_CONVERT jpegtopnm -quiet *\nINPUT_DIR ." : "\nINPUT_CONVERT *\nINPUT_DIR " + directory_) << "\nINPUT\n";
+         << (converts ? "\nINPUT_CONVERT jpegtopnm -quiet *\nINPUT_DIR ."
+                      : "\nINPUT_CONVERT *\nINPUT_DIR " + directory_)
+         << "\nINPUT\n";
     if (speedFactor == 1)
         text << framePrefix << "*." << pictureType_ << " [" << pad(firstFrame_) << '-' << pad(firstFrame_ + frames - 1)
              << "]\n";

@@ -67,7 +67,9 @@ TEST_F(MovieJourney, EachTypeHoldsTheFramesThatWerePlayed) {
 
 TEST_F(MovieJourney, SizesThatAnEncoderCannotTakeAreCropped) {
     for (const std::string movie : {"a.mpg", "a.mkv"}) {
-        ASSERT_TRUE(play("Animation Hardcopy Filename = " + movie + "\nMPEG Size = Custom\nMPEG Width = 331\nMPEG Height = 251")) << output();
+        ASSERT_TRUE(play("Animation Hardcopy Filename = " + movie +
+                         "\nMPEG Size = Custom\nMPEG Width = 331\nMPEG Height = 251"))
+            << output();
         EXPECT_EQ(readFrames(movie), "2345") << movie;
     }
 }
