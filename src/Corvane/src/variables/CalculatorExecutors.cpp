@@ -79,9 +79,11 @@ void CalculateExecutor::invoke(const Names& tokens) {
     if (axis == "Global")
         axis.clear();
     const std::string function = calculator.getValue("Function"), location = calculator.getValue("Location");
-    const std::string expression = calculator.getValue("Expression");
     const LocatorFunction* known = findLocatorFunction(function);
     const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
+    std::string expression = calculator.getValue("Expression");
+    if (hasArgument && isDifferenceCaseName(calculator.getValue("Case Name")))
+        expression = getDifferenceArgument(expression);
     writeResult(
         calculator,
         FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid")),

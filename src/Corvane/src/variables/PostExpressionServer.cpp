@@ -67,6 +67,8 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
 }
 
 std::string PostExpressionServer::getCaseExpression(const std::string& expression, const std::string& caseName) {
+    if (isDifferenceCaseName(caseName))
+        return getDifferenceArgument(expression);
     const std::string resolved = resolveComparisonCaseName(caseName, false);
     const TROVDIImp* results = resolved.empty() ? nullptr : OpenCases::getDI("", resolved);
     return results ? results->getExpressionDefinition(expression) : "";

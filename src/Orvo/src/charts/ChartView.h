@@ -32,7 +32,7 @@ class ChartView : public ZAQObjectWidget {
 
     QString path_, data_; // as the engine has described the chart
     bool isStale_ = false;
-    QLabel *name_, *hint_;
+    QLabel *name_, *hint_, *refreshNotice_;
     QWidget* refreshRow_;
     Plot* plot_;
 };
