@@ -1,6 +1,7 @@
 // How long a user waits for the converter, from file to file, and how much memory it takes.
 
 #include "gtm_common/tests/BlockFile.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -23,6 +24,11 @@ class Case {
         block.write(folder_ / "in.gmo");
         std::ofstream(folder_ / "in.zaq") << physics;
         convert({"in.gmo", "in.def"});
+    }
+    // A mesh as "in.cgns".
+    Case(const yol::cgnsNodes::Node& zone, double cells) : cells_(cells) {
+        fs::create_directory(folder_);
+        yol::cgnsNodes::writeFile(folder_ / "in.cgns", {yol::cgnsNodes::base("Base", 3, {zone})});
     }
     ~Case() { fs::remove_all(folder_); }
 
@@ -62,6 +68,24 @@ void tenMillionHexahedra(benchmark::State& state, const std::vector<std::string>
     Case(block, physicsOf("body", {{"Wall", "inlet, outlet, low, high, walls"}})).measure(state, arguments);
 }
 
+yol::cgnsNodes::Node cgnsBlock(int ni, int nj, int nk, bool isStructured) {
+    using namespace yol::cgnsNodes;
+    const int row = ni + 1, plane = row * (nj + 1), cells = ni * nj * nk;
+    if (isStructured)
+        return zone("Block", {row, nj + 1, nk + 1, ni, nj, nk, 0, 0, 0}, lattice(row, nj + 1, nk + 1));
+    Ints nodes;
+    for (int cell = 0; cell < cells; ++cell)
+        for (const int corner : {0, 1, row + 1, row, plane, plane + 1, plane + row + 1, plane + row})
+            nodes.push_back(1 + cell % ni + cell / ni % nj * row + cell / ni / nj * plane + corner);
+    return with(zone("Block", {plane * (nk + 1), cells, 0}, lattice(row, nj + 1, nk + 1)),
+                {section("Cells", 17, {1, cells}, {array("ElementConnectivity", std::move(nodes))})});
+}
+
+void tenMillionCgnsHexahedra(benchmark::State& state, bool isStructured) {
+    const Case block(cgnsBlock(250, 200, 200, isStructured), 1e7);
+    block.measure(state, {"in.cgns", "out.def"});
+}
+
 void millionPeriodicFaces(benchmark::State& state, const std::string& interface) {
     BlockFile block;
     block.cells = {1000, 1, 1000};
@@ -82,6 +106,8 @@ void once(benchmark::internal::Benchmark* benchmark) {
 
 BENCHMARK_CAPTURE(tenMillionHexahedra, plain, {"in.def", "out.def", "in.zaq"})->Apply(once);
 BENCHMARK_CAPTURE(tenMillionHexahedra, reordered, {"in.def", "out.def", "in.zaq", "-nr", "RCM"})->Apply(once);
+BENCHMARK_CAPTURE(tenMillionCgnsHexahedra, structured, true)->Apply(once);
+BENCHMARK_CAPTURE(tenMillionCgnsHexahedra, unstructured, false)->Apply(once);
 BENCHMARK_CAPTURE(millionPeriodicFaces, unmatched, "")->Apply(once);
 BENCHMARK_CAPTURE(millionPeriodicFaces, matched, interfaceOf("Translational Periodicity"))->Apply(once);
 BENCHMARK(surfacesIntoDatabase)->Arg(2000)->Arg(8000)->Apply(once);

@@ -1,5 +1,7 @@
 #include "gtm_common/Drafel/CommandLine.h"
 
+#include "yol/Utilities/StringUtilities.h"
+
 #include <cstdio>
 
 namespace drafel {
@@ -42,8 +44,8 @@ constexpr FileType fileTypes[] = {
 // By an extension, or by the same word as an option.
 const FileType* findType(std::string_view word) {
     static const std::map<std::string_view, std::string_view> otherWords = {
-        {"res", "def"}, {"cgn", "cgns"},    {"neutral", "out"}, {"gri", "grid"}, {"pdc", "grid"},
-        {"nas", "msc"}, {"vmi", "generic"}, {"zvdb", "wqdb"},   {"inp", "cdb"},  {"drelin", "msh"}};
+        {"res", "def"},     {"cgn", "cgns"},  {"neutral", "out"}, {"gri", "grid"},   {"pdc", "grid"}, {"nas", "msc"},
+        {"vmi", "generic"}, {"zvdb", "wqdb"}, {"inp", "cdb"},     {"drelin", "msh"}, {"wqmb", "wqdb"}};
     if (const auto other = otherWords.find(word); other != otherWords.end())
         word = other->second;
     const auto found = std::ranges::find(fileTypes, word, &FileType::option);
@@ -71,7 +73,8 @@ CommandLine::CommandLine(std::span<char*> arguments) {
     for (size_t i = 0; i < arguments.size() && action == Action::convert; ++i) {
         const std::string argument = arguments[i];
         if (!argument.starts_with('-')) {
-            if (const FileType* const type = findType(argument.substr(argument.rfind('.') + 1)))
+            const std::string extension = argument.substr(argument.rfind('.') + 1);
+            if (const FileType* const type = findType(yol::StringUtilities::toLowerCase(extension)))
                 addFile({argument, type});
             else
                 skipped.push_back(argument);

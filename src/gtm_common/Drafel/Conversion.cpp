@@ -40,6 +40,13 @@ bool areTheSameFile(const std::string& a, const std::string& b) {
     return a == b || fs::equivalent(a, b, error);
 }
 
+std::string specificOptionsOf(const ImportRequest& request) {
+    std::string text = request.specificOptions;
+    for (const auto& [option, name] : request.auxiliaryFiles)
+        text += " " + option + " " + name;
+    return text;
+}
+
 class Conversion {
   public:
     explicit Conversion(const CommandLine& line)
@@ -102,11 +109,12 @@ class Conversion {
         ImportRequest request{source_.is("def") && !source_.byAlternative ? "GTM_DIRECT" : source_.type->importer,
                               source_.name, prefix + line_.genericOptions.value_or(""),
                               prefix + line_.specificOptions.value_or(""), line_.units};
+        request.workingDirectory = line_.workingDirectory;
         if (source_.is("grd") && (line_.gci || line_.bcf))
-            request.specificOptions += line_.gci ? " -g " + line_.gci->name : " -b " + line_.bcf->name;
+            request.auxiliaryFiles.emplace_back(line_.gci ? "-g" : "-b", (line_.gci ? line_.gci : line_.bcf)->name);
         if (line_.verbosity >= 2)
             std::printf("Actual generic  options = %s\nActual specific options = %s\n", request.genericOptions.c_str(),
-                        request.specificOptions.c_str());
+                        specificOptionsOf(request).c_str());
         return request;
     }
 
@@ -196,7 +204,7 @@ class Conversion {
         const int flags = 1 + simplifies * (2 + 4 * options.keepsDirectConnections + 8 * options.combinesUnreferenced);
         std::vector<Assembly*> assemblies;
         session_.call({"gtmModel_importMesh", handle, request.type, request.fileName, request.genericOptions,
-                       request.specificOptions, request.units, std::to_string(flags)},
+                       specificOptionsOf(request), request.units, std::to_string(flags)},
                       [&] { assemblies = importMesh(*repository_, request); });
         try {
             if (simplifies)

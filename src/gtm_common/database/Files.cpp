@@ -2,30 +2,44 @@
 
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/support/Errors.h"
+#include "gtm_common/support/Program.h"
 #include "gtm_common/support/Uuid.h"
 #include "io/IifHandle.h"
+#include "yol/Utilities/StringUtilities.h"
 
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <csignal>
+#include <filesystem>
 
 namespace gtm {
 
 namespace {
 
 std::atomic<const char*> removedOnSignal[16];
+std::atomic<int> stoppedOnSignal[4];
 
-void exchangeEntry(const char* from, const char* to) {
-    for (std::atomic<const char*>& entry : removedOnSignal)
-        if (const char* expected = from; entry.compare_exchange_strong(expected, to))
+template <class T>
+void exchangeEntry(std::span<std::atomic<T>> entries, T from, T to) {
+    for (std::atomic<T>& entry : entries)
+        if (T expected = from; entry.compare_exchange_strong(expected, to))
             return;
 }
 
+void exchangeEntry(const char* from, const char* to) {
+    exchangeEntry<const char*>(removedOnSignal, from, to);
+}
+
 void removeFilesAndEnd(int signal) {
-    for (const char* const path : removedOnSignal)
-        if (path)
-            unlink(path);
+    for (const int process : stoppedOnSignal)
+        if (process > 0 && killpg(process, SIGKILL) == 0)
+            waitpid(process, nullptr, 0);
+    for (const auto remove : {unlink, rmdir})
+        for (const char* const path : removedOnSignal)
+            if (path)
+                remove(path);
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }
@@ -49,7 +63,7 @@ bool fileExists(const std::string& path) {
 
 std::string normaliseDatabaseName(const std::string& name) {
     for (const char* const ending : {".gtm", ".gtm.bak", ".trov", ".trov.bak"})
-        if (name.ends_with(ending))
+        if (yol::StringUtilities::toLowerCase(name).ends_with(ending))
             return name;
     return name + ".gtm";
 }
@@ -60,6 +74,15 @@ std::string temporaryFileName() {
     std::ranges::replace(name, '/', '=');
     routine.trace("Filename = %s\n", name);
     return name;
+}
+
+std::string temporaryDirectory() {
+    for (const char* const variable : {"TEMP", "TMP", "TMPDIR"}) {
+        const std::string directory = Program::readEnvironmentVariable(variable).value_or("");
+        if (std::error_code error; std::filesystem::is_directory(directory, error))
+            return directory;
+    }
+    return "/tmp";
 }
 
 FileRemover::FileRemover(std::string path) : path_(std::move(path)) {
@@ -75,6 +98,30 @@ void FileRemover::handleSignals() {
     for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ})
         if (std::signal(signal, removeFilesAndEnd) == SIG_IGN)
             std::signal(signal, SIG_IGN);
+}
+
+void FileRemover::stopsFirst(int process, bool isStopped) {
+    exchangeEntry<int>(stoppedOnSignal, isStopped ? 0 : process, isStopped ? process : 0);
+}
+
+PrivateFolder::PrivateFolder(const std::string& parent) : paths_{parent + "/gtm-XXXXXX"} {
+    if (!mkdtemp(paths_.front().data()))
+        fail(GTM_U_INVALID_INPUT, "gtmGetTemporaryDirectory",
+             "Unable to make a folder for intermediate files in\n\n%s\n\n%s.\n", parent, std::strerror(errno));
+    exchangeEntry(nullptr, paths_.front().c_str());
+}
+
+PrivateFolder::~PrivateFolder() {
+    if (std::error_code ignored; !isKept_)
+        std::filesystem::remove_all(paths_.front(), ignored);
+    for (const std::string& path : paths_)
+        exchangeEntry(path.c_str(), nullptr);
+}
+
+const std::string& PrivateFolder::file(const std::string& name) {
+    const std::string& path = paths_.emplace_back(paths_.front() + "/" + name);
+    exchangeEntry(nullptr, path.c_str());
+    return path;
 }
 
 FileLock::FileLock(const std::string& path) : lockFile_(lockForWriting(path)) {}

@@ -1,6 +1,7 @@
 #include "gtm_common/import/Import.h"
 
 #include "gtm_common/import/ImportedMesh.h"
+#include "gtm_common/import/ImportPrograms.h"
 #include "gtm_common/support/Debug.h"
 
 namespace gtm {
@@ -12,13 +13,6 @@ struct Imported {
     Model* model = nullptr;
     std::vector<Assembly*> namedAssemblies;
 };
-
-void importUsingPandrel(const ImportRequest& request) {
-    fail(GTM_U_UNABLE_TO_IMPORT_MESH, "ImportedMesh_importUsingPandrel",
-         "The file\n\n%s\n\nneeds the import filter \"%s\", and no import filters are installed.\nDefinition, results "
-         "and intermediate files and GTM databases are read without one.\n",
-         request.fileName, request.type);
-}
 
 Imported importByType(const Model& target, const ImportRequest& request, double tolerance) {
     const Routine routine("ImportedMesh_import", "Import a mesh into a GTM database.");
@@ -34,8 +28,10 @@ Imported importByType(const Model& target, const ImportRequest& request, double 
             importFromDef(mesh, DefFile(request.fileName));
         else if (request.type == "GTM_INTERMEDIATE")
             importFromGMO(mesh, DefFile(request.fileName));
+        else if (request.type == "GTM_PARTIAL_WQDB")
+            importFromWQDB(mesh, request);
         else
-            importUsingPandrel(request);
+            importUsingPandrel(mesh, request);
         imported.namedAssemblies = mesh.completeModel();
     });
     return imported;
@@ -46,7 +42,7 @@ Imported importFromFile(const Model& target, const ImportRequest& request) {
     try {
         return importByType(target, request, tolerance);
     } catch (const NeedsImportFilter& need) {
-        std::printf("%s can not be read directly: %s.\n", request.fileName.c_str(), need.reason.c_str());
+        std::printf("%s is left to the import filter: %s.\n", request.fileName.c_str(), need.reason.c_str());
         ImportRequest filtered = request;
         filtered.type = "Def";
         return importByType(target, filtered, tolerance);
@@ -60,25 +56,42 @@ Imported importFromFile(const Model& target, const ImportRequest& request) {
     }
 }
 
+// One request for each model of a simulation database that is wanted.
+std::vector<ImportRequest> splitIntoModels(ImportRequest request) {
+    if (!request.type.starts_with("GTM_WQDB"))
+        return {request};
+    request.type = "GTM_PARTIAL_WQDB";
+    if ((request.genericOptions + " " + request.specificOptions).find("-model") != std::string::npos)
+        return {request};
+    std::vector<ImportRequest> requests(countModelsOfWQDB(request.fileName), request);
+    for (size_t model = 0; model < requests.size(); ++model)
+        requests[model].genericOptions += format(" -model %d", model);
+    return requests;
+}
+
+void addMesh(Repository& repository, const ImportRequest& request, std::vector<Assembly*>& assemblies) {
+    Imported imported;
+    if (request.type == "GTM") {
+        imported.model = &repository.importDatabase(request.fileName);
+        imported.namedAssemblies = imported.model->topology->assemblies;
+    } else {
+        imported = importFromFile(repository.model(), request);
+    }
+    std::ranges::copy(imported.model->topology->assemblies, std::back_inserter(assemblies));
+    try {
+        repository.model().combine(*imported.model, imported.namedAssemblies);
+    } catch (const Failure&) {
+        fail(GTM_I_INTERNAL_ERROR, "Model_importMesh", "Unable to combine the imported model with the existing one.\n");
+    }
+}
+
 } // namespace
 
 std::vector<Assembly*> importMesh(Repository& repository, const ImportRequest& request) {
     std::vector<Assembly*> assemblies;
     repository.manager().transact([&] {
-        Imported imported;
-        if (request.type == "GTM") {
-            imported.model = &repository.importDatabase(request.fileName);
-            imported.namedAssemblies = imported.model->topology->assemblies;
-        } else {
-            imported = importFromFile(repository.model(), request);
-        }
-        assemblies = imported.model->topology->assemblies;
-        try {
-            repository.model().combine(*imported.model, imported.namedAssemblies);
-        } catch (const Failure&) {
-            fail(GTM_I_INTERNAL_ERROR, "Model_importMesh",
-                 "Unable to combine the imported model with the existing one.\n");
-        }
+        for (const ImportRequest& part : splitIntoModels(request))
+            addMesh(repository, part, assemblies);
     });
     return assemblies;
 }

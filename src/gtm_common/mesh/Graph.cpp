@@ -1,7 +1,11 @@
 #include "gtm_common/mesh/Graph.h"
 
+#include "gtm_common/database/Files.h"
+#include "gtm_common/process/Process.h"
 #include "gtm_common/support/Debug.h"
+#include "gtm_common/support/Errors.h"
 
+#include <charconv>
 #include <fstream>
 
 namespace gtm {
@@ -66,6 +70,19 @@ class LevelWalker {
     std::vector<size_t> levelStarts_;
 };
 
+std::optional<Array<int>> readPermutation(const std::string& path, int size) {
+    std::ifstream file(path);
+    Array<int> permutation(size);
+    std::vector<bool> isTaken(size, false);
+    for (int& place : permutation) {
+        if (!(file >> place) || place < 0 || place >= size || isTaken[place])
+            return {};
+        isTaken[place] = true;
+        file.ignore(std::numeric_limits<std::streamsize>::max(), '\n');
+    }
+    return permutation;
+}
+
 } // namespace
 
 Array<int> Graph::findCuthillMcKeeOrder(NodeOrdering ordering) const {
@@ -86,6 +103,45 @@ Array<int> Graph::findCuthillMcKeeOrder(NodeOrdering ordering) const {
             permutation[node] = next++;
     }
     return permutation;
+}
+
+std::optional<Array<int>> Graph::findExternalOrdering(const std::string& program) const {
+    PrivateFolder folder(temporaryDirectory());
+    const std::string &graph = folder.file("graph.dat"), &answer = folder.file("graph.dat.iperm");
+    const auto giveUp = [&](const std::string& reason) {
+        publish(GTM_W_INVALID_RESULT_IGNORED, "Graph_findExternalOrdering",
+                "The vertices have not been reordered. The program\n\n%s\n\n%s.\n", program, reason);
+        return std::nullopt;
+    };
+    if (!writeNeighbourLists(graph))
+        return giveUp("needs the file " + graph + ", which can't be written");
+    Command command{program};
+    command.addFileName(graph);
+    if (const yol::ExitStatus status = Process(command).wait(); !status.isSuccess())
+        return giveUp(describeEnd(status));
+    std::optional<Array<int>> permutation = readPermutation(answer, size());
+    if (!permutation)
+        giveUp("did not give each vertex a number of its own");
+    return permutation;
+}
+
+// Nodes count from 1. An element that has collapsed makes a node its own neighbour, which the format doesn't allow.
+bool Graph::writeNeighbourLists(const std::string& path) const {
+    size_t ends = 0;
+    for (int node = 0; node < size(); ++node)
+        ends += neighboursOf(node).size() - std::ranges::count(neighboursOf(node), node);
+    std::ofstream file(path);
+    file << size() << ' ' << ends / 2 << '\n';
+    std::string line;
+    for (int node = 0; node < size(); ++node) {
+        line.clear();
+        for (const int neighbour : neighboursOf(node))
+            if (char digits[12]; neighbour != node)
+                line.append(digits, std::to_chars(digits, std::end(digits), neighbour + 1).ptr).push_back(' ');
+        file << line << '\n';
+    }
+    file.close();
+    return file.good();
 }
 
 bool Graph::dump(const std::string& path, std::span<const int> permutation) const {

@@ -3,6 +3,7 @@
 #include "gtm_common/support/Array.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -29,10 +30,16 @@ class Graph {
     // The new number of each node: each connected part level by level, from a node at its far end.
     Array<int> findCuthillMcKeeOrder(NodeOrdering ordering) const;
 
+    // The same from a program that reads the graph in the format of METIS, and answers in a file beside it. After a
+    // warning there is none, unless the answer gives each node a number of its own.
+    std::optional<Array<int>> findExternalOrdering(const std::string& program) const;
+
     // A line for each end of each edge, by the new numbers if there are any. False when the file can't be written.
     bool dump(const std::string& path, std::span<const int> permutation = {}) const;
 
   private:
+    bool writeNeighbourLists(const std::string& path) const;
+
     Array<uint32_t> starts_;
     Array<int> neighbours_;
 };

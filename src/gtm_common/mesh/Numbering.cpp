@@ -3,6 +3,7 @@
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/support/Errors.h"
 #include "gtm_common/support/Program.h"
+#include "yol/System/ExternalProcess.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <numeric>
@@ -85,6 +86,22 @@ void dumpGraphs(const Graph& graph, std::span<const int> permutation) {
                !graph.dump(format("%s/after_%d.dat", *directory, number), permutation)) {
         publish(GTM_W_INVALID_RESULT_IGNORED, "Graph_dump", "Unable to write the graphs into\n\n%s\n", *directory);
     }
+}
+
+// A name without a folder is also looked for along PATH.
+std::optional<std::string> findOrderingProgram() {
+    const std::optional<std::string> name = Program::readEnvironmentVariable("GTM_VERTEX_ORDERING_EXEC");
+    if (!name)
+        return {};
+    const bool hasFolder = name->find('/') != std::string::npos;
+    if (fileExists(*name))
+        return hasFolder ? *name : "./" + *name;
+    if (const std::string found = hasFolder || name->empty() ? "" : yol::ExternalProcess::findProgram(*name);
+        !found.empty())
+        return found;
+    publish(GTM_W_INVALID_INPUT_IGNORED, "Numbering_reorderVertices",
+            "The reordering specified by GTM_VERTEX_ORDERING_EXEC\ndoes not exit:\n\n%s\n", *name);
+    return {};
 }
 
 } // namespace
@@ -175,10 +192,13 @@ Graph Numbering::generateGraph() const {
 
 void Numbering::reorderVertices(NodeOrdering ordering) {
     const Graph graph = generateGraph();
-    const Array<int> permutation = graph.findCuthillMcKeeOrder(ordering);
-    dumpGraphs(graph, permutation);
-    for (int& number : numbers_)
-        number = permutation[number - 1] + 1;
+    static const std::optional<std::string> program = findOrderingProgram();
+    const std::optional<Array<int>> permutation =
+        program ? graph.findExternalOrdering(*program) : graph.findCuthillMcKeeOrder(ordering);
+    dumpGraphs(graph, permutation ? *permutation : std::span<const int>());
+    if (permutation)
+        for (int& number : numbers_)
+            number = (*permutation)[number - 1] + 1;
 }
 
 Array<Point> Numbering::positions(const std::string& units) const {

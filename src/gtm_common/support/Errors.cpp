@@ -27,10 +27,14 @@ const char* problemOf(ErrorCode code) {
         return "Unable to open the requested database because a lock file is present.";
     case GTM_U_INVALID_LENGTH_UNITS:
         return "The supplied name for length units has not been recognised.";
+    case GTM_U_INVALID_PORT_NUMBER:
+        return "The requested port number is invalid.";
     case GTM_U_INVALID_INPUT:
         return "Invalid input has been encountered.";
     case GTM_U_INVALID_DATA:
         return "Invalid data has been encountered.";
+    case GTM_U_INVALID_RESULT:
+        return "The requested operation has produced an invalid result.";
     case GTM_U_FILE_DOES_NOT_EXIST:
         return "The requested file does not exist.";
     case GTM_U_UNABLE_TO_IMPORT_MESH:
@@ -44,6 +48,8 @@ const char* problemOf(ErrorCode code) {
         return "The supplied ZAQ is not valid.";
     case GTM_U_INVALID_TOPOLOGY:
         return "The topology of the model is not valid for the requested operation.";
+    case GTM_U_UNABLE_TO_SPAWN_PROCESS:
+        return "Unable to spawn a sub-process.";
     case GTM_I_INTERNAL_ERROR:
         break;
     }

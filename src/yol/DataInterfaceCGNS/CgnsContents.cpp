@@ -31,8 +31,8 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
 
 } // namespace
 
-CgnsContents::CgnsContents(const CgnsFile& file) {
-    readZones(file);
+CgnsContents::CgnsContents(const CgnsFile& file, const CgnsNode* onlyBase) {
+    readZones(file, onlyBase);
     if (zones.empty())
         makeLayers(file);
     for (CgnsZone& zone : zones)
@@ -49,12 +49,12 @@ std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {
     return all;
 }
 
-void CgnsContents::readZones(const CgnsFile& file) {
+void CgnsContents::readZones(const CgnsFile& file, const CgnsNode* onlyBase) {
     const std::vector<std::string>& links = file.brokenLinks();
     if (!links.empty())
         omissions["links that lead nowhere"].insert(links.begin(), links.end());
     std::set<std::string> names;
-    for (const CgnsNode* base : file.root().all("CGNSBase_t")) {
+    for (const CgnsNode* base : onlyBase ? std::vector{onlyBase} : file.root().all("CGNSBase_t")) {
         for (const CgnsNode* particles : base->all("ParticleZone_t"))
             omissions["particles"].insert(particles->name);
         for (const CgnsNode* node : base->all("Zone_t")) {

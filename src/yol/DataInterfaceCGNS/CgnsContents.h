@@ -6,7 +6,7 @@ namespace yol {
 
 // What stands in all bases of a CGNS file; everything but the large arrays.
 struct CgnsContents {
-    explicit CgnsContents(const CgnsFile&);
+    explicit CgnsContents(const CgnsFile&, const CgnsNode* onlyBase = nullptr);
 
     std::vector<CgnsZone> zones;    // volumes, or else the planes of a two-dimensional case
     std::vector<CgnsZone> surfaces; // all other zones of faces
@@ -18,7 +18,7 @@ struct CgnsContents {
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
 
   private:
-    void readZones(const CgnsFile&);
+    void readZones(const CgnsFile&, const CgnsNode* onlyBase);
     void makeLayers(const CgnsFile&);
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);

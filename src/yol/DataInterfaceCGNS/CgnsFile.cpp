@@ -43,6 +43,22 @@ std::string trimmed(std::string text) {
     return text;
 }
 
+thread_local const char* currentNode = "";
+
+// Makes a node the current one while it lives.
+class AtNode {
+  public:
+    explicit AtNode(const CgnsNode& node) : outer_(currentNode) {
+        currentNode = node.name.empty() ? "/" : node.name.c_str();
+    }
+    ~AtNode() { currentNode = outer_; }
+    AtNode(const AtNode&) = delete;
+    AtNode& operator=(const AtNode&) = delete;
+
+  private:
+    const char* outer_;
+};
+
 int64_t sizeOfFile(const std::string& path) {
     std::error_code error;
     const auto size = std::filesystem::file_size(path, error);
@@ -102,6 +118,7 @@ CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path
 }
 
 CgnsFile::~CgnsFile() {
+    const AtNode atRoot(root_);
     cgio_close_file(handle_);
 }
 
@@ -110,8 +127,13 @@ void CgnsFile::check(int status) const {
         return;
     char reason[4 * CGIO_MAX_ERROR_LENGTH] = {};
     cgio_error_message(reason);
+    const std::string place = *currentNode ? std::string("at the node '") + currentNode + "': " : "";
     throw trovdi::DIFailure(trovdi::errorCode::corrupt,
-                            path_ + " is damaged, incomplete or no CGNS file (" + reason + ").");
+                            path_ + " is damaged, incomplete or no CGNS file (" + place + reason + ").");
+}
+
+const char* CgnsFile::nodeAtWork() {
+    return currentNode;
 }
 
 void CgnsFile::failDamaged(const std::string& reason) const {
@@ -144,6 +166,7 @@ bool CgnsFile::followLink(const CgnsNode& node) {
 }
 
 void CgnsFile::readChildren(CgnsNode& parent, std::vector<std::string>& labelsAbove) {
+    const AtNode atParent(parent);
     int count = 0;
     check(cgio_number_children(handle_, parent.id, &count));
     if (count < 0 || count > size_)
@@ -157,6 +180,7 @@ void CgnsFile::readChildren(CgnsNode& parent, std::vector<std::string>& labelsAb
         char text[256] = {};
         check(cgio_get_name(handle_, id, text));
         node.name = text;
+        const AtNode atChild(node);
         if (!followLink(node))
             continue;
         check(cgio_get_label(handle_, id, text));
@@ -185,6 +209,7 @@ size_t CgnsFile::checkedCount(const CgnsNode& node) const {
 }
 
 void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) const {
+    const AtNode atNode(node);
     check(isHdf5_ ? cgio_read_all_data_type(handle_, node.id, type, values)
                   : cgio_read_all_data(handle_, node.id, values));
 }

@@ -57,6 +57,9 @@ class CgnsFile {
     // Refuses arrays that can't be in a file of this size, before memory is taken for them.
     void checkSize(int64_t values) const;
     [[noreturn]] void failDamaged(const std::string& reason) const;
+    // The name of the node that this thread is reading, else "". Some damage crashes the library: a handler of that
+    // signal may call this.
+    static const char* nodeAtWork();
 
   private:
     void check(int status) const; // of a call of the library

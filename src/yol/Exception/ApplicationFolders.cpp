@@ -34,8 +34,7 @@ std::string applicationDataFolder() {
         return text;
     }
     std::error_code failure;
-    const fs::path program = fs::read_symlink("/proc/self/exe", failure);
-    fs::path folder = program.parent_path();
+    fs::path folder = applicationProgramFolder();
     if (const fs::path installed = folder.parent_path() / "share/lumora"; fs::is_directory(installed, failure))
         return installed.string();
     // A program of the build tree lies up to four folders below the project: build/sanitize/bin/engine.
@@ -45,6 +44,11 @@ std::string applicationDataFolder() {
             return (folder / "data").string();
     }
     return {};
+}
+
+std::string applicationProgramFolder() {
+    std::error_code ignored;
+    return fs::read_symlink("/proc/self/exe", ignored).parent_path().string();
 }
 
 } // namespace yol

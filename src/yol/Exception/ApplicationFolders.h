@@ -13,4 +13,7 @@ std::string applicationStateFolder();
 // folder of the running program. Empty when there is none. Without a final slash.
 std::string applicationDataFolder();
 
+// The folder of the running program, where its fellow programs are too. Without a final slash.
+std::string applicationProgramFolder();
+
 } // namespace yol

@@ -80,6 +80,17 @@ class SpawnPlan {
         posix_spawn_file_actions_addopen(&actions, descriptor, "/dev/null", flags, 0);
     }
 
+    // Of the descriptors above the standard streams only these stay open.
+    void closeAllBut(const std::vector<int>& inherited) {
+        int last = STDERR_FILENO;
+        for (const int descriptor : std::set(inherited.begin(), inherited.end())) {
+            while (++last < descriptor)
+                posix_spawn_file_actions_addclose(&actions, last);
+            posix_spawn_file_actions_adddup2(&actions, descriptor, descriptor); // takes its close-on-exec away
+        }
+        posix_spawn_file_actions_addclosefrom_np(&actions, last + 1);
+    }
+
     posix_spawn_file_actions_t actions{};
     posix_spawnattr_t attributes{};
 };
@@ -114,7 +125,10 @@ int ExternalProcess::tryStart(const std::vector<std::string>& command, const Opt
         posix_spawn_file_actions_adddup2(&plan.actions, STDOUT_FILENO, STDERR_FILENO);
     else if (options.silentErrors)
         plan.connectToNothing(STDERR_FILENO, O_WRONLY);
-    posix_spawn_file_actions_addclosefrom_np(&plan.actions, 3);
+    for (int stream = STDIN_FILENO; stream <= STDERR_FILENO; ++stream)
+        if (const int ours = options.streams[size_t(stream)]; ours >= 0)
+            posix_spawn_file_actions_adddup2(&plan.actions, ours, stream);
+    plan.closeAllBut(options.inherited);
     if (!options.directory.empty())
         posix_spawn_file_actions_addchdir_np(&plan.actions, options.directory.c_str());
 

@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/NonCopyable.h"
 
+#include <array>
 #include <iosfwd>
 #include <string>
 #include <vector>
@@ -26,8 +27,8 @@ class ExitStatus {
 std::ostream& operator<<(std::ostream&, const ExitStatus&);
 
 // A child process that works beside this one, in a process group of its own. No shell is involved: each entry of the
-// command is one argument, whatever it holds. The child reads nothing; its messages go where ours go unless told
-// otherwise. The end of this object stops the child and its children.
+// command is one argument, whatever it holds. Unless told otherwise the child reads nothing, and its messages
+// go where ours go. The end of this object stops the child and its children.
 class ExternalProcess : public NonCopyable {
   public:
     struct Options {
@@ -36,6 +37,10 @@ class ExternalProcess : public NonCopyable {
         enum { inherit, silent, readable } output = inherit;
         bool silentErrors = false;
         bool errorsInOutput = false; // they go wherever the output does
+        // Descriptors of ours: those that become the child's input, output and errors whatever is said above (-1 for
+        // none), and further ones that it gets under the same numbers.
+        std::array<int, 3> streams{-1, -1, -1};
+        std::vector<int> inherited = {};
     };
 
     ExternalProcess() = default;

@@ -8,6 +8,8 @@
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -48,8 +50,8 @@ class Descriptor {
     int value_;
 };
 
-int newSocket() {
-    const int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+int newSocket(int family = AF_INET, Socket::Kind kind = Socket::Kind::stream) {
+    const int handle = socket(family, (kind == Socket::Kind::stream ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
     if (handle < 0)
         fail("Cannot make a socket", errno);
     return handle;
@@ -88,6 +90,15 @@ sockaddr_in addressOf(const std::string& host, unsigned short port) {
     return address;
 }
 
+sockaddr_un addressOf(const std::string& path) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (path.size() >= sizeof address.sun_path)
+        fail("Cannot use the socket '" + path + "'", ENAMETOOLONG);
+    path.copy(address.sun_path, path.size());
+    return address;
+}
+
 bool isReady(int handle, short events, milliseconds wait) {
     pollfd waiting{handle, events, 0};
     return poll(&waiting, 1, int(std::max<long long>(0, wait.count()))) > 0;
@@ -116,6 +127,24 @@ std::string tableText(const sockaddr_in& address) {
     return text.data();
 }
 
+// Whose socket in the system's tables has addresses that end like these; none when there is no such socket.
+std::optional<unsigned> findUser(const std::string& protocol, const std::string& own, const std::string& peer) {
+    for (const char* version : {"", "6"}) {
+        std::ifstream lines("/proc/net/" + protocol + version);
+        std::string line;
+        std::getline(lines, line);
+        std::string number, from, to, state, queues, timer, retransmits;
+        unsigned user = 0;
+        while (std::getline(lines, line)) {
+            std::istringstream fields(line);
+            fields >> number >> from >> to >> state >> queues >> timer >> retransmits >> user;
+            if (from.ends_with(own) && to.ends_with(peer))
+                return user;
+        }
+    }
+    return {};
+}
+
 // Does the program at the other end of a connection within this machine run for the same user?
 bool isOwnPeer(int handle) {
     sockaddr_in own{};
@@ -125,34 +154,24 @@ bool isOwnPeer(int handle) {
     size = sizeof peer;
     if (getpeername(handle, reinterpret_cast<sockaddr*>(&peer), &size) != 0)
         return false;
+    if (peer.sin_family == AF_UNIX)
+        return true; // the rights of the file have seen to that
     const bool local = (ntohl(peer.sin_addr.s_addr) >> 24) == 127 || peer.sin_addr.s_addr == own.sin_addr.s_addr;
     if (!local)
         return true; // only sockets that the user has opened to the network come here
-    for (const char* table : {"/proc/net/tcp", "/proc/net/tcp6"}) {
-        std::ifstream lines(table);
-        std::string line;
-        std::getline(lines, line);
-        std::string number, from, to, state, queues, timer, retransmits;
-        unsigned user = 0;
-        while (std::getline(lines, line)) {
-            std::istringstream fields(line);
-            fields >> number >> from >> to >> state >> queues >> timer >> retransmits >> user;
-            if (from.ends_with(tableText(peer)) && to.ends_with(tableText(own)))
-                return user == getuid();
-        }
-    }
-    return false;
+    return findUser("tcp", tableText(peer), tableText(own)) == getuid();
 }
 
 } // namespace
 
-Socket::Socket(unsigned short& port, const std::string& address) {
-    Descriptor listener(newSocket());
-    const int on = 1;
+Socket::Socket(unsigned short& port, const std::string& address, Kind kind) : kind_(kind) {
+    Descriptor listener(newSocket(AF_INET, kind));
+    const int on = kind == Kind::stream; // for datagrams it would let others share the port
     setsockopt(listener.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in wanted = addressOf(address, port);
     socklen_t size = sizeof wanted;
-    if (bind(listener.get(), reinterpret_cast<const sockaddr*>(&wanted), size) != 0 || listen(listener.get(), 8) != 0 ||
+    if (bind(listener.get(), reinterpret_cast<const sockaddr*>(&wanted), size) != 0 ||
+        (kind == Kind::stream && listen(listener.get(), 8) != 0) ||
         getsockname(listener.get(), reinterpret_cast<sockaddr*>(&wanted), &size) != 0)
         fail("Cannot listen on port " + std::to_string(port), errno);
     port = ntohs(wanted.sin_port);
@@ -177,6 +196,26 @@ Socket::Socket(const std::string& host, unsigned short port, int seconds, bool) 
     }
 }
 
+Socket::Socket(int family, Kind kind) : handle_(newSocket(family, kind)), kind_(kind) {}
+
+std::unique_ptr<Socket> Socket::listenAt(const std::string& path, Kind kind) {
+    std::unique_ptr<Socket> socket(new Socket(AF_UNIX, kind));
+    const sockaddr_un address = addressOf(path);
+    if (fchmod(socket->handle_, S_IRUSR | S_IWUSR) != 0 || // the file gets these rights
+        bind(socket->handle_, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+        (kind == Kind::stream && listen(socket->handle_, 8) != 0))
+        fail("Cannot listen at '" + path + "'", errno);
+    return socket;
+}
+
+std::unique_ptr<Socket> Socket::connectTo(const std::string& path) {
+    std::unique_ptr<Socket> socket(new Socket(AF_UNIX, Kind::stream));
+    const sockaddr_un address = addressOf(path);
+    if (connect(socket->handle_, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0)
+        fail("Cannot connect to '" + path + "'", errno);
+    return socket;
+}
+
 Socket::~Socket() {
     if (handle_ >= 0)
         ::close(handle_);
@@ -192,19 +231,40 @@ void Socket::waitForConnection(int seconds) {
 void Socket::waitForConnection(int seconds, Socket_WaitTicker& ticker) {
     const auto end = Clock::now() + std::chrono::seconds(seconds);
     for (;;) {
-        if (isReady(handle_, POLLIN, milliseconds(50))) {
-            Descriptor peer(accept4(handle_, nullptr, nullptr, SOCK_CLOEXEC));
-            if (peer.get() >= 0 && isOwnPeer(peer.get())) {
-                sendSmallMessagesAtOnce(peer.get());
-                ::close(handle_);
-                handle_ = peer.take();
-                return;
-            }
-        }
+        if (isReady(handle_, POLLIN, milliseconds(50)) && (kind_ == Kind::stream ? acceptPeer() : adoptSender()))
+            return;
         if (Clock::now() >= end)
             throw socketError("Nobody connected within " + std::to_string(seconds) + " seconds");
         ticker.tick();
     }
+}
+
+bool Socket::acceptPeer() {
+    Descriptor peer(accept4(handle_, nullptr, nullptr, SOCK_CLOEXEC));
+    if (peer.get() < 0 || !isOwnPeer(peer.get()))
+        return false;
+    sendSmallMessagesAtOnce(peer.get());
+    ::close(handle_);
+    handle_ = peer.take();
+    return true;
+}
+
+// The datagram stays to be read, unless it is another user's. A sender that has ended by now can't be told.
+bool Socket::adoptSender() {
+    sockaddr_storage sender{};
+    socklen_t size = sizeof sender;
+    if (recvfrom(handle_, nullptr, 0, MSG_PEEK | MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size) < 0)
+        return false;
+    if (sender.ss_family == AF_INET) {
+        const std::string address = tableText(reinterpret_cast<const sockaddr_in&>(sender));
+        if (findUser("udp", address.substr(address.find(':')), "").value_or(getuid()) != getuid()) {
+            recv(handle_, nullptr, 0, MSG_DONTWAIT);
+            return false;
+        }
+    }
+    // This fails for a local sender without a file of its own, which can be heard but not answered.
+    std::ignore = connect(handle_, reinterpret_cast<const sockaddr*>(&sender), size);
+    return true;
 }
 
 bool Socket::hasData(int seconds) {

@@ -3,6 +3,7 @@
 #include "yol/Utilities/NonCopyable.h"
 
 #include <iosfwd>
+#include <memory>
 #include <stdexcept>
 #include <string>
 
@@ -21,16 +22,23 @@ struct Socket_WaitTicker {
     virtual void tick() = 0;
 };
 
-// One TCP connection between two programs, without a buffer of its own: each call takes or gives exactly the bytes
+// One connection between two programs, without a buffer of its own: each call takes or gives exactly the bytes
 // asked for, and others may go on with the handle. Listening sockets are reached from this machine only.
 class Socket : public NonCopyable {
   public:
+    // A socket for datagrams is connected by the first that it gets, and each call that sends makes one.
+    enum class Kind { stream, datagram };
+
     // Listens. Port 0 lets the system choose; `port` then tells its choice. An address other than loopback only when
     // the user has asked for it by name.
-    explicit Socket(unsigned short& port, const std::string& address = "127.0.0.1");
+    explicit Socket(unsigned short& port, const std::string& address = "127.0.0.1", Kind = Kind::stream);
 
     // Connects, trying again for the given seconds while nobody listens. Any name of this machine means this machine.
     Socket(const std::string& host, unsigned short port, int seconds = 10, bool = false);
+
+    // The same two with a file in place of a port. Only its user can reach it; whoever made it removes it.
+    static std::unique_ptr<Socket> listenAt(const std::string& path, Kind);
+    static std::unique_ptr<Socket> connectTo(const std::string& path);
 
     ~Socket();
 
@@ -56,7 +64,12 @@ class Socket : public NonCopyable {
     static std::string localHostName() { return "127.0.0.1"; }
 
   private:
+    Socket(int family, Kind);
+    bool acceptPeer();
+    bool adoptSender();
+
     int handle_ = -1;
+    Kind kind_ = Kind::stream;
 };
 
 } // namespace yol

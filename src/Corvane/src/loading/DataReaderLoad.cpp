@@ -185,13 +185,19 @@ void DataReader::CaseLoad::simplifyCaseName() {
 }
 
 bool DataReader::CaseLoad::refuseUnreadable() {
-    const bool isConverted =
-        ForeignFiles::convert(request_.fileName, sourceFile_, fileType_, request_.converterArguments);
-    if (!isConverted)
+    const auto conversion = ForeignFiles::convert(request_.fileName, request_.converterArguments);
+    if (!conversion) {
         fileType_ = TROVDI::getFileType(request_.fileName);
-    if (fileType_ != "Unknown" && fileType_ != ForeignFiles::conversionFailed)
+    } else if (!conversion->definitionFile.empty()) {
+        fileType_ = "TROV5";
+        sourceFile_ = std::exchange(request_.fileName, conversion->definitionFile);
+        if (!conversion->messages.empty())
+            report("load", UserMsg("While converting '%1':\n\n%2").arg(sourceFile_).arg(conversion->messages),
+                   errorType::warning);
+    }
+    if (fileType_ != "Unknown")
         return false; // whoever opens a damaged file learns what is wrong with it
-    report("load", ForeignFiles::describeRefusal(request_.fileName, fileType_), errorType::error);
+    report("load", ForeignFiles::describeRefusal(request_.fileName, conversion), errorType::error);
     set(CaseObjects::getReader(), "Force File Reload", false);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "yol/Exception/Exceptions.h"
 
+#include <optional>
 #include <string>
 
 namespace yol {
@@ -11,19 +12,21 @@ struct GTMArgs;
 // Files that no results reader knows, but that the converter program turns into definition files.
 namespace ForeignFiles {
 
-inline constexpr const char* conversionFailed = "GTM Convert Failed";
-
 bool isConverterInput(const std::string& extension); // in lower case
 
 // The type word of its reader, "Convertible" for what the converter takes, else "Unknown".
 std::string getFileType(const std::string& file);
 
-// Converts a file of such a kind. On success `file` becomes the definition file, `source` the one that it came from and
-// `type` "TROV5"; after a failure `type` is `conversionFailed`. False for files of other kinds: nothing is done.
-bool convert(std::string& file, std::string& source, std::string& type, const GTMArgs& arguments);
+struct Conversion {
+    std::string definitionFile; // empty after a failure
+    std::string messages;       // of the converter: its warnings, and why it failed
+};
 
-// Why a file can't be loaded, for the user.
-MessageText describeRefusal(const std::string& file, const std::string& type);
+// None for a file of another kind.
+std::optional<Conversion> convert(const std::string& file, const GTMArgs& arguments);
+
+// Why a file can't be loaded, for the user; with the converter's messages when that has failed.
+MessageText describeRefusal(const std::string& file, const std::optional<Conversion>& conversion);
 
 } // namespace ForeignFiles
 

@@ -7,6 +7,8 @@
 #include "Orvo/src/files/SolutionUnitsEditor.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
+#include <QProcess>
+
 namespace {
 
 User& openLoadDialog(User& user) {
@@ -104,7 +106,8 @@ TEST(Files, LoadsCasesUnderTypedNames) {
 TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
     User user("duct");
     const char* const unknown = "not recognized or supported";
-    for (const auto& [name, reason] : {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "Unable to load"}}) {
+    for (const auto& [name, reason] :
+         {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "no import filter"}}) {
         write(user.file(name), "something");
         openLoadDialog(user).chooseFile(name);
         while (!user.box().isEmpty() && !user.box().contains(name)) // a notice
@@ -114,6 +117,13 @@ TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
         EXPECT_EQ(user.press("OK").box(), "") << name;
         EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
     }
+}
+
+TEST(Files, ADatabaseOfTheConverterShowsItsMesh) {
+    User user("duct");
+    ASSERT_EQ(QProcess::execute(LUMORA_BIN "/Drafel", {user.file("duct.res"), user.file("mesh.gtm")}), 0);
+    passNotices(openLoadDialog(user).chooseFile("mesh.gtm"));
+    EXPECT_NEAR(user.evaluate("volume()@Assembly"), 2, 1e-4);
 }
 
 TEST(Files, OffersTheUnitsChosenLast) {

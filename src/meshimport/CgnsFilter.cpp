@@ -1,0 +1,192 @@
+#include "meshimport/Filters.h"
+#include "meshimport/Messages.h"
+#include "yol/DataHandling/ElementTables.h"
+#include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/CgnsContents.h"
+#include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace meshimport {
+
+namespace {
+
+using yol::CgnsZone;
+using Patch = CgnsZone::Patch;
+namespace shape = yol::cgnsShape;
+
+// --- Single elements that are inside out, which the solver would refuse
+
+// Six times the volume.
+double measure(const yol::ElementTable& table, const int* nodes, const double* xyz) {
+    double p[8][3];
+    for (int node = 0; node < table.nodes; ++node)
+        for (int c = 0; c < 3; ++c)
+            p[node][c] = xyz[3 * size_t(nodes[node] - 1) + c] - xyz[3 * size_t(nodes[0] - 1) + c];
+    double sum = 0;
+    for (int f = 0; f < table.faces; ++f) {
+        const auto& face = table.faceNodes[f];
+        const double *a = p[face[0]], *b = p[face[1]], *c = p[face[2]], *d = p[face[table.faceSizes[f] - 1]];
+        const double u[3] = {c[0] - a[0], c[1] - a[1], c[2] - a[2]}, v[3] = {d[0] - b[0], d[1] - b[1], d[2] - b[2]};
+        sum += (a[0] + b[0] + c[0] + d[0]) * (u[1] * v[2] - u[2] * v[1]) +
+               (a[1] + b[1] + c[1] + d[1]) * (u[2] * v[0] - u[0] * v[2]) +
+               (a[2] + b[2] + c[2] + d[2]) * (u[0] * v[1] - u[1] * v[0]);
+    }
+    return sum / 4;
+}
+
+// The mirror image of a shape: the node that takes each place, and the new number of each face.
+struct Mirror {
+    std::array<int, 8> nodes;
+    std::array<int, 6> faces;
+};
+constexpr Mirror mirrors[] = {{{0, 2, 1, 3}, {1, 4, 3, 2}},                   // tetrahedron
+                              {{0, 2, 1, 3, 5, 4}, {2, 1, 3, 4, 5}},          // wedge
+                              {{0, 2, 1, 3, 4, 6, 5, 7}, {3, 4, 1, 2, 5, 6}}, // hexahedron
+                              {{0, 3, 2, 1, 4}, {3, 4, 1, 2, 5}}};            // pyramid
+
+// Returns which elements have been turned.
+std::vector<char> turnRightWayOut(trovdi::DIElementSet& set, const double* xyz) {
+    const yol::ElementTable& table = yol::elementTables[tableOf(set)];
+    const Mirror& mirror = mirrors[tableOf(set)];
+    std::vector<char> isTurned(set.count, false);
+    yol::parallelFor(isTurned.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t element = begin; element < end; ++element) {
+            int* const nodes = &set.connectivity[element * table.nodes];
+            isTurned[element] = measure(table, nodes, xyz) < 0;
+            for (int node = 0; node < table.nodes && isTurned[element]; ++node)
+                if (mirror.nodes[node] > node)
+                    std::swap(nodes[node], nodes[mirror.nodes[node]]);
+        }
+    });
+    return isTurned;
+}
+
+// --- Zones
+
+// The reader tells left from right in single precision, which far from the origin would be lost.
+std::vector<float> relativeToFirst(std::span<const double> xyz) {
+    std::vector<float> relative(xyz.size());
+    for (size_t i = 0; i < xyz.size(); ++i)
+        relative[i] = float(xyz[i] - xyz[i % 3]);
+    return relative;
+}
+
+bool hasMoreThanCorners(const yol::CgnsSection& section) {
+    if (!section.connectivity() || section.shape == shape::polygon)
+        return false;
+    int64_t numbers = int64_t(section.count()) * trovdi::nodeCount(section.shape);
+    for (const int each : section.shapes)
+        numbers += 1 + std::max(1, trovdi::nodeCount(each)); // each begins with its type
+    return section.connectivity()->count() > numbers;
+}
+
+class CgnsFilter {
+  public:
+    explicit CgnsFilter(const yol::CgnsFile& file) : file_(file) { mesh_.zonesAreBlocks = true; }
+
+    SourceMesh read(const yol::CgnsNode* base) && {
+        yol::CgnsContents contents(file_, base);
+        if (contents.zones.empty())
+            throw std::runtime_error((base ? "The base " + base->name + " of " : "") + file_.path() +
+                                     " holds surfaces, but no volume mesh.");
+        mesh_.units = contents.units[1];
+        for (CgnsZone& zone : contents.zones)
+            readZone(zone);
+        warnOfChanges(contents);
+        return std::move(mesh_);
+    }
+
+  private:
+    void readZone(CgnsZone& zone) {
+        const std::vector<yol::CgnsElementSet> sets = findElementSets(zone);
+        if (std::ranges::count(sets, int(shape::polyhedron), &yol::CgnsElementSet::shape) > 0)
+            throw std::runtime_error("The zone " + zone.name + " has polyhedra. Only tetrahedra, pyramids, wedges " +
+                                     "and\nhexahedra can be imported.");
+        for (const yol::CgnsSection& section : zone.sections)
+            if (section.hasDimension(zone.dimension) && hasMoreThanCorners(section))
+                higherOrder_.insert(section.name);
+        std::erase_if(zone.patches, [](const Patch& patch) { return patch.source == Patch::Source::remainingFaces; });
+
+        const int first =
+            mesh_.addVertices(zone.readVertices<double>(file_, 0), "GridCoordinates of zone " + zone.name);
+        const std::span xyz = std::span(mesh_.coordinates).subspan(3 * size_t(first));
+        trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, sets, relativeToFirst(xyz));
+        std::vector<std::vector<char>> isTurned;
+        for (trovdi::DIElementSet& set : geometry.elementSets)
+            turned_ += std::ranges::count(isTurned.emplace_back(turnRightWayOut(set, xyz.data())), true);
+
+        const int volume = int(mesh_.volumes.size());
+        for (size_t patch = 0; patch < zone.patches.size(); ++patch) {
+            std::vector<Face>& faces = mesh_.namedFaces[findName(zone, zone.patches[patch])].faces;
+            const std::vector<int>& found = geometry.faceSets[patch].data;
+            for (size_t i = 0; i < found.size(); i += 3) {
+                Face& face = faces.emplace_back(Face{volume, found[i] - 1, found[i + 1] - 1, found[i + 2]});
+                if (isTurned[face.set][face.element])
+                    face.local = mirrors[tableOf(geometry.elementSets[face.set])].faces[face.local - 1];
+            }
+        }
+        for (const std::string& family : zone.families)
+            findGroup(family, 3).volumes.push_back(volume);
+        mesh_.volumes.push_back({zone.name, first, geometry.vertexCount, std::move(geometry.elementSets)});
+    }
+
+    bool meetsOneToOne(const Patch& patch) const {
+        return patch.node && patch.periodicKind == 0 &&
+               (patch.node->label == "GridConnectivity1to1_t" ||
+                file_.text(patch.node->labelled("GridConnectivityType_t")) == "Abutting1to1");
+    }
+
+    // A condition goes on through all zones that have its name; a joint is its zone's own.
+    int findName(const CgnsZone& zone, const Patch& patch) {
+        const std::string name = patch.donorZone.empty() ? patch.name : zone.name + " " + patch.name;
+        const auto [entry, isNew] = names_.try_emplace({name, patch.families}, int(mesh_.namedFaces.size()));
+        if (!isNew)
+            return entry->second;
+        mesh_.namedFaces.push_back({.name = name, .joint = meetsOneToOne(patch) ? 0 : -1});
+        for (const std::string& family : patch.families)
+            findGroup(family, 2).namedFaces.push_back(entry->second);
+        return entry->second;
+    }
+
+    SourceMesh::Group& findGroup(const std::string& family, int dimension) {
+        const auto [entry, isNew] = groups_.try_emplace({family, dimension}, mesh_.groups.size());
+        if (isNew)
+            mesh_.groups.push_back({family});
+        return mesh_.groups[entry->second];
+    }
+
+    void warnOfChanges(const yol::CgnsContents& contents) const {
+        const auto list = [](const std::set<std::string>& names) {
+            return yol::StringUtilities::setToString(names, ',');
+        };
+        if (!higherOrder_.empty())
+            warn("Quadratic and higher elements keep only their corners: " + list(higherOrder_) + ".");
+        if (turned_ > 0)
+            warn(std::to_string(turned_) + " elements were inside out and have been turned.");
+        if (contents.isTwoDimensional())
+            warn("The mesh is two-dimensional. It has become one layer of cells.");
+        for (const char* const kind : {"links that lead nowhere", "zones without coordinates",
+                                       "elements of an unknown kind", "boundary conditions without faces"})
+            if (const auto found = contents.omissions.find(kind); found != contents.omissions.end())
+                warn(std::string("The file has ") + kind + ", which have been left out: " + list(found->second) + ".");
+    }
+
+    const yol::CgnsFile& file_;
+    SourceMesh mesh_;
+    std::map<std::pair<std::string, Names>, int> names_; // with their families
+    std::map<std::pair<std::string, int>, size_t> groups_;
+    std::set<std::string> higherOrder_;
+    int64_t turned_ = 0;
+};
+
+} // namespace
+
+SourceMesh readCgns(const yol::CgnsFile& file, const yol::CgnsNode* base) {
+    return CgnsFilter(file).read(base);
+}
+
+} // namespace meshimport
