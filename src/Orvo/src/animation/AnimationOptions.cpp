@@ -115,6 +115,7 @@ void editAnimationOptions(QWidget* parent, std::optional<int> keyframeLength) {
     addAdvanced(form.tab("Advanced"));
     editor->updateZAQ();
     dialog.setWidget(editor);
-    dialog.setCharWidth(60);
+    dialog.setCharWidth(64);
+    dialog.setCharHeight(36);
     dialog.exec();
 }

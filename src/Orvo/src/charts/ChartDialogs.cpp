@@ -157,6 +157,8 @@ void editReferences(QWidget* parent) {
     rows.note("Note: Values apply to all FFT charts.");
     editor->updateZAQFromPath(paths::dataReader);
     dialog.setWidget(editor);
+    dialog.setCharWidth(64);
+    dialog.setCharHeight(13);
     if (!dialog.exec() || !editor->getValues().isOn("Save"))
         return;
     for (const auto& [name, label] : references)

@@ -74,16 +74,16 @@ void ChartView::showEvent(QShowEvent* event) {
 void ChartView::read() {
     isStale_ = false;
     const bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
-    const QString data = exists ? engine().sendQuery("chart view data, " + path_) : QString();
+    std::string data = exists ? engine().sendLongQuery("chart view data, " + path_) : std::string();
     name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
     hint_->setVisible(!exists);
     plot_->setVisible(exists);
     // A chart over time is computed only when the user asks for it.
-    const bool isOutOfDate = exists && data.isEmpty();
+    const bool isOutOfDate = exists && data.empty();
     refreshRow_->setVisible(isOutOfDate || (exists && engine().getObjectParamValueByPath(path_, "Chart Type") == "Time"));
     refreshNotice_->setText(isOutOfDate ? QUserMsg("<b>To update the Chart, press Refresh</b>").str() : QString());
     if (isOutOfDate || data == data_)
         return;
-    data_ = data;
-    plot_->setChart(exists ? Chart::from(yol::ChartMessage(data.toStdString())) : Chart());
+    data_ = std::move(data);
+    plot_->setChart(exists ? Chart::from(yol::ChartMessage(data_)) : Chart());
 }
