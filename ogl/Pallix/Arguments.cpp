@@ -32,19 +32,23 @@ std::optional<Arguments> Arguments::parse(const std::vector<std::string>& words)
             return std::nullopt;
         }
     }
-    arguments.headless = arguments.headless || arguments.convert != Convert::no;
+    if (arguments.convert != Convert::no && arguments.files.empty())
+        return std::nullopt;
+    if (arguments.convert != Convert::no || std::getenv("RIMBECK_VIEWER_NOWINDOW"))
+        arguments.headless = true;
     return arguments;
 }
 
 const char* Arguments::usage() {
-    return "Usage: Pallix [-h] [-n] [-r <port_num>] [-s] [-e] [-d | -c txt] [viewer_state_file ...]\n\n"
+    return "Usage: Pallix [-h] [-n] [-r <port_num>] [-s] [-e] [-d | -c txt|qzv] [viewer_state_file ...]\n\n"
            "where:\n"
            "  d            - text dump of geometry file\n"
-           "  c txt        - the same\n"
+           "  c [txt|qzv]  - text or qzv dump of geometry file\n"
            "  h            - print this message\n"
            "  n            - no window\n"
            "  r <port_num> - non-stand-alone mode (stand-alone is default)\n"
            "  s            - stereo\n"
+           "  t            - load geometry file\n"
            "  e            - load event file\n\n"
            "Pallix -register makes the desktop open .wqs files with this program, -unregister ends that.\n";
 }

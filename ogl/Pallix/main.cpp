@@ -5,36 +5,25 @@
 #include "ogl/Pallix/FileAssociation.h"
 #include "ogl/proto/ViewerIFSocket.h"
 #include "ogl/window/GLWindow.h"
+#include "ogl/window/SceneFiles.h"
 #include "ogl/window/trovViewer.h"
 
 #include <fcntl.h>
 #include <unistd.h>
 
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <QApplication>
 #include <QFileDialog>
 #include <QMainWindow>
+#include <QMessageBox>
+#include <QOpenGLContext>
 
 namespace {
 
 constexpr const char* recordedEvents = "viewerEvent.key";
 constexpr const char* recordedScene = "viewerEvent.dmp";
-
-// A recorded stream begins with the mark of a command.
-int openStream(const std::string& path) {
-    constexpr std::string_view mark = "jeqCommandKey";
-    char begin[mark.size()] = {};
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file >= 0 && ::pread(file, begin, sizeof begin, 0) == sizeof begin &&
-        std::string_view(begin, sizeof begin) == mark)
-        return file;
-    if (file >= 0)
-        ::close(file);
-    return -1;
-}
 
 // A copy of this program may carry a scene: a state file behind a mark at its end. Opened there, or -1.
 int openEmbeddedState() {
@@ -54,21 +43,25 @@ int openEmbeddedState() {
     return -1;
 }
 
-bool load(jeqViewer& viewer, const std::string& path) {
-    const int stream = openStream(path);
-    if (stream < 0)
-        return viewer.LoadStateFile(path);
-    viewer.socket().SetReadSocket(stream, false);
-    viewer.CheckForCommand(0);
-    viewer.socket().CloseReadSocket();
-    return true;
+// False when there are files and none of them could be read.
+bool loadAll(const std::vector<std::string>& files, const std::function<bool(const std::string&)>& load) {
+    return std::ranges::count_if(files, load) > 0 || files.empty();
 }
 
-bool loadAll(jeqViewer& viewer, const std::vector<std::string>& files) {
-    bool any = files.empty();
-    for (const std::string& file : files)
-        any = load(viewer, file) || any;
-    return any;
+// Qt ends a program that finds no display with an abort.
+std::unique_ptr<QApplication> connectToDisplay(int& argc, char** argv) {
+    const QtMessageHandler usual =
+        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString&) {
+            if (type != QtFatalMsg)
+                return;
+            const char* display = std::getenv("DISPLAY");
+            std::cerr << "Pallix needs a display for its window, and "
+                      << (display ? "'" + std::string(display) + "' can't be opened.\n" : "DISPLAY is not set.\n");
+            std::_Exit(1);
+        });
+    auto application = std::make_unique<QApplication>(argc, argv);
+    qInstallMessageHandler(usual);
+    return application;
 }
 
 bool convert(jeqViewer& viewer, const Arguments& arguments) {
@@ -82,17 +75,16 @@ bool convert(jeqViewer& viewer, const Arguments& arguments) {
 
 // Serves an engine, or carries out what the files hold.
 int runHeadless(int argc, char** argv, const Arguments& arguments) {
-    if (!std::getenv("QT_QPA_PLATFORM"))
-        ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    ::setenv("QT_QPA_PLATFORM", "offscreen", 1);
     const QGuiApplication application(argc, argv); // fonts
     ViewerOptions options;
     options.socketDriven = true;
     jeqViewer viewer(nullptr, options);
     viewer.SetWindowSize(700, 700);
-    if (!loadAll(viewer, arguments.files))
+    if (!loadAll(arguments.files, [&](const std::string& name) { return loadScene(viewer, name); }))
         return 1;
     if (arguments.convert != Arguments::Convert::no)
-        return !arguments.files.empty() && convert(viewer, arguments) ? 0 : 1;
+        return convert(viewer, arguments) ? 0 : 1;
     if (arguments.enginePort == 0)
         return 0;
     if (!viewer.socket().connectToEngine(arguments.enginePort))
@@ -103,11 +95,11 @@ int runHeadless(int argc, char** argv, const Arguments& arguments) {
 }
 
 int runWindow(int argc, char** argv, Arguments arguments) {
-    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY") && !std::getenv("QT_QPA_PLATFORM")) {
-        std::cerr << "Pallix needs a display for its window, and DISPLAY is not set.\n";
+    const std::unique_ptr<QApplication> application = connectToDisplay(argc, argv);
+    if (!QOpenGLContext().create()) {
+        QMessageBox::critical(nullptr, "Viewer", "This system has no OpenGL support. Exiting.\n");
         return 1;
     }
-    QApplication application(argc, argv);
     const int embedded = openEmbeddedState();
     if (embedded < 0 && arguments.files.empty() && arguments.enginePort == 0 && !arguments.replay) {
         const QString file =
@@ -132,15 +124,16 @@ int runWindow(int argc, char** argv, Arguments arguments) {
     if (embedded >= 0) {
         scene->viewer().StateRestore(embedded);
         ::close(embedded);
-        return application.exec();
+        return application->exec();
     }
-    if (!loadAll(scene->viewer(), arguments.files))
+    if (!loadAll(arguments.files,
+                 [&](const std::string& name) { return scene->setWqsFile(QString::fromStdString(name)); }))
         return 1;
     if (arguments.enginePort != 0 && !scene->viewer().socket().connectToEngine(arguments.enginePort))
         return 1;
     if (arguments.replay)
         scene->window3D().ReplayEvents(recordedEvents);
-    return application.exec();
+    return application->exec();
 }
 
 } // namespace

@@ -3,7 +3,10 @@
 #include "ogl/core/FaceList.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <fstream>
+#include <iterator>
 #include <numbers>
+#include <sstream>
 #include <stdexcept>
 
 namespace {
@@ -107,6 +110,49 @@ Shapes pointerShape() {
                       {0, 0, 1}},
                      {{0, 3}, {0, 5}, {0, 7}, {0, 9}, {0, 11}, {3, 5}, {5, 11}, {11, 7}, {7, 9}},
                      {{0, 6, 4}, {0, 11, 6}, {2, 10, 8}, {2, 8, 11}, {1, 5, 11}, {1, 3, 5}, {12, 11, 7}, {12, 7, 9}});
+}
+
+// Each list follows its length, an item a line: vertices, segments, faces. The number of all corners stands before the
+// faces. Vertices count from 0; "#" begins a line of comment.
+Shapes ReadObjFile(const std::string& path) {
+    std::ifstream file(path);
+    const auto nextLine = [&] {
+        std::string line;
+        while (std::getline(file, line) && (line.starts_with('#') || line.find_first_not_of(" \t\r") == line.npos))
+            ;
+        return std::istringstream(file ? line : "");
+    };
+    const auto nextCount = [&] {
+        int count = 0;
+        nextLine() >> count;
+        return count;
+    };
+    Shapes s;
+    const auto require = [&](bool holds) {
+        if (!holds)
+            throw std::runtime_error("The symbol in '" + path + "' is damaged.");
+    };
+    const auto isVertex = [&](int index) { return index >= 0 && index < s.numVertices(); };
+    for (int left = nextCount(); left > 0; --left) {
+        Vec3f p;
+        require(!(nextLine() >> p.x >> p.y >> p.z).fail());
+        addPoint(s, p);
+    }
+    for (int left = nextCount(); left > 0; --left) {
+        int a = -1, b = -1;
+        require(nextLine() >> a >> b && isVertex(a) && isVertex(b));
+        addEdge(s, a, b);
+    }
+    s.numFaces = std::max(nextCount(), 0);
+    nextLine();
+    for (int face = 0; face < s.numFaces; ++face) {
+        std::istringstream line = nextLine();
+        const std::vector<int> corners{std::istream_iterator<int>(line), {}};
+        require(!corners.empty() && std::ranges::all_of(corners, isVertex));
+        s.faces.push_back(static_cast<int32_t>(corners.size()));
+        s.faces.insert(s.faces.end(), corners.begin(), corners.end());
+    }
+    return s;
 }
 
 Shapes shifted(Shapes s, float offset) {
@@ -354,6 +400,8 @@ Shapes arrowShape(int resolution, float offset, float headRadius, float headLeng
 }
 
 Shapes symbolShape(const SymbolRecord& symbol) {
+    if (const char* path = std::getenv("RIMBECK_OBJ_FILE"))
+        return ReadObjFile(path);
     const float h = symbol.offset, l = symbol.headLength, w = symbol.headWidth;
     switch (symbol.type) {
     case 1:

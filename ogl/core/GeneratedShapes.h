@@ -5,7 +5,8 @@
 // Shapes that the viewer makes itself: symbols, tubes and ribbons, pulses along streak lines. All throw
 // std::length_error when the result would be too large to index.
 
-// A symbol in its own frame: along +z, of length 1.
+// A symbol in its own frame: along +z, of length 1. While RIMBECK_OBJ_FILE names a file, every symbol has the shape in
+// it; std::runtime_error when that is damaged.
 Shapes symbolShape(const SymbolRecord&);
 // One copy of the symbol for every instance that isn't hidden.
 Shapes placeSymbols(const SymbolInstancesRecord&);

@@ -1,5 +1,7 @@
 #include "ogl/core/Graphics.h"
 
+#include "ogl/core/Limited.h"
+
 #include <numbers>
 
 namespace {
@@ -9,7 +11,7 @@ float luminance(Vec3f c) {
 }
 
 Vec3f clampedColour(Vec3f c) {
-    return {std::clamp(c.x, 0.f, 1.f), std::clamp(c.y, 0.f, 1.f), std::clamp(c.z, 0.f, 1.f)};
+    return {limited(c.x, 0.f, 1.f), limited(c.y, 0.f, 1.f), limited(c.z, 0.f, 1.f)};
 }
 
 struct Plane {

@@ -7,8 +7,10 @@
 #include <optional>
 #include <string>
 
+class jeqGraphicObj;
 class QImage;
 class QPainter;
+struct TextStyle;
 
 // What every back end knows about the output; a back end made for one picture takes it over from the screen's.
 struct GraphicsSettings {
@@ -53,6 +55,9 @@ class Graphics {
 
     GraphicsSettings settings;
     MatrixStack matrices;
+    // Aids on the screen, which no picture takes over.
+    enum NormalsMode { facesOnly, facesAndNormals, normalsOnly } normalsMode = facesOnly;
+    int highlightedTriadPart = 0; // in the current viewport; see triadObjectId
 
     // --- What a back end does ---
 
@@ -70,14 +75,17 @@ class Graphics {
     virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
     // An upright picture whose lower left corner lies at a window point (pixels, depth): a text within the scene.
     virtual void DrawSprite(const QImage&, Vec3f /*window*/, const SurfaceStyle&) {}
+    // For back ends that keep texts as such. False: the text is to come as a sprite.
+    virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&) { return false; }
 
     // Things that are only there to be picked are drawn too.
     virtual bool WantsHiddenParts() const { return false; }
 
     // A painter for everything flat that lies over the scene of the viewport. Its device has the viewport's size, its
-    // origin is the upper left corner. Null: this back end shows no overlays.
+    // origin is the upper left corner. Null: this back end paints none, and is given the objects instead.
     virtual QPainter* BeginOverlays() { return nullptr; }
     virtual void EndOverlays() {}
+    virtual void DescribeOverlays(std::span<jeqGraphicObj* const>) {}
 
     // --- What all back ends share ---
 

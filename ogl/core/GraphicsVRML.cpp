@@ -1,10 +1,114 @@
 #include "ogl/core/GraphicsVRML.h"
 
+#include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/MeshBuilder.h"
+#include "ogl/core/Overlays.h"
+#include "ogl/core/TextPainter.h"
 
+#include <charconv>
 #include <filesystem>
+#include <numbers>
+#include <QPainter>
 
-static const std::string unfinished = ".tmp"; // a full disk leaves the picture from before
+namespace {
+
+const std::string unfinished = ".tmp"; // a full disk leaves the picture from before
+
+// Sizes in pixels are those of a square window of this side, which shows from -1 to 1.
+constexpr float windowSide = 700;
+// Overlays are that much smaller and nearer than the scene's centre, so that nothing comes between them and the eye.
+constexpr float overlayScale = 0.05f;
+
+// With all digits: a small part may lie far from the origin. VRML has no word for what isn't a finite number.
+std::string numbers(std::initializer_list<double> values) {
+    std::string text;
+    for (const double value : values) {
+        char digits[32];
+        const float finite = value != 0 && std::abs(value) <= unsetValue ? static_cast<float>(value) : 0;
+        text += text.empty() ? "" : " ";
+        text.append(digits, std::to_chars(digits, std::end(digits), finite).ptr);
+    }
+    return text;
+}
+
+std::string numbers(Vec3f v) {
+    return numbers({v.x, v.y, v.z});
+}
+
+std::string numbers(Rgba c) {
+    return formatFloats(std::array{c.r / 255.f, c.g / 255.f, c.b / 255.f});
+}
+
+std::string quoted(const std::vector<TextPiece>& line) {
+    QString text;
+    for (const TextPiece& piece : line)
+        text += QString::fromStdString(piece.text); // which mends what isn't UTF-8
+    return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toStdString() + '"';
+}
+
+// The fields of a Transform node; none for a matrix that mirrors or shears, which such a node can't do.
+std::optional<std::string> transformFields(Matrix4 matrix) {
+    const Vec3f x = matrix.transformDirection({1, 0, 0}), y = matrix.transformDirection({0, 1, 0}),
+                z = matrix.transformDirection({0, 0, 1}), shift = matrix.transformPoint({});
+    const Vec3f scale{length(x), length(y), length(z)};
+    const auto areAtRightAngles = [](Vec3f a, Vec3f b) { return std::abs(dot(a, b)) < 1e-5f * length(a) * length(b); };
+    if (matrix.isMirroring() || !areAtRightAngles(x, y) || !areAtRightAngles(y, z) || !areAtRightAngles(z, x))
+        return std::nullopt;
+    const auto [axis, angle] = (matrix * Matrix4::scaling(1 / scale.x, 1 / scale.y, 1 / scale.z)).ToAxisAngle();
+    return "scale " + numbers(scale) + "\ntranslation " + numbers(shift) + "\nrotation " + numbers(axis) + ' ' +
+           numbers({angle}) + '\n';
+}
+
+// A shape has one transparency for all its parts.
+float meanTransparency(std::span<const Rgba> colours, const SurfaceStyle& style) {
+    if (!style.transparent || colours.empty())
+        return 0;
+    double sum = 0;
+    for (const Rgba colour : colours)
+        sum += 255 - colour.a;
+    return static_cast<float>(sum / 255 / static_cast<double>(colours.size()));
+}
+
+std::optional<Rgba> onlyColour(std::span<const Rgba> colours) {
+    if (colours.empty())
+        return Rgba();
+    const auto isLikeFirst = [&](Rgba colour) { return colour == colours.front(); };
+    return std::ranges::all_of(colours, isLikeFirst) ? std::optional(colours.front()) : std::nullopt;
+}
+
+// A texture takes the place of a shape's colour, so it has to hold that colour itself. Beyond a picture that isn't
+// repeated its outermost pixels go on for ever: they are added here, in the plain colour.
+QImage pictureOnColour(const SurfaceStyle& style, Rgba colour) {
+    const int border = style.textureRepeats ? 0 : 1;
+    QImage picture(style.texture->size() + 2 * QSize(border, border), QImage::Format_RGB32);
+    picture.fill(qRgb(colour.r, colour.g, colour.b));
+    QPainter painter(&picture);
+    if (!style.textureOverlay)
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply);
+    painter.drawImage(border, border, *style.texture);
+    return picture;
+}
+
+// Boxes, axes, the pivot and the shadow help with looking, and aren't part of the scene.
+bool isObject(const SurfaceStyle& style) {
+    return style.objectId >= 0;
+}
+
+// From fractions of the window.
+Vec3f onOverlay(double x, double y) {
+    return {static_cast<float>(2 * x - 1), static_cast<float>(2 * y - 1), 0};
+}
+
+} // namespace
+
+struct GraphicsVRML::Look {
+    std::optional<Rgba> colour; // none: the geometry has colours of its own
+    bool lit = false, specular = false;
+    float transparency = 0;
+    const QImage* texture = nullptr;
+    bool repeats = false;
+};
 
 GraphicsVRML::GraphicsVRML(const GraphicsSettings& settings, std::string path)
     : Graphics(settings), path_(std::move(path)) {}
@@ -13,131 +117,336 @@ GraphicsVRML::~GraphicsVRML() {
     if (!file_)
         return;
     std::fclose(file_);
-    std::remove((passPath_ + unfinished).c_str());
+    std::remove((files_.back() + unfinished).c_str());
 }
+
+// --- Files
 
 bool GraphicsVRML::BeginPass(bool) {
     std::filesystem::path path = path_;
-    if (fileCount_ > 0)
-        path.replace_filename(path.stem().string() + std::to_string(fileCount_) + path.extension().string());
-    ++fileCount_;
-    passPath_ = path;
-    file_ = std::fopen((passPath_ + unfinished).c_str(), "w");
+    if (!files_.empty())
+        path.replace_filename(path.stem().string() + std::to_string(files_.size()) + path.extension().string());
+    files_.push_back(path);
+    defined_.clear();
+    file_ = std::fopen((files_.back() + unfinished).c_str(), "w");
     complete_ = complete_ && file_;
-    if (!file_)
-        return false;
-    // The scene stands in front of the eye as the viewer shows it.
-    const Vec3f eye = settings.viewOffset, light = LightDirection(), c = settings.background1;
-    const auto three = [](Vec3f v) { return formatFloats(std::array{v.x, v.y, v.z}); };
-    std::fprintf(file_,
-                 "#VRML V2.0 utf8\n"
-                 "WorldInfo { title \"Scopel\" }\n"
-                 "NavigationInfo { type \"EXAMINE\" headlight FALSE }\n"
-                 "Viewpoint { fieldOfView %s position %s }\n"
-                 "Background { skyColor %s }\n"
-                 "DirectionalLight { ambientIntensity 1 direction %s }\n",
-                 formatFloat(2 * std::atan2(1, -eye.z)).c_str(), three(-eye).c_str(), three(c).c_str(),
-                 three(-light).c_str());
-    return true;
+    if (file_)
+        writeHeader();
+    return file_ != nullptr;
 }
 
 void GraphicsVRML::EndPass() {
     if (!file_)
         return;
-    const std::string beside = passPath_ + unfinished;
+    const std::string beside = files_.back() + unfinished;
     bool written = std::ferror(file_) == 0;
     written = std::fclose(std::exchange(file_, nullptr)) == 0 && written;
-    written = written && std::rename(beside.c_str(), passPath_.c_str()) == 0;
+    written = written && std::rename(beside.c_str(), files_.back().c_str()) == 0;
     if (!written)
         std::remove(beside.c_str());
     complete_ = complete_ && written;
 }
 
-void GraphicsVRML::writeAppearance(const SurfaceStyle& style, float transparency) {
-    std::fprintf(file_,
-                 "Shape {\nappearance Appearance { material Material { ambientIntensity 0.3 shininess %s "
-                 "specularColor %s transparency %s } }\n",
-                 style.specular ? "0.78125" : "0", style.specular ? "1 1 1" : "0 0 0",
-                 formatFloat(style.transparent ? transparency : 0).c_str());
+void GraphicsVRML::write(const std::string& text) {
+    std::fwrite(text.data(), 1, text.size(), file_);
 }
 
-// Points are written where the present matrices put them.
-void GraphicsVRML::writePoints(std::span<const Vec3f> points) {
+void GraphicsVRML::writeHeader() {
+    const Vec3f eye = settings.viewOffset;
+    write("#VRML V2.0 utf8\n"
+          "WorldInfo {\ntitle   \"Scopel\"\ninfo [\n\"TROV VRML output\"\n]\n}\n"
+          "NavigationInfo {\ntype \"EXAMINE\"\nheadlight FALSE\n}\n");
+    write("Viewpoint {\nfieldOfView " + numbers({2 * std::atan2(1, -eye.z)}) +
+          "\njump TRUE\norientation 0 0 1 0\nposition " + numbers(Vec3f{} - eye) + "\n}\n");
+    write("Background {\nskyColor " + numbers(settings.background1) + "\n}\n");
+    write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
+    beginFollowingTheEye("myNoTransform");
+    // As on the screen, a second light from the eye reaches what the first one doesn't.
+    for (const Vec3f direction : {LightDirection(), Vec3f{0, 0, 1}})
+        write("PointLight {\nambientIntensity 0\nintensity 0.6\nlocation " + numbers(100000 * direction) +
+              "\nradius 200000\n}\n");
+    write("]\n}\n");
+}
+
+// It stands at the viewpoint from the start, for programs that follow no routes.
+void GraphicsVRML::beginFollowingTheEye(const std::string& name) {
+    write("DEF " + name + " Transform {\ntranslation " + numbers(Vec3f{} - settings.viewOffset) + '\n');
+    write("ROUTE myProximitySensor.orientation_changed TO " + name + ".set_rotation\n");
+    write("ROUTE myProximitySensor.position_changed TO " + name + ".set_translation\nchildren [\n");
+}
+
+// --- Parts of shapes
+
+void GraphicsVRML::writeAppearance(const Look& look) {
+    write("appearance Appearance {\n");
+    if (look.texture)
+        writeTexture(*look.texture, look.repeats);
+    const std::string colour = numbers(ConvertColor(look.colour.value_or(Rgba())));
+    std::string material;
+    if (look.lit)
+        material = "ambientIntensity 0.3\ndiffuseColor " + colour +
+                   (look.specular ? "\nshininess 0.78125\nspecularColor 1 1 1\n" : "\nshininess 0\n");
+    else if (look.colour)
+        material = "ambientIntensity 0\ndiffuseColor 0 0 0\nemissiveColor " + colour + "\nshininess 0\n";
+    if (look.transparency > 0)
+        material += "transparency " + formatFloat(look.transparency) + '\n';
+    if (!material.empty()) // without one, colours and textures show as they are
+        write("material Material {\n" + material + "}\n");
+    write("}\n");
+}
+
+void GraphicsVRML::writeTexture(const QImage& picture, bool repeats) {
+    const QImage pixels = picture.convertToFormat(QImage::Format_RGBA8888);
+    const bool hasAlpha = picture.hasAlphaChannel();
+    std::fprintf(file_, "texture PixelTexture {\nimage %d %d %d", pixels.width(), pixels.height(), hasAlpha ? 4 : 3);
+    for (int y = pixels.height() - 1; y >= 0; --y)
+        for (int x = 0; x < pixels.width(); ++x) {
+            const Rgba c = reinterpret_cast<const Rgba*>(pixels.constScanLine(y))[x];
+            std::fprintf(file_, "%c0x%02x%02x%02x", x % 8 == 0 ? '\n' : ' ', c.r, c.g, c.b);
+            if (hasAlpha)
+                std::fprintf(file_, "%02x", c.a);
+        }
+    write(repeats ? "\nrepeatS TRUE\nrepeatT TRUE\n}\n" : "\nrepeatS FALSE\nrepeatT FALSE\n}\n");
+}
+
+void GraphicsVRML::writeTextureCoordinates(std::span<const float> pairs, const QImage& picture, bool repeats) {
+    const auto withinBorder = [repeats](double place, int size) {
+        return repeats ? place : (place * size + 1) / (size + 2);
+    };
+    write("texCoord TextureCoordinate {\npoint [\n");
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2)
+        write(numbers({withinBorder(pairs[i], picture.width()), withinBorder(pairs[i + 1], picture.height())}) + ",\n");
+    write("]\n}\n");
+}
+
+void GraphicsVRML::writeCoordinates(std::span<const Vec3f> points, const Matrix4& placement) {
+    write("coord Coordinate {\npoint [\n");
+    for (const Vec3f point : points)
+        write(numbers(placement.transformPoint(point)) + ",\n");
+    write("]\n}\n");
+}
+
+void GraphicsVRML::writeIndices(std::span<const uint32_t> indices, size_t corners) {
+    write("coordIndex [\n");
+    for (size_t i = 0; i < indices.size(); ++i)
+        write(std::to_string(indices[i]) + (i % corners + 1 == corners ? ", -1,\n" : ", "));
+    write("]\n");
+}
+
+void GraphicsVRML::writeColors(std::span<const Rgba> colours, bool perVertex) {
+    write(std::string("colorPerVertex ") + (perVertex ? "TRUE" : "FALSE") + "\ncolor Color {\ncolor [\n");
+    for (const Rgba colour : colours)
+        write(numbers(ConvertColor(colour)) + ",\n");
+    write("]\n}\n");
+}
+
+// --- The scene
+
+void GraphicsVRML::writeFaceSet(const FaceMesh& mesh, const SurfaceStyle& style, const Matrix4& placement) {
+    const bool perVertex = !mesh.colours.empty();
+    const std::span<const Rgba> colours = perVertex ? mesh.colours : mesh.faceColours;
+    Look look{onlyColour(colours), style.lit, style.specular, meanTransparency(colours, style)};
+    // A shape shows either a picture or many colours. A picture on a part of it isn't worth losing them.
+    QImage picture;
+    if (style.texture && !mesh.textureCoordinates.empty() && (look.colour || style.textureRepeats)) {
+        picture = pictureOnColour(style, std::exchange(look.colour, std::nullopt).value_or(Rgba()));
+        look.texture = &picture;
+        look.repeats = style.textureRepeats;
+    }
+    write("Shape {\n");
+    writeAppearance(look);
+    write("geometry IndexedFaceSet {\nsolid FALSE\n");
+    write(mesh.normals.empty() ? "creaseAngle 0\n" : "creaseAngle 3.14\n"); // at creases the mesh is cut already
+    writeCoordinates(mesh.positions, placement);
+    writeIndices(mesh.triangles, 3);
+    if (look.texture) {
+        writeTextureCoordinates(mesh.textureCoordinates, *style.texture, look.repeats);
+    } else if (!look.colour && perVertex) {
+        writeColors(colours, true);
+    } else if (!look.colour) {
+        std::vector<Rgba> perTriangle(mesh.triangles.size() / 3);
+        for (size_t i = 0; i < perTriangle.size(); ++i)
+            perTriangle[i] = colours[mesh.faceOf(i)];
+        writeColors(perTriangle, false);
+    }
+    write("}\n}\n");
+}
+
+void GraphicsVRML::writeLineSet(const LineMesh& mesh, const SurfaceStyle& style, const Matrix4& placement) {
+    const bool perVertex = !mesh.colours.empty();
+    const std::span<const Rgba> colours = perVertex ? mesh.colours : mesh.segmentColours;
+    const Look look{.colour = onlyColour(colours), .transparency = meanTransparency(colours, style)};
+    write("Shape {\n");
+    writeAppearance(look);
+    write("geometry IndexedLineSet {\n");
+    writeCoordinates(mesh.positions, placement);
+    writeIndices(mesh.segments, 2);
+    if (!look.colour)
+        writeColors(colours, perVertex);
+    write("}\n}\n");
+}
+
+// The mesh where the present matrices put it.
+template <class WriteShape>
+void GraphicsVRML::writeCopy(const Mesh& mesh, const WriteShape& writeShape) {
     const Matrix4& toEye = matrices.GetMatrix(MatrixStack::modelView);
-    std::fputs("coord Coordinate { point [\n", file_);
-    for (const Vec3f point : points) {
-        const Vec3f p = toEye.transformPoint(point);
-        std::fprintf(file_, "%s,\n", formatFloats(std::array{p.x, p.y, p.z}).c_str());
+    const std::optional<std::string> fields = transformFields(toEye);
+    if (!fields || mesh.id == 0)
+        return writeShape(toEye);
+    const std::string name = "myShape" + std::to_string(mesh.id);
+    write("Transform {\n" + *fields + "children [\n");
+    if (defined_.insert(mesh.id).second) {
+        write("DEF " + name + ' ');
+        writeShape(Matrix4());
+    } else {
+        write("USE " + name + '\n');
     }
-    std::fputs("] }\n", file_);
-}
-
-void GraphicsVRML::writeColours(std::span<const Rgba> colours, bool perVertex) {
-    std::fprintf(file_, "colorPerVertex %s\ncolor Color { color [\n", perVertex ? "TRUE" : "FALSE");
-    for (const Rgba colour : colours) {
-        const Rgba c = ConvertColor(colour);
-        const auto part = [](uint8_t level) { return static_cast<float>(level) / 255; };
-        std::fprintf(file_, "%s,\n", formatFloats(std::array{part(c.r), part(c.g), part(c.b)}).c_str());
-    }
-    std::fputs("] }\n", file_);
+    write("]\n}\n");
 }
 
 void GraphicsVRML::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
-    if (!file_ || mesh.triangles.empty())
-        return;
-    const std::span<const Rgba> colours = mesh.colours.empty() ? mesh.faceColours : mesh.colours;
-    writeAppearance(style, colours.empty() ? 0 : 1 - static_cast<float>(colours[0].a) / 255);
-    std::fprintf(file_, "geometry IndexedFaceSet {\nsolid FALSE\ncreaseAngle %s\n", mesh.normals.empty() ? "0" : "1.3");
-    writePoints(mesh.positions);
-    std::fputs("coordIndex [\n", file_);
-    for (size_t i = 0; i < mesh.triangles.size(); i += 3)
-        std::fprintf(file_, "%u, %u, %u, -1,\n", mesh.triangles[i], mesh.triangles[i + 1], mesh.triangles[i + 2]);
-    std::fputs("]\n", file_);
-    if (!mesh.colours.empty()) {
-        writeColours(mesh.colours, true);
-    } else if (!mesh.faceColours.empty()) {
-        std::vector<Rgba> perTriangle(mesh.triangles.size() / 3, mesh.faceColours[0]);
-        if (mesh.faceColours.size() > 1)
-            for (size_t i = 0; i < perTriangle.size(); ++i)
-                perTriangle[i] = mesh.faceColours[mesh.faceOf(i)];
-        writeColours(perTriangle, false);
-    }
-    std::fputs("}\n}\n", file_);
+    if (file_ && isObject(style) && !mesh.triangles.empty())
+        writeCopy(mesh, [&](const Matrix4& placement) { writeFaceSet(mesh, style, placement); });
 }
 
 void GraphicsVRML::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
-    if (!file_ || mesh.segments.empty())
-        return;
-    writeAppearance(style, 0);
-    std::fputs("geometry IndexedLineSet {\n", file_);
-    writePoints(mesh.positions);
-    std::fputs("coordIndex [\n", file_);
-    for (size_t i = 0; i < mesh.segments.size(); i += 2)
-        std::fprintf(file_, "%u, %u, -1,\n", mesh.segments[i], mesh.segments[i + 1]);
-    std::fputs("]\n", file_);
-    if (!mesh.colours.empty()) {
-        writeColours(mesh.colours, true);
-    } else if (!mesh.segmentColours.empty()) {
-        std::vector<Rgba> perSegment(mesh.segments.size() / 2, mesh.segmentColours[0]);
-        if (mesh.segmentColours.size() > 1)
-            std::copy_n(mesh.segmentColours.begin(), perSegment.size(), perSegment.begin());
-        writeColours(perSegment, false);
-    }
-    std::fputs("}\n}\n", file_);
+    if (file_ && isObject(style) && !mesh.segments.empty())
+        writeCopy(mesh, [&](const Matrix4& placement) { writeLineSet(mesh, style, placement); });
 }
 
+// As balls: the points of VRML have no size.
 void GraphicsVRML::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
-    if (!file_ || mesh.positions.empty())
+    if (!file_ || !isObject(style))
         return;
-    writeAppearance(style, 0);
-    std::fputs("geometry PointSet {\n", file_);
-    writePoints(mesh.positions);
-    std::vector<Rgba> colours(mesh.positions.size(), mesh.colours.empty() ? Rgba() : mesh.colours[0]);
-    if (mesh.colours.size() > 1)
-        colours.assign(mesh.colours.begin(), mesh.colours.end());
-    std::fputs("color Color { color [\n", file_);
-    for (const Rgba c : colours)
-        std::fprintf(file_, "%s %s %s,\n", formatFloat(c.r / 255.).c_str(), formatFloat(c.g / 255.).c_str(),
-                     formatFloat(c.b / 255.).c_str());
-    std::fputs("] }\n}\n}\n", file_);
+    const Matrix4& toEye = matrices.GetMatrix(MatrixStack::modelView);
+    for (size_t i = 0; i < mesh.positions.size(); ++i) {
+        const float size = mesh.sizes.empty() ? style.pointSize : mesh.sizes[i];
+        if (!(size > 0))
+            continue;
+        write("Transform {\ntranslation " + numbers(toEye.transformPoint(mesh.positions[i])) +
+              "\nchildren [\nShape {\n");
+        writeAppearance({mesh.colours.empty() ? Rgba() : mesh.colours[mesh.colours.size() > 1 ? i : 0]});
+        write("geometry Sphere {\nradius " + numbers({size / windowSide}) + "\n}\n}\n]\n}\n");
+    }
+}
+
+// --- Texts and overlays
+
+// The height of a line is a fraction of the window; the place lies in the middle of the first line's height.
+void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextStyle& style, float height) {
+    if (text.empty() || !(height > 0))
+        return;
+    static const std::array<std::string, 3> justifications{"BEGIN", "MIDDLE", "END"};
+    write("Transform {\ntranslation " + numbers(place) + "\nrotation 0 0 1 " +
+          numbers({style.angle * std::numbers::pi / 180}) + "\nchildren [\n");
+    write("Transform {\ntranslation " + numbers({0, -0.6 * height, 0}) + "\nchildren [\nShape {\n");
+    writeAppearance({style.colour});
+    write("geometry Text {\nfontStyle FontStyle {\nfamily \"" + std::string(style.family == 0 ? "SERIF" : "SANS") +
+          "\"\nsize " + numbers({1.7 * height}) + "\nspacing 1.18\njustify \"" +
+          justifications[static_cast<size_t>(std::clamp(style.justification, 0, 2))] + "\"\n}\nstring [\n");
+    for (const std::vector<TextPiece>& line : parseMarkup(text))
+        write(quoted(line) + ",\n");
+    write("]\n}\n}\n]\n}\n]\n}\n");
+}
+
+bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style) {
+    if (!file_)
+        return true;
+    write("Transform {\ntranslation " + numbers(matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor)) +
+          "\nchildren [\nBillboard {\naxisOfRotation 0 0 0\nchildren [\n");
+    writeText(text, {}, style, style.height / static_cast<float>(std::min(viewport().width, viewport().height)));
+    write("]\n}\n]\n}\n");
+    return true;
+}
+
+void GraphicsVRML::writeTexts(const TextsRecord& texts, const ColorMap& colours) {
+    for (size_t i = 0; i < texts.strings.size(); ++i) {
+        const TextStyle style{.family = texts.family,
+                              .justification = texts.justifications[i],
+                              .angle = texts.angles[i],
+                              .colour = textColour(*this, texts.colourValue, colours)};
+        writeText(texts.strings[i], onOverlay(texts.positions[3 * i], texts.positions[3 * i + 1]), style,
+                  texts.sizes[i]);
+    }
+}
+
+void GraphicsVRML::writeLabel(const LabelRecord& label, const ColorMap& colours) {
+    const QRectF extent = extentOf(label);
+    const double unit = label.size / std::max(extent.width(), extent.height());
+    if (!(unit > 0) || !std::isfinite(unit))
+        return;
+    const QPointF corner = anchoredCorner(label.position, label.anchor, extent.size() * unit, {1, 1});
+    const Vec3f origin = onOverlay(corner.x() - extent.x() * unit, corner.y() - extent.y() * unit);
+    const Matrix4 placement = Matrix4::translation(origin.x, origin.y, 0) * Matrix4::scaling(2 * unit, 2 * unit, 1);
+
+    Shapes shapes = shapesOf(label);
+    if (shapes.numFaces > 0) // a little behind the lines
+        writeFaceSet(buildFaceMesh(shapes, ColourSource{&colours}, {shapes.faceValues.empty(), 180, false})->mesh, {},
+                     Matrix4::translation(0, 0, -0.001) * placement);
+    std::vector<Rgba> lineColours;
+    for (size_t i = 0; i < shapes.lineSegs.size() / 2; ++i)
+        lineColours.push_back(
+            textColour(*this, shapes.lineValues.empty() ? unsetValue : shapes.lineValues[i], colours));
+    std::vector<uint32_t> segments(shapes.lineSegs.begin(), shapes.lineSegs.end());
+    if (label.frame) {
+        const auto first = static_cast<uint32_t>(shapes.numVertices());
+        for (const QPointF p : {extent.topLeft(), extent.topRight(), extent.bottomRight(), extent.bottomLeft()})
+            shapes.vertices.insert(shapes.vertices.end(), {static_cast<float>(p.x()), static_cast<float>(p.y()), 0});
+        for (uint32_t side = 0; side < 4; ++side)
+            segments.insert(segments.end(), {first + side, first + (side + 1) % 4});
+        lineColours.resize(segments.size() / 2, FurnitureColour());
+    }
+    LineMesh lines;
+    lines.positions = asPoints(shapes.vertices);
+    lines.segments = segments;
+    lines.segmentColours = lineColours;
+    if (!segments.empty())
+        writeLineSet(lines, {}, placement);
+
+    for (size_t i = 0; i < label.strings.size(); ++i) {
+        const TextStyle style{.family = label.family,
+                              .justification = label.justifications[i],
+                              .angle = label.textAngles[i],
+                              .colour = textColour(*this, label.colourValue, colours)};
+        const Vec3f place{label.textPositions[2 * i], label.textPositions[2 * i + 1], 0};
+        writeText(label.strings[i], placement.transformPoint(place), style, label.textSizes[i]);
+    }
+}
+
+void GraphicsVRML::writeImage(const ImageRecord& record, const QImage& picture) {
+    const QSizeF size = QSizeF(picture.size()) * zoomOf(record, picture, {windowSide, windowSide}, 1) / windowSide;
+    if (!(size.width() > 0 && size.height() > 0) || !std::isfinite(size.width() + size.height()))
+        return;
+    const QPointF corner = anchoredCorner(record.position, record.anchor, size, {1, 1});
+    write("Transform {\ntranslation " + numbers(onOverlay(corner.x(), corner.y())) + "\nscale " +
+          numbers({2 * size.width(), 2 * size.height(), 1}) + "\nchildren [\nShape {\n");
+    const QImage shown = inOutputColours(*this, record, picture);
+    writeAppearance({.colour = std::nullopt, .texture = &shown});
+    write("geometry IndexedFaceSet {\ncoord Coordinate {\npoint [\n0 0 0, 1 0 0, 1 1 0, 0 1 0\n]\n}\n"
+          "coordIndex [\n0, 1, 2, 3, -1\n]\n}\n}\n]\n}\n");
+}
+
+void GraphicsVRML::DescribeOverlays(std::span<jeqGraphicObj* const> objects) {
+    if (!file_)
+        return;
+    beginFollowingTheEye("myStaticOverlay0Transform");
+    for (const jeqGraphicObj* object : objects) {
+        const ObjectGeometry* parts = object->geometry();
+        if (!parts || !object->IsShown() || !(parts->label || parts->legend || parts->image || parts->Has2DTexts()))
+            continue;
+        const std::array<float, 3>& shift = object->attributes().offsetTrans;
+        write("Transform {\ntranslation " +
+              numbers(overlayScale * (settings.viewOffset + Vec3f{shift[0], shift[1], 0})) + "\nscale " +
+              numbers({overlayScale, overlayScale, overlayScale}) + "\nchildren [\n");
+        if (parts->label)
+            writeLabel(*parts->label, parts->colorMap);
+        if (parts->legend)
+            writeLabel(legendAsLabel(*parts->legend, parts->colorMap), parts->colorMap);
+        if (parts->Has2DTexts())
+            writeTexts(*parts->texts, parts->colorMap);
+        if (parts->image)
+            writeImage(*parts->image, parts->imagePixels);
+        write("]\n}\n");
+    }
+    write("]\n}\n");
 }

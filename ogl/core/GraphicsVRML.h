@@ -1,13 +1,20 @@
 #pragma once
 
+#include "ogl/core/ColorMap.h"
 #include "ogl/core/Graphics.h"
 
 #include <cstdio>
+#include <set>
 #include <string>
 #include <vector>
 
-// Writes the scene as VRML 97 files, one for each viewport: out.wrl, out1.wrl ... What lies flat over the scene (texts,
-// legends) isn't part of them.
+struct ImageRecord;
+struct LabelRecord;
+struct TextsRecord;
+
+// Writes the scene as VRML 97 files, one for each viewport: out.wrl, out1.wrl ... The scene stands in front of the eye
+// as the viewer shows it; the light, legends, texts and pictures travel with whoever walks through it. Copies of an
+// object share its geometry. Backdrops, clip planes, the ruler and the axes aren't part of the files.
 class GraphicsVRML : public Graphics {
   public:
     GraphicsVRML(const GraphicsSettings&, std::string path);
@@ -15,21 +22,40 @@ class GraphicsVRML : public Graphics {
 
     // False when a file couldn't be written whole.
     bool IsComplete() const { return complete_; }
+    const std::vector<std::string>& files() const { return files_; }
 
     bool BeginPass(bool clear) override;
     void EndPass() override;
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
+    bool DrawText3D(const std::string& text, Vec3f anchor, const TextStyle&) override;
+    void DescribeOverlays(std::span<jeqGraphicObj* const>) override;
 
   private:
-    void writeAppearance(const SurfaceStyle&, float transparency);
-    void writePoints(std::span<const Vec3f>);
-    void writeColours(std::span<const Rgba>, bool perVertex);
+    struct Look;
+
+    void write(const std::string& text);
+    void writeHeader();
+    void beginFollowingTheEye(const std::string& name);
+    template <class WriteShape>
+    void writeCopy(const Mesh&, const WriteShape&);
+    void writeFaceSet(const FaceMesh&, const SurfaceStyle&, const Matrix4& placement);
+    void writeLineSet(const LineMesh&, const SurfaceStyle&, const Matrix4& placement);
+    void writeAppearance(const Look&);
+    void writeTexture(const QImage&, bool repeats);
+    void writeTextureCoordinates(std::span<const float> pairs, const QImage&, bool repeats);
+    void writeCoordinates(std::span<const Vec3f>, const Matrix4& placement);
+    void writeIndices(std::span<const uint32_t>, size_t corners);
+    void writeColors(std::span<const Rgba>, bool perVertex);
+    void writeText(const std::string& text, Vec3f place, const TextStyle&, float height);
+    void writeTexts(const TextsRecord&, const ColorMap&);
+    void writeLabel(const LabelRecord&, const ColorMap&);
+    void writeImage(const ImageRecord&, const QImage&);
 
     std::string path_;
-    int fileCount_ = 0;
+    std::vector<std::string> files_; // the last one is being written
     std::FILE* file_ = nullptr;
-    std::string passPath_; // of the file that is being written
+    std::set<uint64_t> defined_; // meshes that this file holds
     bool complete_ = true;
 };

@@ -1,5 +1,6 @@
 #include "ogl/core/GraphicsZeltPS.h"
 
+#include "ogl/core/Limited.h"
 #include "ogl/core/Projector.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -26,7 +27,7 @@ int difference(Rgba a, Rgba b) {
 }
 
 Rgba mixed(Rgba a, Rgba b, double f) {
-    const auto mix = [f](uint8_t x, uint8_t y) { return static_cast<uint8_t>(x + f * (y - x) + 0.5); };
+    const auto mix = [f](uint8_t x, uint8_t y) { return static_cast<uint8_t>(x + limited(f, 0., 1.) * (y - x) + 0.5); };
     return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), mix(a.a, b.a)};
 }
 
@@ -79,6 +80,9 @@ class GraphicsZeltPS::TileWriter {
     void write(const WindowShape& shape) {
         const Item& item = page_.items_[shape.item];
         const auto place = [&](size_t i) { return Place{shape.points[i][0], shape.points[i][1]}; };
+        for (size_t i = 0; i < static_cast<size_t>(shape.corners); ++i)
+            if (!std::isfinite(place(i).x + place(i).y))
+                return;
         if (shape.corners == 3)
             writeArea(item, {place(0), place(1), place(2)});
         else if (shape.corners == 2)
@@ -174,7 +178,7 @@ class GraphicsZeltPS::TileWriter {
     }
 
     void writeArea(const Item& item, const std::array<Place, 3>& area) {
-        const auto& [a, b, c] = item.attributes;
+        const Attributes &a = item.attributes[0], &b = item.attributes[1], &c = item.attributes[2];
         const auto isEven = [&](const Attributes& other) {
             return a.colour == other.colour && a.value == other.value &&
                    (!item.surface->lit || a.normal == other.normal);
@@ -235,8 +239,8 @@ class GraphicsZeltPS::TileWriter {
         const double vx = v.x - u.x, vy = v.y - u.y, wx = w.x - u.x, wy = w.y - u.y, area = vx * wy - vy * wx;
         double b = 0, c = 0;
         if (area != 0) {
-            b = std::clamp(((p.x - u.x) * wy - (p.y - u.y) * wx) / area, 0., 1.);
-            c = std::clamp((vx * (p.y - u.y) - vy * (p.x - u.x)) / area, 0., 1 - b);
+            b = limited(((p.x - u.x) * wy - (p.y - u.y) * wx) / area, 0., 1.);
+            c = limited((vx * (p.y - u.y) - vy * (p.x - u.x)) / area, 0., 1 - b);
         }
         if (item.surface->perspective) {
             const double nearU = (1 - b - c) * u.inverseW, nearV = b * v.inverseW, nearW = c * w.inverseW;

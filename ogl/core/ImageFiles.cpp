@@ -1,5 +1,6 @@
 #include "ogl/core/ImageFiles.h"
 
+#include "ogl/core/Limited.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -39,7 +40,7 @@ QImage readSingle(std::span<const uint8_t> data, const int32_t* keyColour, float
     QBuffer buffer(&bytes);
     buffer.open(QIODevice::ReadOnly);
     QImage image = QImageReader(&buffer, format).read().convertToFormat(QImage::Format_ARGB32);
-    const float opacity = 1 - std::clamp(transparency, 0.f, 1.f);
+    const float opacity = 1 - limited(transparency, 0.f, 1.f);
     const QRgb key = keyColour ? qRgb(keyColour[0], keyColour[1], keyColour[2]) : 0; // alpha 0 is never met below
     for (int y = 0; y < image.height(); ++y) {
         auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));

@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cerrno>
 #include <charconv>
+#include <cmath>
 #include <system_error>
 
 namespace {
@@ -95,7 +96,7 @@ bool parseFloats(std::string_view text, std::span<float> values) {
             text.remove_prefix(1);
         float value = 0;
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-        if (error != std::errc{})
+        if (error != std::errc{} || !std::isfinite(value))
             return false;
         read.push_back(value);
         text.remove_prefix(static_cast<size_t>(end - text.data()));

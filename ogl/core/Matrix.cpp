@@ -118,6 +118,36 @@ std::array<float, 9> Matrix4::normalMatrix() const {
     return normals;
 }
 
+// From the largest of the four parts the others follow.
+std::array<float, 4> Matrix4::ToQuaternion() const {
+    const auto row = [this](size_t i) {
+        return Vec3f{static_cast<float>(m[i]), static_cast<float>(m[4 + i]), static_cast<float>(m[8 + i])};
+    };
+    const Vec3f x = row(0), y = row(1), z = row(2);
+    if (const float trace = x.x + y.y + z.z; trace > 0) {
+        const float s = 2 * std::sqrt(trace + 1);
+        return {(z.y - y.z) / s, (x.z - z.x) / s, (y.x - x.y) / s, s / 4};
+    }
+    if (x.x > y.y && x.x > z.z) {
+        const float s = 2 * std::sqrt(1 + x.x - y.y - z.z);
+        return {s / 4, (x.y + y.x) / s, (x.z + z.x) / s, (z.y - y.z) / s};
+    }
+    if (y.y > z.z) {
+        const float s = 2 * std::sqrt(1 + y.y - x.x - z.z);
+        return {(x.y + y.x) / s, s / 4, (y.z + z.y) / s, (x.z - z.x) / s};
+    }
+    const float s = 2 * std::sqrt(1 + z.z - x.x - y.y);
+    return {(x.z + z.x) / s, (y.z + z.y) / s, s / 4, (y.x - x.y) / s};
+}
+
+std::pair<Vec3f, float> Matrix4::ToAxisAngle() const {
+    const auto [x, y, z, w] = ToQuaternion();
+    const Vec3f axis = (w < 0 ? -1.f : 1.f) * Vec3f{x, y, z};
+    if (!(length(axis) > 1e-7f))
+        return {{0, 0, 1}, 0};
+    return {normalised(axis), 2 * std::atan2(length(axis), std::abs(w))};
+}
+
 void MatrixStack::Ortho(double l, double r, double b, double t, double n, double f) {
     if (l != r && b != t && n != f)
         MultMatrix(Matrix4::ortho(l, r, b, t, n, f));

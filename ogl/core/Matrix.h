@@ -25,6 +25,9 @@ struct Matrix4 {
     bool isMirroring() const;
     // Takes normals where the matrix takes points, column after column. Their length is lost.
     std::array<float, 9> normalMatrix() const;
+    // Of a rotation: x, y, z and w; and its unit axis with the angle in radians, 0 to pi.
+    std::array<float, 4> ToQuaternion() const;
+    std::pair<Vec3f, float> ToAxisAngle() const;
 };
 
 // The matrices of a drawing in OpenGL's manner: every operation multiplies the current matrix from the right, and

@@ -1,6 +1,7 @@
 #include "ogl/core/MeshBuilder.h"
 
 #include "ogl/core/FaceList.h"
+#include "ogl/core/Limited.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <atomic>
@@ -169,7 +170,7 @@ struct ColourScale {
             table.push_back(opaque.at(first + (last - first) * static_cast<float>(i) / (size - 1)));
     }
     float placeOf(float value) const {
-        return value == unsetValue || value > 1 ? -1.f : std::clamp((value - first) / (last - first), 0.f, 1.f);
+        return value == unsetValue || value > 1 ? -1.f : limited((value - first) / (last - first), 0.f, 1.f);
     }
 };
 

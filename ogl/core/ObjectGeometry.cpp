@@ -3,6 +3,7 @@
 #include "ogl/core/FaceList.h"
 #include "ogl/core/GeneratedShapes.h"
 #include "ogl/core/ImageFiles.h"
+#include "ogl/core/KeyLines.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/SimplifiedCopy.h"
 #include "yol/Utilities/parallelFor.h"
@@ -73,7 +74,7 @@ bool isConsistent(const LabelRecord& label) {
 struct ObjectGeometry::Meshes {
     Cached<OwnedFaceMesh, FaceMeshOptions> faces, simplified, streakSymbols;
     Cached<OwnedFaceMesh, SliceOptions> slices;
-    Cached<OwnedLineMesh, bool> lines;
+    Cached<OwnedLineMesh, bool> lines, streakSymbolLines;
     Cached<OwnedPointMesh, bool> points, symbolPoints;
 };
 
@@ -105,7 +106,7 @@ bool ObjectGeometry::LoadData(ViewerIF& link, ViewerToken token, const Reporter&
             return true;
     } catch (const std::bad_alloc&) {
         reason = " (not enough memory)";
-    } catch (const std::length_error& error) {
+    } catch (const std::exception& error) {
         reason = std::string(" (") + error.what() + ")";
     }
     report("ERROR in LoadData: " + std::string(TokenName(token)) + reason + "\n");
@@ -419,6 +420,12 @@ const FaceMesh* ObjectGeometry::streakSymbolMesh(const ColourSource& source, con
     return meshes_->streakSymbols.get(source, options, [&] { return buildFaceMesh(streakSymbols_, source, options); });
 }
 
+const LineMesh* ObjectGeometry::streakSymbolLines(const ColourSource& source) {
+    if (!streakSymbols_.faces.empty() || streakSymbols_.lineSegs.empty())
+        return nullptr;
+    return meshes_->streakSymbolLines.get(source, false, [&] { return buildLineMesh(streakSymbols_, source, false); });
+}
+
 const LineMesh* ObjectGeometry::lineMesh(const ColourSource& source, bool byVertex) {
     if (drawn().lineSegs.empty())
         return nullptr;
@@ -478,6 +485,8 @@ const FaceMesh* ObjectGeometry::sliceMesh(Vec3f towardsEye, const ColourSource& 
 }
 
 bool ObjectGeometry::StartSimplifying(float tolerance) {
+    if (const char* wanted = std::getenv("VIEWER_DECIMATE"))
+        tolerance = parseFloat(wanted);
     if (HasSimplifiedFaces() || IsBackground() || numFaces <= 100 || !(tolerance >= 0))
         return false;
     simplified_ = std::make_unique<SimplifiedCopy>(*this, bounds, tolerance);

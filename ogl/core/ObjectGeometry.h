@@ -110,6 +110,7 @@ class ObjectGeometry : public Shapes {
     const PointMesh* pointMesh(const ColourSource&);       // every vertex
     const PointMesh* symbolPointMesh(const ColourSource&); // the points with sizes
     const FaceMesh* streakSymbolMesh(const ColourSource&, const FaceMeshOptions&);
+    const LineMesh* streakSymbolLines(const ColourSource&); // of symbols without faces
     // Of the slices that lie most squarely before the eye, farthest first.
     const FaceMesh* sliceMesh(Vec3f towardsEye, const ColourSource&, const FaceMeshOptions&);
 

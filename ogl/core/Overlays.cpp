@@ -2,6 +2,7 @@
 
 #include "ogl/core/FaceList.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Rasteriser.h"
 #include "ogl/core/TextPainter.h"
@@ -38,40 +39,82 @@ float dither(int x, int y) {
 
 } // namespace
 
+QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF viewport) {
+    const double gap = margin * std::min(viewport.width(), viewport.height());
+    const auto along = [gap](int side, double fraction, double length, double room) {
+        switch (side) {
+        case 1:
+            return gap;
+        case 2:
+            return room - length - gap;
+        case 3:
+            return (room - length) / 2;
+        default:
+            return fraction * room;
+        }
+    };
+    return {along(anchor / 4, position[0], size.width(), viewport.width()),
+            along(anchor % 4, position[1], size.height(), viewport.height())};
+}
+
+Rgba textColour(const Graphics& g, float value, const ColorMap& colours) {
+    if (value == unsetValue || colours.isEmpty())
+        return g.FurnitureColour();
+    return g.ReadableColour(g.ConvertColor(ColourSource{&colours}.at(value)));
+}
+
+QRectF extentOf(const LabelRecord& label) {
+    Box box;
+    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
+        box.add(Vec3f{label.vertices[i], label.vertices[i + 1], 0});
+    if (box.isEmpty())
+        box = {{0, 0, 0}, {1, 1, 0}};
+    const double edge = label.frame ? box.largestExtent() / 20 : 0;
+    return {QPointF(box.min.x - edge, box.min.y - edge), QPointF(box.max.x + edge, box.max.y + edge)};
+}
+
+Shapes shapesOf(const LabelRecord& label) {
+    Shapes shapes;
+    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
+        shapes.vertices.insert(shapes.vertices.end(), {label.vertices[i], label.vertices[i + 1], 0});
+    if (2 * label.vertexValues.size() == label.vertices.size())
+        shapes.vertexValues = label.vertexValues;
+    shapes.lineSegs = label.segments;
+    if (2 * label.segmentValues.size() == label.segments.size())
+        shapes.lineValues = label.segmentValues;
+    shapes.numFaces = label.numFaces;
+    shapes.faces = label.faces;
+    if (std::ssize(label.faceValues) == label.numFaces)
+        shapes.faceValues = label.faceValues;
+    return shapes;
+}
+
+double zoomOf(const ImageRecord& record, const QImage& picture, QSizeF viewport, double otherwise) {
+    if (!(record.zoom > 0))
+        return otherwise;
+    const double zoom =
+        record.zoom / std::max(picture.width() / viewport.width(), picture.height() / viewport.height());
+    return record.exactZoom ? zoom : std::exp2(std::floor(std::log2(zoom)));
+}
+
+QImage inOutputColours(const Graphics& g, const ImageRecord& record, const QImage& picture) {
+    if (!record.convertColours || g.settings.colourMode == GraphicsSettings::colour)
+        return picture;
+    QImage shown = picture.convertToFormat(QImage::Format_RGBA8888);
+    for (int y = 0; y < shown.height(); ++y)
+        for (Rgba& c : std::span(reinterpret_cast<Rgba*>(shown.scanLine(y)), static_cast<size_t>(shown.width())))
+            c = g.ConvertColor(c);
+    return shown;
+}
+
 Overlays::Overlays(const Graphics& g, QPainter& painter)
     : g_(g), painter_(painter), width_(g.viewport().width), height_(g.viewport().height),
       side_(std::min(width_, height_)) {}
 
-Rgba Overlays::textColour(float value, const ColorMap& colours) const {
-    if (value == unsetValue || colours.isEmpty())
-        return g_.FurnitureColour();
-    return g_.ReadableColour(g_.ConvertColor(ColourSource{&colours}.at(value)));
-}
-
 QRectF Overlays::place(const float position[2], const float shift[3], int anchor, double width, double height,
                        bool keepInside) const {
-    double x = position[0] * width_, y = position[1] * height_; // of the lower left corner
-    const double gap = margin * side_;
-    switch (anchor / 4) {
-    case 1:
-        x = gap;
-        break;
-    case 2:
-        x = width_ - width - gap;
-        break;
-    case 3:
-        x = (width_ - width) / 2;
-    }
-    switch (anchor % 4) {
-    case 1:
-        y = gap;
-        break;
-    case 2:
-        y = height_ - height - gap;
-        break;
-    case 3:
-        y = (height_ - height) / 2;
-    }
+    const QPointF corner = anchoredCorner(position, anchor, {width, height}, {width_, height_});
+    double x = corner.x(), y = corner.y();
     if (anchor % 4 == 1 && QRectF(x, height_ - y - height, width, height).intersects(ruler_))
         y = ruler_.height();
     x += shift[0] * side_ / 2;
@@ -114,28 +157,20 @@ std::vector<Overlays::PlacedText> Overlays::layOut(const TextsRecord& texts, con
 void Overlays::drawTexts(const TextsRecord& texts, const ColorMap& colours, const float shift[3]) {
     std::vector<PlacedText> placed = layOut(texts, shift);
     for (size_t i = 0; i < placed.size(); ++i) {
-        placed[i].style.colour = textColour(texts.colourValue, colours);
+        placed[i].style.colour = textColour(g_, texts.colourValue, colours);
         drawText(painter_, placed[i].at, texts.strings[i], placed[i].style);
     }
 }
 
-Overlays::PlacedLabel Overlays::layOut(const LabelRecord& label, const float shift[3]) const {
-    Box box;
-    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
-        box.add(Vec3f{label.vertices[i], label.vertices[i + 1], 0});
-    if (box.isEmpty())
-        box = {{0, 0, 0}, {1, 1, 0}};
-    double x0 = box.min.x, y0 = box.min.y, x1 = box.max.x, y1 = box.max.y;
-    if (label.frame) {
-        const double edge = std::max(x1 - x0, y1 - y0) / 20;
-        x0 -= edge, y0 -= edge, x1 += edge, y1 += edge;
-    }
-    const double unit = label.size * side_ / std::max({x1 - x0, y1 - y0, 1e-12}); // pixels
-    return {place(label.position, shift, label.anchor, (x1 - x0) * unit, (y1 - y0) * unit, false), x0, y0, unit};
+Overlays::PlacedLabel Overlays::layOut(const LabelRecord& label, const float shift[3], bool keepInside) const {
+    const QRectF extent = extentOf(label);
+    const double unit = label.size * side_ / std::max({extent.width(), extent.height(), 1e-12}); // pixels
+    return {place(label.position, shift, label.anchor, extent.width() * unit, extent.height() * unit, keepInside),
+            extent.x(), extent.y(), unit};
 }
 
-void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3]) {
-    const auto [area, x0, y0, unit] = layOut(label, shift);
+void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, const float shift[3], bool keepInside) {
+    const auto [area, x0, y0, unit] = layOut(label, shift, keepInside);
     // Nothing to see, or so large that a false size must have come in.
     if (!(unit > 0) || !(area.width() < 4 * width_ + 100 && area.height() < 4 * height_ + 100))
         return;
@@ -152,7 +187,7 @@ void Overlays::drawLabel(const LabelRecord& label, const ColorMap& colours, cons
         style.height = label.textSizes[i] * static_cast<float>(side_);
         style.justification = std::clamp(label.justifications[i], 0, 2);
         style.angle = label.textAngles[i];
-        style.colour = textColour(label.colourValue, colours);
+        style.colour = textColour(g_, label.colourValue, colours);
         drawText(painter_,
                  {area.x() + (label.textPositions[2 * i] - x0) * unit,
                   area.bottom() - (label.textPositions[2 * i + 1] - y0) * unit},
@@ -207,7 +242,7 @@ void Overlays::drawShapes(const LabelRecord& label, const ColorMap& colours, con
     const double pen = std::max(1.f, g_.settings.pixelScale);
     for (size_t i = 0; i + 1 < label.segments.size(); i += 2) {
         const float value = i / 2 < label.segmentValues.size() ? label.segmentValues[i / 2] : unsetValue;
-        painter_.setPen(QPen(toQt(textColour(value, colours)), pen));
+        painter_.setPen(QPen(toQt(textColour(g_, value, colours)), pen));
         // On the middle of pixels, where upright and level lines are sharp.
         const auto end = [&](int32_t v) {
             return QPointF(std::floor(area.x() + (label.vertices[2 * static_cast<size_t>(v)] - x0) * unit) + 0.5,
@@ -221,27 +256,15 @@ void Overlays::drawShapes(const LabelRecord& label, const ColorMap& colours, con
 void Overlays::drawLegend(const LegendRecord& legend, const ColorMap& colours, const float shift[3]) {
     const LabelRecord label = legendAsLabel(legend, colours);
     if (!label.vertices.empty())
-        drawLabel(label, colours, shift);
+        drawLabel(label, colours, shift, true);
 }
 
 void Overlays::drawImage(const ImageRecord& record, const QImage& picture, const float shift[3]) {
     if (picture.isNull() || width_ < 1 || height_ < 1)
         return;
-    double zoom = g_.settings.pixelScale;
-    if (record.zoom > 0) {
-        zoom = record.zoom / std::max(picture.width() / width_, picture.height() / height_);
-        if (!record.exactZoom)
-            zoom = std::exp2(std::floor(std::log2(zoom)));
-    }
-    QImage shown = picture;
-    if (record.convertColours && g_.settings.colourMode != GraphicsSettings::colour) {
-        shown = picture.convertToFormat(QImage::Format_RGBA8888);
-        for (int y = 0; y < shown.height(); ++y)
-            for (Rgba& c : std::span(reinterpret_cast<Rgba*>(shown.scanLine(y)), static_cast<size_t>(shown.width())))
-                c = g_.ConvertColor(c);
-    }
-    painter_.drawImage(
-        place(record.position, shift, record.anchor, picture.width() * zoom, picture.height() * zoom, false), shown);
+    const QSizeF size = QSizeF(picture.size()) * zoomOf(record, picture, {width_, height_}, g_.settings.pixelScale);
+    painter_.drawImage(place(record.position, shift, record.anchor, size.width(), size.height(), false),
+                       inOutputColours(g_, record, picture));
 }
 
 Overlays::Ruler Overlays::layOutRuler(float scale) const {
@@ -381,6 +404,8 @@ QImage makeBackdrop(const TextureRecord& texture, const QImage& picture, const M
                              ez = -1;
                 const double px = m[0] * ex + m[1] * ey + m[2] * ez, py = m[4] * ex + m[5] * ey + m[6] * ez,
                              pz = m[8] * ex + m[9] * ey + m[10] * ez;
+                if (!std::isfinite(px + py + pz))
+                    continue;
                 const double turns = std::atan2(pz, px) / (2 * std::numbers::pi);
                 const double around = turns < 0 ? turns + 1 : turns;
                 const double down = std::atan2(std::hypot(px, pz), py) / std::numbers::pi;
@@ -468,7 +493,7 @@ LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
 
     size_t longest = 0;
     for (size_t i = 3; i < legend.strings.size(); ++i) {
-        const float at = start + barLength * std::clamp(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
+        const float at = start + barLength * limited(i < legend.ticks.size() ? legend.ticks[i] : 0, 0.f, 1.f);
         edge(point(at, thickness), point(at, thickness + 0.01f));
         if (upright)
             text(thickness + gap, at, legend.strings[i], 0, line, 0);

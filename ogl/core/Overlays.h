@@ -16,7 +16,7 @@ class Overlays {
 
     // With the colours of the object they belong to; `shift` moves them.
     void drawTexts(const TextsRecord&, const ColorMap&, const float shift[3]);
-    void drawLabel(const LabelRecord&, const ColorMap&, const float shift[3]);
+    void drawLabel(const LabelRecord&, const ColorMap&, const float shift[3], bool keepInside = false);
     void drawLegend(const LegendRecord&, const ColorMap&, const float shift[3]);
     void drawImage(const ImageRecord&, const QImage&, const float shift[3]);
 
@@ -31,7 +31,7 @@ class Overlays {
         double x0, y0, unit; // the label's own coordinates of the lower left corner, and the pixels of one
     };
     std::vector<PlacedText> layOut(const TextsRecord&, const float shift[3]) const;
-    PlacedLabel layOut(const LabelRecord&, const float shift[3]) const;
+    PlacedLabel layOut(const LabelRecord&, const float shift[3], bool keepInside = false) const;
 
     // How long a round length of the model is at this scale of the view. What lies at the lower border and is drawn
     // after room was made for the ruler stands above it.
@@ -50,7 +50,6 @@ class Overlays {
     Ruler layOutRuler(float scale) const;
     QRectF place(const float position[2], const float shift[3], int anchor, double width, double height,
                  bool keepInside) const;
-    Rgba textColour(float value, const ColorMap&) const;
     void drawShapes(const LabelRecord&, const ColorMap&, const QRectF& place, double x0, double y0, double unit);
 
     const Graphics& g_;
@@ -58,6 +57,17 @@ class Overlays {
     double width_, height_, side_; // of the viewport, in pixels
     QRectF ruler_;                 // with its texts
 };
+
+// The lower left corner of something placed in a viewport, from the viewport's own lower left corner.
+QPointF anchoredCorner(const float position[2], int anchor, QSizeF size, QSizeF viewport);
+// Of texts and the lines of labels.
+Rgba textColour(const Graphics&, float value, const ColorMap&);
+// Of a label with its frame, in its own units.
+QRectF extentOf(const LabelRecord&);
+Shapes shapesOf(const LabelRecord&);
+// Pixels of the viewport for each one of the picture.
+double zoomOf(const ImageRecord&, const QImage& picture, QSizeF viewport, double otherwise);
+QImage inOutputColours(const Graphics&, const ImageRecord&, const QImage& picture);
 
 // The picture behind the scene: a gradient between the two background colours.
 QImage makeGradient(const GraphicsSettings&, int width, int height);

@@ -39,7 +39,7 @@ void cut(std::vector<ClipVertex>& polygon, const auto& side) {
         const double da = side(a), db = side(b);
         if (da >= 0)
             kept.push_back(a);
-        if ((da < 0) != (db < 0))
+        if ((da < 0) != (db < 0) && std::isfinite(da - db))
             kept.push_back(between(a, b, da / (da - db)));
         if (n == 2 && db >= 0)
             kept.push_back(b);

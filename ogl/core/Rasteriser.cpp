@@ -1,5 +1,6 @@
 #include "ogl/core/Rasteriser.h"
 
+#include "ogl/core/Limited.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <bit>
@@ -76,7 +77,8 @@ struct Rasteriser::Sink::Block {
         const float left = std::min({v[0].x, v[1].x, v[2].x}), right = std::max({v[0].x, v[1].x, v[2].x});
         const float bottom = std::min({v[0].y, v[1].y, v[2].y}), top = std::max({v[0].y, v[1].y, v[2].y});
         const auto w = static_cast<float>(width), h = static_cast<float>(height);
-        // Written so that coordinates which are no numbers fail.
+        if (std::ranges::any_of(v, [](const Corner& c) { return std::isnan(c.x + c.y + c.z); }))
+            return;
         if (!(right > 0 && left < w && top > 0 && bottom < h && right - left < 1e7f && top - bottom < 1e7f))
             return;
         if (!(std::min({v[0].z, v[1].z, v[2].z}) <= 1 && std::max({v[0].z, v[1].z, v[2].z}) >= 0))
@@ -241,8 +243,7 @@ class Shader {
         if (byValue_) {
             const float value = a * values_[0] + b * values_[1] + c * values_[2];
             const auto last = static_cast<float>(surface_.colourTable.size() - 1);
-            const F4 entry =
-                rgba(surface_.colourTable[static_cast<size_t>(std::clamp(value * last + 0.5f, 0.f, last))]);
+            const F4 entry = rgba(surface_.colourTable[static_cast<size_t>(limited(value * last + 0.5f, 0.f, last))]);
             colour = F4{entry[0], entry[1], entry[2], colour[3]};
         }
         F4 n{0, 0, 1, 0};
@@ -266,7 +267,7 @@ class Shader {
             const float k = 0.45f + 0.3f * std::max(0.f, n[2]) + 0.45f * diffuse;
             colour = colour * F4{k, k, k, 1} + F4{shine, shine, shine, 0};
         }
-        const auto byte = [](float f) { return static_cast<uint8_t>(std::clamp(f, 0.f, 255.f) + 0.5f); };
+        const auto byte = [](float f) { return static_cast<uint8_t>(limited(f, 0.f, 255.f) + 0.5f); };
         return {byte(colour[0]), byte(colour[1]), byte(colour[2]), byte(colour[3])};
     }
 
@@ -354,7 +355,7 @@ template <class Tile>
     const auto lowest = [](float a, float b, float c) { return std::floor(std::min({a, b, c})); };
     const auto highest = [](float a, float b, float c) { return std::floor(std::max({a, b, c})); };
     const auto in = [](float pixel, int origin) {
-        return static_cast<int>(std::clamp(pixel - static_cast<float>(origin), -1.f, tileSize + 0.f));
+        return static_cast<int>(limited(pixel - static_cast<float>(origin), -1.f, tileSize + 0.f));
     };
     const int y0 = std::max(in(lowest(v[0].y, v[1].y, v[2].y), originY), 0);
     const int y1 = std::min(in(highest(v[0].y, v[1].y, v[2].y), originY), tileSize - 1);

@@ -1,6 +1,7 @@
 #include "ogl/core/SimplifiedCopy.h"
 
 #include "ogl/core/FaceList.h"
+#include "ogl/core/Limited.h"
 
 #include <tbb/parallel_sort.h>
 
@@ -46,7 +47,7 @@ class Grid {
     float cellSize() const { return cellSize_; }
     size_t cellOf(Vec3f p) const {
         const auto index = [&](float offset, int n) {
-            return static_cast<size_t>(std::clamp(offset / cellSize_, 0.f, static_cast<float>(n - 1)));
+            return static_cast<size_t>(limited(offset / cellSize_, 0.f, static_cast<float>(n - 1)));
         };
         return (index(p.z - origin_.z, nz_) * static_cast<size_t>(ny_) + index(p.y - origin_.y, ny_)) *
                    static_cast<size_t>(nx_) +
@@ -71,7 +72,7 @@ SimplifiedCopy::SimplifiedCopy(const Shapes& source, const Box& bounds, float to
       }) {}
 
 void SimplifiedCopy::make(const std::stop_token& stop, const Shapes& source, const Box& bounds, float tolerance) {
-    if (bounds.isEmpty() || !(bounds.largestExtent() > 0))
+    if (bounds.isEmpty() || !std::isnormal(bounds.largestExtent() / mostCellsPerSide))
         return;
     const Grid grid(bounds, std::clamp(static_cast<int>(20 / std::max(tolerance, 1e-3f)), 8, mostCellsPerSide));
     const auto positions = asPoints(std::span(source.vertices));

@@ -147,7 +147,11 @@ void jeqViewer::CheckForCommand(int waitSeconds) {
             inputEnded();
             break;
         }
-        carryOut(command);
+        try {
+            carryOut(command);
+        } catch (const std::bad_alloc&) { // what is left of the command is skipped
+            Report(ViewerHost::Message::error, "Viewer Out of Memory\n");
+        }
         if (afterCommandCallback)
             afterCommandCallback();
     }
@@ -158,6 +162,8 @@ void jeqViewer::CheckForCommand(int waitSeconds) {
 void jeqViewer::inputEnded() {
     const bool wasEngine = socket_->IsReadSocketConnected();
     socket_->CloseReadSocket();
+    if (!wasEngine && host_ && std::exchange(holdDrawing_, false)) // a recording may end in the middle of a change
+        Redraw();
     if (wasEngine && engineGoneCallback)
         engineGoneCallback();
 }
@@ -225,10 +231,11 @@ void jeqViewer::carryOut(ViewerCommand command) {
             SelectObject(name);
         break;
     case ViewerCommand::SET_PARAMETRS: {
-        const bool held = std::exchange(holdDrawing_, true);
         const bool print = std::exchange(printPending_, false);
-        readParameters();
-        holdDrawing_ = held;
+        {
+            const Hold hold(*this);
+            readParameters();
+        }
         printPending_ = printPending_ || print;
         Redraw();
         break;
@@ -312,6 +319,8 @@ bool jeqViewer::readCamera(ViewerToken token) {
     const auto changeView = [&](const std::string& name, const auto& change) {
         Transform view(name);
         change(view);
+        if (viewComingCallback)
+            viewComingCallback(name);
         AddSavedView(view);
         cameraName_ = name;
         ApplySavedView(name);
@@ -440,6 +449,8 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
             SetIntParameter(viewerParameter::outlineMode, mode, true);
         return;
     case T::VIEWPORT_CAMERA:
+        if (viewComingCallback)
+            viewComingCallback(text);
         cameraName_ = text;
         return ApplySavedView(text);
     default:
@@ -463,8 +474,9 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
             currentViewport_->SetArrayParameter(viewportParameter::lightAngles, n.data());
         break;
     case T::VIEWPORT_RULER_UNITS:
-        if (const size_t blank = text.find(' '); blank != std::string::npos && parseFloats(text, std::span(n).first(1)))
-            currentViewport_->SetRulerUnits(n[0], text.substr(text.find_first_not_of(' ', blank)));
+        if (const size_t units = text.find_first_not_of(' ', text.find(' '));
+            units != std::string::npos && parseFloats(text, std::span(n).first(1)))
+            currentViewport_->SetRulerUnits(n[0], text.substr(units));
         break;
     default:
         break;

@@ -27,6 +27,6 @@ class ViewerHost {
     virtual void SetWaitCursor(bool /*on*/) {}
     // What the window shows, as it is. Null: draw the scene anew.
     virtual QImage CaptureWindow() { return {}; }
-    // On a printer that the user chooses; `draw` gives the picture in the size of its page.
-    virtual void Print(const std::function<QImage(int width, int height)>& /*draw*/) {}
+    // On a printer that the user chooses; `draw` gives the picture in the size of its page. False: not printed.
+    virtual bool Print(const std::function<QImage(int width, int height)>& /*draw*/) { return false; }
 };

@@ -92,11 +92,8 @@ bool jeqViewer::canBeDrawnAsAreas() const {
 }
 
 bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int height) {
-    if (!toFile) {
-        if (host_)
-            host_->Print([this](int w, int h) { return DrawPicture(w, h); });
-        return host_ != nullptr;
-    }
+    if (!toFile)
+        return host_ && host_->Print([this](int w, int h) { return DrawPicture(w, h); });
     // Nobody's file is overwritten without a question, where there is somebody to be asked. A recorded stream writes
     // nothing that the user didn't agree to.
     const bool mustAsk = options_.askOutputName || isReplaying() || std::filesystem::exists(output_.fileName);
@@ -118,8 +115,11 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
                                                 : writePicture(screenCapture, width, height);
     if (host_)
         host_->SetWaitCursor(false);
-    if (options_.socketDriven)
-        messageText = (written ? "\nImage printed to file: " : "\nFailed to print image: ") + output_.fileName + '\n';
+    const bool isScene = output_.type == wqs || output_.type >= gltf;
+    if (options_.socketDriven && !written)
+        messageText = "\nFailed to print image: " + output_.fileName + '\n';
+    else if (options_.socketDriven && output_.type != vrml)
+        messageText = (isScene ? "\nViewer saved to file: " : "\nImage printed to file: ") + output_.fileName + '\n';
     if (!written && !host_)
         Report(ViewerHost::Message::error, "Could not write picture file '" + output_.fileName + "'.");
     return written;
@@ -127,18 +127,46 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
 
 bool jeqViewer::writeVRML() {
     GraphicsVRML scene(graphics_->settings, output_.fileName);
-    return DrawWith(scene) && scene.IsComplete();
+    if (!DrawWith(scene) || !scene.IsComplete())
+        return false;
+    messageText.clear();
+    if (options_.socketDriven)
+        for (const std::string& file : scene.files())
+            messageText += "\nViewport printed to file: " + file + '\n';
+    return true;
+}
+
+QSize jeqViewer::pictureSize(int width, int height) const {
+    if (output_.rasterWidth > 0 && output_.rasterHeight > 0 && output_.scaleFactor == 100)
+        return {output_.rasterWidth, output_.rasterHeight};
+    const auto scaled = [this](int64_t side) {
+        return static_cast<int>(std::clamp<int64_t>(side * output_.scaleFactor / 100, 0, 1 << 24));
+    };
+    return width < 1 || height < 1 ? QSize(scaled(windowWidth_), scaled(windowHeight_))
+                                   : QSize(scaled(width), scaled(height));
+}
+
+void jeqViewer::ReportOutputFile() {
+    static const std::array<std::string, 10> types{"PNG", "WQS", "JPG",  "BMP",  "PPM",
+                                                   "PS",  "EPS", "VRML", "GLTF", "QZV"};
+    static const std::array<std::string, 3> modes{"COLOUR", "BW", "GRAY"};
+    messageText =
+        "\nOutput file: name is " + output_.fileName + ", type is " + types.at(static_cast<size_t>(output_.type));
+    if (output_.type != wqs && output_.type < vrml) {
+        messageText += ", mode is " + modes.at(static_cast<size_t>(output_.colourMode));
+        if (output_.type == jpg)
+            messageText += ", quality " + std::to_string(output_.jpegQuality);
+        messageText += ", " + std::to_string(output_.scaleFactor) + "% (" + std::to_string(pictureSize().width()) +
+                       " x " + std::to_string(pictureSize().height()) + " pixels)";
+        if (output_.antialias && output_.type < ps)
+            messageText += ", antialiased";
+    }
+    messageText += '\n';
 }
 
 bool jeqViewer::writePicture(bool screenCapture, int width, int height) {
-    const bool ownSize = output_.rasterWidth > 0 && output_.rasterHeight > 0 && output_.scaleFactor == 100;
-    const bool windowSize = width < 1 || height < 1;
-    int w = (windowSize ? windowWidth_ : width) * output_.scaleFactor / 100;
-    int h = (windowSize ? windowHeight_ : height) * output_.scaleFactor / 100;
-    if (ownSize) {
-        w = output_.rasterWidth;
-        h = output_.rasterHeight;
-    }
+    const QSize size = pictureSize(width, height);
+    int w = size.width(), h = size.height();
     const bool onPage = output_.type == ps || output_.type == eps;
     PostScriptPage page;
     page.encapsulated = output_.type == eps;

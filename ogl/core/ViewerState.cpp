@@ -17,6 +17,7 @@
 namespace {
 
 constexpr const char* viewsFileMark = "#!Rimbeck View/Camera File";
+constexpr int largestCompressBuffer = 1 << 28; // that a file may ask for
 
 // A file that takes the place of another one when it is complete, and leaves that one alone otherwise.
 class NewFile {
@@ -84,21 +85,26 @@ class Lent {
 // --- Saving
 
 bool jeqViewer::SaveState(const std::string& path) {
-    return replaceFile(path, [this](int file) {
-        const bool complete = writeObjects(file);
+    const bool hiddenToo =
+        std::getenv("VIEWER_DEBUG") || QString::fromStdString(path).contains("debug", Qt::CaseInsensitive);
+    return replaceFile(path, [&](int file) {
+        const bool complete = writeObjects(file, hiddenToo);
         WriteViewerSection(file);
         return complete;
     });
 }
 
-bool jeqViewer::writeObjects(int file) {
+bool jeqViewer::writeObjects(int file, bool hiddenToo) {
     const Lent lent(*socket_, -1, file);
     const char* wanted = std::getenv("COMPRESSBUFFERSIZE");
     socket_->SetCompressBufferSize(wanted ? std::atoi(wanted) : 1024);
+    const auto isDisplayed = [this](const jeqGraphicObj& object) {
+        return object.IsShown() &&
+               std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object.name()); });
+    };
     std::vector<jeqGraphicObj*> shown;
     for (const auto& [id, object] : objects_)
-        if (!object->IsDecoration() && object->IsShown() && object->geometry() &&
-            std::ranges::any_of(viewports_, [&](const auto& v) { return v->Contains(object->name()); }))
+        if (!object->IsDecoration() && object->geometry() && (hiddenToo || isDisplayed(*object)))
             shown.push_back(object.get());
     for (const std::string& line :
          {std::string("-1"), std::string("12.0"), std::to_string(socket_->GetCompressBufferSize()), std::string("DONE"),
@@ -178,6 +184,9 @@ bool jeqViewer::DumpViewer(const std::string& path) const {
     const int gradient = settings.backgroundGradient;
     std::fprintf(file, "\n    backGroundType: %d(%s)\n", gradient,
                  choice({"SOLID", "TOP->BOTTOM", "LEFT->RIGHT", "DIAGONAL"}, gradient));
+    std::fprintf(file, "    LogoState: %d(%s)\n", logoState_,
+                 choice({"NONE", "VORYN WHITE", "VORYN BLACK", "ACADEMIC WHITE", "ACADEMIC BLACK"},
+                        logoState_ > 4 ? logoState_ - 4 : logoState_));
     std::fprintf(file, "    outlineMode: %d(%s)\n", outlineMode_, choice({"NEVER", "MOVING", "AUTO"}, outlineMode_));
     std::fputs("\n\n Viewports:\n", file);
     for (const auto& viewport : viewports_) {
@@ -231,6 +240,7 @@ bool jeqViewer::StateRestore(int file) {
         complete = complete && RestoreViewerSection(file);
     }
     SetLayout(layout_);
+    layOut(); // also where stereo keeps the layout from changing
     MarkDirty();
     Redraw();
     return complete;
@@ -246,12 +256,19 @@ bool jeqViewer::readStateHeader(int file, int& count) {
         socket_->SetCompressBufferSize(0);
         return count >= 0;
     }
-    if (!ReadTextLine(file, line) || (line != "11.0" && line != "12.0"))
+    if (!ReadTextLine(file, line))
         return false;
+    if (line != "11.0" && line != "12.0") {
+        Report(ViewerHost::Message::error, "ERROR in StateRestore: WQS version not recognized\n");
+        return false;
+    }
     socket_->interfaceVersion = line == "11.0" ? 110 : 120;
     if (!ReadTextLine(file, line))
         return false;
-    socket_->SetCompressBufferSize(parseInt(line));
+    const int bufferSize = parseInt(line);
+    if (bufferSize > largestCompressBuffer)
+        return false;
+    socket_->SetCompressBufferSize(bufferSize);
     while (line != "DONE")
         if (!ReadTextLine(file, line))
             return false;
@@ -319,7 +336,8 @@ bool jeqViewer::RestoreViewerSection(int file) {
         } else if (key == "viewportOrder") {
             if (std::array<float, 4> places; parseFloats(value, places)) {
                 std::array<int, 4> numbers;
-                std::ranges::transform(places, numbers.begin(), [](float f) { return static_cast<int>(f); });
+                std::ranges::transform(places, numbers.begin(),
+                                       [](float f) { return f >= 1 && f <= 4 ? static_cast<int>(f) : 0; });
                 SetViewportOrder(numbers);
             }
         } else if (key == "backGroundColor") {
@@ -328,6 +346,8 @@ bool jeqViewer::RestoreViewerSection(int file) {
             readColour(value, colours[1]);
         } else if (key == "backGroundType") {
             gradient = std::clamp(parseInt(value), 0, 3);
+        } else if (key == "LogoState") {
+            SetLogo(parseInt(value, 1));
         } else if (key == "outlineMode") {
             SetIntParameter(viewerParameter::outlineMode, parseInt(value));
         } else if (key == "xSplit") {
@@ -341,6 +361,8 @@ bool jeqViewer::RestoreViewerSection(int file) {
 
 // Views are blocks of key lines from "NEW_VIEW {" to "}".
 bool jeqViewer::ReadViewsFile(const std::string& path) {
+    if (std::error_code unknown; !std::filesystem::is_regular_file(path, unknown)) // a device might never end
+        return false;
     const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
     std::string line;
     bool understood = file >= 0 && ReadTextLine(file, line) && line.starts_with(viewsFileMark);

@@ -443,7 +443,10 @@ bool Viewport::Draw(Graphics& g) {
     });
     if (backdrop != objects_.end() && !g.settings.whiteToBlack) {
         const ObjectGeometry& picture = *(*backdrop)->geometry();
-        g.DrawBackdrop(makeBackdrop(*picture.texture, picture.texturePixels, view_.rotation.ToMatrix(),
+        const ObjectAttributes& a = (*backdrop)->attributes();
+        const auto& axis = a.offsetRotAxis;
+        const Matrix4 turn = Matrix4::rotation(a.offsetAngle, axis[3] - axis[0], axis[4] - axis[1], axis[5] - axis[2]);
+        g.DrawBackdrop(makeBackdrop(*picture.texture, picture.texturePixels, view_.rotation.ToMatrix() * turn,
                                     g.settings.background1, area.width, area.height));
     } else if (g.settings.backgroundGradient != GraphicsSettings::solid) {
         const auto& [gradient, c1, c2] =
@@ -572,6 +575,11 @@ void Viewport::DrawTriad(Graphics& g) {
                                    buildFaceMesh(arrow, ColourSource{nullptr, nullptr, parts[2].colour}, {})};
     static const auto centre = buildFaceMesh(ball, ColourSource{nullptr, nullptr, {0.1f, 0.85f, 0.85f}}, {});
 
+    // The part under the mouse, which a click turns the view to.
+    static const ColourSource bright{nullptr, nullptr, {1, 0.85f, 0.1f}};
+    static const auto brightArrow = buildFaceMesh(arrow, bright, {}), brightCentre = buildFaceMesh(ball, bright, {});
+    const int highlighted = viewer_.currentViewport() == this ? g.highlightedTriadPart : 0;
+
     // A square in the lower right corner.
     const auto& pane = g.viewport();
     const float w = static_cast<float>(g.settings.width), h = static_cast<float>(g.settings.height);
@@ -595,20 +603,20 @@ void Viewport::DrawTriad(Graphics& g) {
         const Part& part = parts[i];
         g.Project({i == 0 ? 1.3f : 0, i == 1 ? 1.3f : 0, i == 2 ? 1.3f : 0}, triadLetters_[static_cast<size_t>(i)]);
         for (const bool opposite : {false, true}) {
-            if (opposite && !g.WantsHiddenParts())
+            style.instance = i + 1 + (opposite ? 3 : 0);
+            if (opposite && !g.WantsHiddenParts() && style.instance != highlighted)
                 continue;
             g.matrices.PushMatrix();
             g.matrices.Rotate(part.degrees, part.x, part.y, 0);
             if (opposite)
                 g.matrices.Rotate(180, 1, 0, 0);
-            style.instance = i + 1 + (opposite ? 3 : 0);
-            g.DrawFaces(arrows[static_cast<size_t>(i)]->mesh, style);
+            g.DrawFaces((style.instance == highlighted ? brightArrow : arrows[static_cast<size_t>(i)])->mesh, style);
             g.matrices.PopMatrix();
         }
     }
     g.matrices.Scale(0.22, 0.22, 0.22);
     style.instance = 7;
-    g.DrawFaces(centre->mesh, style);
+    g.DrawFaces((style.instance == highlighted ? brightCentre : centre)->mesh, style);
     g.matrices.PopMatrix();
 }
 
@@ -629,7 +637,7 @@ const jeqGraphicObj* Viewport::OverlayAt(const GraphicsSettings& settings, int x
 void Viewport::draw2D(Graphics& g) {
     QPainter* painter = g.BeginOverlays();
     if (!painter)
-        return;
+        return g.DescribeOverlays(objects_);
     Overlays overlays(g, *painter);
     const bool hasRuler = orthographic_ && rulerVisible_;
     const float scale = view_.scale / static_cast<float>(g.Widening());
@@ -718,7 +726,7 @@ bool Viewport::Restore(int file) {
                 centred_ = true;
             }
         } else if (line.kind == KeyLine::closes && line.key == "VIEWPORT") {
-            return true;
+            return SetArrayParameter(viewportParameter::rectangle, std::array(rectangle_).data()); // within its limits
         } else if (line.kind == KeyLine::opens && line.key == "OBJECTS") {
             section = objects;
         } else if (line.key.starts_with("NEW_VIEW")) {

@@ -3,6 +3,7 @@
 #include "ogl/core/Graphics.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Overlays.h"
 #include "ogl/core/TextPainter.h"
@@ -113,9 +114,9 @@ float fitted(unsigned id, float value) {
     case transparencyLevel:
     case lineTransparencyLevel:
     case vertexTransparencyLevel:
-        return std::clamp(value, 0.f, 1.f);
+        return limited(value, 0.f, 1.f);
     case pointSize:
-        return std::clamp(value, 1.f, 1000.f);
+        return limited(value, 1.f, 1000.f);
     default:
         return value;
     }
@@ -275,6 +276,15 @@ bool jeqGraphicObj::updatePulses() {
     return true;
 }
 
+// By an axis and an angle, as jeqViewer::ShowBackgroundRotation tells them.
+void jeqGraphicObj::turnPanorama() {
+    const char* wanted = std::getenv("TROV_BACKGROUND_ROTATE");
+    if (std::array<float, 4> turn; wanted && parseFloats(wanted, turn)) {
+        attributes_.offsetRotAxis = {0, 0, 0, turn[0], turn[1], turn[2]};
+        attributes_.offsetAngle = turn[3];
+    }
+}
+
 bool jeqGraphicObj::LoadData(ViewerIF& link) {
     DropData();
     geometry_ = std::make_unique<ObjectGeometry>();
@@ -282,6 +292,8 @@ bool jeqGraphicObj::LoadData(ViewerIF& link) {
         geometry_->Load(link, [&](const std::string& text) { viewer_.Report(ViewerHost::Message::error, text); });
     if (geometry_->IsBackground())
         attributes_.faces = true;
+    if (GetIntAttribute(textureMode) == 3)
+        turnPanorama();
     if (geometry_->streakLines)
         attributes_.streakLineDimension = fitted(streakLineDimension, geometry_->streakLines->dimension);
     if (attributes_.pulseFrontTime >= 0) // else whole lines, which are there already
@@ -603,6 +615,55 @@ std::vector<std::string> jeqGraphicObj::GetEditorLines() const {
 
 // --- Drawing ---
 
+namespace {
+
+// A dot with a short line, at the vertices of a smooth mesh and in the middle of the triangles of a flat one.
+void drawNormals(Graphics& g, const FaceMesh& mesh) {
+    const Vec3f extent = mesh.bounds.max - mesh.bounds.min;
+    float shortest = mesh.bounds.largestExtent();
+    for (const float side : {extent.x, extent.y, extent.z})
+        if (side > 1e-4f * mesh.bounds.largestExtent())
+            shortest = std::min(shortest, side);
+    const bool smooth = !mesh.normals.empty();
+    const size_t count = smooth ? mesh.positions.size() : mesh.triangles.size() / 3;
+    std::vector<Vec3f> ends(2 * count); // all feet, then all tips
+    std::vector<uint32_t> segments;
+    for (size_t i = 0; i < count; ++i) {
+        const auto corner = [&](size_t k) { return mesh.positions[mesh.triangles[3 * i + k]]; };
+        ends[i] = smooth ? mesh.positions[i] : (1 / 3.f) * (corner(0) + corner(1) + corner(2));
+        ends[count + i] =
+            ends[i] + shortest / 20 * normalised(smooth ? mesh.normals[i] : mesh.faceNormals[mesh.faceOf(i)]);
+        segments.insert(segments.end(), {static_cast<uint32_t>(i), static_cast<uint32_t>(count + i)});
+    }
+    const Rgba colour = g.FurnitureColour();
+    LineMesh lines;
+    lines.positions = ends;
+    lines.segments = segments;
+    lines.segmentColours = {&colour, 1};
+    PointMesh dots;
+    dots.positions = std::span(ends).first(count);
+    dots.colours = {&colour, 1};
+    g.DrawLines(lines, {});
+    g.DrawPoints(dots, {.pointSize = 3});
+}
+
+// A text as a picture, with the point of it that lies at the text's place. Null when there is nothing to see.
+std::pair<QImage, QPointF> paintText(const std::string& text, const TextStyle& style) {
+    const QSizeF size = measureText(text, style);
+    if (!(style.height > 1) || size.width() > 10000 || size.height() > 10000 || !std::isfinite(style.angle))
+        return {};
+    const QRectF upright({-size.width() * style.justification / 2, -style.height / 2}, size);
+    const QRect turned = QTransform().rotate(-style.angle).mapRect(upright).toAlignedRect().adjusted(-2, -2, 2, 2);
+    QImage picture(turned.size(), QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    drawText(painter, -turned.topLeft(), text, style);
+    painter.end();
+    return {picture, -turned.topLeft()};
+}
+
+} // namespace
+
 bool jeqGraphicObj::HasOffsetTransform() const {
     return attributes_.offsetAngle != 0 || attributes_.offsetTrans != std::array<float, 3>{} ||
            attributes_.offsetScale != std::array<float, 3>{1, 1, 1};
@@ -715,7 +776,10 @@ void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
         return;
     if (pass.kind == Pass::texts) {
         if (attributes_.overlay && geometry_->Has3DTexts())
-            drawTexts(g);
+            forEachCopy(g, [&](int instance) {
+                if (instance == 0)
+                    drawTexts(g);
+            });
         return;
     }
     if (attributes_.cuttingPlaneVisible)
@@ -753,8 +817,10 @@ void jeqGraphicObj::drawFaces(Graphics& g, const Pass& pass, int instance) {
     const FaceMesh* mesh = coarse ? geometry_->simplifiedMesh(source, options) : nullptr;
     if (!mesh)
         mesh = geometry_->faceMesh(source, options);
-    if (mesh)
+    if (mesh && g.normalsMode != Graphics::normalsOnly)
         g.DrawFaces(*mesh, style);
+    if (mesh && g.normalsMode != Graphics::facesOnly)
+        drawNormals(g, *mesh);
     if (const PointMesh* points = geometry_->symbolPointMesh(source))
         g.DrawPoints(*points, style);
 }
@@ -769,6 +835,8 @@ void jeqGraphicObj::drawLines(Graphics& g, const Pass& pass, int instance) {
         const ColourSource source = colours(g, attributes_.lineTransparencyLevel, attributes_.lineColour);
         if (const LineMesh* mesh = geometry_->lineMesh(source, attributes_.smoothLines))
             g.DrawLines(*mesh, styleFor(isTransparent, instance));
+        if (const LineMesh* mesh = attributes_.symbols ? geometry_->streakSymbolLines(source) : nullptr)
+            g.DrawLines(*mesh, styleFor(isTransparent, instance));
     }
     if (attributes_.vertices && pass.kind == Pass::opaque)
         if (const PointMesh* mesh = geometry_->pointMesh(colours(g, 0, attributes_.faceColour)))
@@ -780,25 +848,22 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
     const int side = std::min(g.viewport().width, g.viewport().height);
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         const Vec3f anchor = asPoints(std::span(texts.positions))[i];
-        Vec3f window;
-        if (!g.Project(anchor, window) || window.x < -side || window.y < -side || window.x > 3e4f || window.y > 3e4f)
-            continue;
         TextStyle style;
         style.family = texts.family;
-        style.height = std::clamp(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
+        style.height = limited(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
+        style.justification = std::clamp(texts.justifications[i], 0, 2);
+        style.angle = texts.angles[i];
         style.colour = g.ReadableColour(colours(g, 0, {-1, -1, -1}).at(texts.colourValue));
-        const QSizeF size = measureText(texts.strings[i], style);
-        if (!(style.height > 1) || size.width() > 10000 || size.height() > 10000)
+        if (g.DrawText3D(texts.strings[i], anchor, style))
             continue;
-        QImage picture(static_cast<int>(size.width()) + 4, static_cast<int>(size.height()) + 4,
-                       QImage::Format_ARGB32_Premultiplied);
-        picture.fill(Qt::transparent);
-        {
-            QPainter painter(&picture);
-            drawText(painter, {2, 2 + style.height / 2}, texts.strings[i], style);
-        }
-        window.x -= static_cast<float>(size.width() * std::clamp(texts.justifications[i], 0, 2) / 2 + 2);
-        window.y -= static_cast<float>(picture.height()) - 2 - style.height / 2;
+        Vec3f window;
+        if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))
+            continue;
+        const auto [picture, origin] = paintText(texts.strings[i], style);
+        if (picture.isNull())
+            continue;
+        window.x -= static_cast<float>(origin.x());
+        window.y -= static_cast<float>(picture.height() - origin.y());
         g.DrawSprite(picture, window, styleFor(true, -1));
     }
 }
@@ -828,7 +893,7 @@ QRectF jeqGraphicObj::Area2D(const Overlays& overlays) const {
     if (geometry_->label)
         area |= overlays.layOut(*geometry_->label, shift).area;
     if (geometry_->legend)
-        area |= overlays.layOut(legendAsLabel(*geometry_->legend, geometry_->colorMap), shift).area;
+        area |= overlays.layOut(legendAsLabel(*geometry_->legend, geometry_->colorMap), shift, true).area;
     if (geometry_->Has2DTexts())
         for (const Overlays::PlacedText& text : overlays.layOut(*geometry_->texts, shift))
             area |= text.area;

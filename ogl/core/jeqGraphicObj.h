@@ -211,6 +211,7 @@ class jeqGraphicObj {
     bool hasTransparentFaces() const;
     bool hasTransparentLines() const;
     bool updatePulses();
+    void turnPanorama();
 
     jeqViewer& viewer_;
     std::string name_;

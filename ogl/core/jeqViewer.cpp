@@ -4,6 +4,7 @@
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Limited.h"
 #include "ogl/proto/ViewerIFSocket.h"
 
 #include <chrono>
@@ -68,11 +69,10 @@ void jeqViewer::Reset() {
         outlineFrameRate_ = 10, lodError_ = 0.1f, pickTolerance_ = 0.1f;
         cameraName_.clear();
         messageText.clear();
-        if (const char* text = std::getenv("VIEWER_EYE_POINT")) {
-            std::array<float, 2> eye;
-            if (parseFloats(text, eye))
-                eyeDistance_ = eye[0], eyeSeparation_ = eye[1] / 2;
-        }
+        std::array<float, 3> eye{}; // distance, separation, stereo mode
+        const char* eyePoint = std::getenv("VIEWER_EYE_POINT");
+        if (eyePoint && (parseFloats(eyePoint, eye) || parseFloats(eyePoint, std::span(eye).first(2))))
+            eyeDistance_ = eye[0], eyeSeparation_ = eye[1] / 2;
         if (const char* text = std::getenv("VIEWER_AUTO_SPARSE"))
             outlineFrameRate_ = parseFloat(text, outlineFrameRate_);
         if (const char* text = std::getenv("VIEWER_PICK_TOLERANCE"))
@@ -89,6 +89,7 @@ void jeqViewer::Reset() {
         }
         currentViewport_ = viewports_.front().get();
         SetLayout(1);
+        SetFloatParameter(viewerParameter::stereoMode, eye[2]);
         loadLogos();
         ReadViewsFile("SavedCameras");
     }
@@ -302,11 +303,11 @@ bool jeqViewer::SetFloatParameter(unsigned id, float value, bool redraw) {
     case printTolerance: // the software renderer sorts exactly
         break;
     case xSplit:
-        xSplit_ = std::clamp(value, 0.f, 1.f);
+        xSplit_ = limited(value, 0.f, 1.f);
         layOut();
         break;
     case ySplit:
-        ySplit_ = std::clamp(value, 0.f, 1.f);
+        ySplit_ = limited(value, 0.f, 1.f);
         layOut();
         break;
     default:
@@ -371,6 +372,7 @@ void jeqViewer::DeleteObject(const std::string& name) {
     for (const auto& viewport : viewports_)
         viewport->RemoveObject(name);
     objectNames_.erase(named);
+    std::ranges::replace(logos_, object, nullptr);
     const bool wasCurrent = object == currentObject_;
     objects_.erase(object->objectId());
     if (wasCurrent)
@@ -692,21 +694,7 @@ void jeqViewer::LookAt(Vec3f eye, Vec3f pivot, Vec3f up, float scale) {
             if (const Vec3f other = cross(normalised(up) + nudge, back); length(other) > length(across))
                 across = other;
     const Vec3f x = normalised(across), y = cross(back, x), z = back;
-    const float trace = x.x + y.y + z.z;
-    std::array<float, 4> q; // of the largest of the four parts, from which the others follow
-    if (trace > 0) {
-        const float s = 2 * std::sqrt(trace + 1);
-        q = {(z.y - y.z) / s, (x.z - z.x) / s, (y.x - x.y) / s, s / 4};
-    } else if (x.x > y.y && x.x > z.z) {
-        const float s = 2 * std::sqrt(1 + x.x - y.y - z.z);
-        q = {s / 4, (x.y + y.x) / s, (x.z + z.x) / s, (z.y - y.z) / s};
-    } else if (y.y > z.z) {
-        const float s = 2 * std::sqrt(1 + y.y - x.x - z.z);
-        q = {(x.y + y.x) / s, s / 4, (y.z + z.y) / s, (x.z - z.x) / s};
-    } else {
-        const float s = 2 * std::sqrt(1 + z.z - x.x - y.y);
-        q = {(x.z + z.x) / s, (y.z + z.y) / s, s / 4, (y.x - x.y) / s};
-    }
+    const auto q = Matrix4{{x.x, y.x, z.x, 0, x.y, y.y, z.y, 0, x.z, y.z, z.z, 0, 0, 0, 0, 1}}.ToQuaternion();
     {
         const Hold hold(*this);
         Transform view = currentViewport_->view();
@@ -761,10 +749,8 @@ bool jeqViewer::drawFrame() {
             if (!viewport->NeedsDrawing())
                 continue;
             graphics_->settings.viewProportions = proportions;
-            if (viewport->GetIntParameter(viewportParameter::autoFit) ||
-                !viewport->GetIntParameter(viewportParameter::centred))
-                if (SetViewportParameter(viewportParameter::fitView, 1, false, viewport.get()))
-                    graphics_->settings.viewProportions = 0;
+            if (fitIfDue(*viewport))
+                graphics_->settings.viewProportions = 0;
             good = viewport->Draw(*graphics_) && good;
         }
     graphics_->EndFrame();
@@ -774,6 +760,21 @@ bool jeqViewer::drawFrame() {
     if (graphics_ == screen_.get())
         noteFrameTime(took);
     return good && graphics_->IsDrawing();
+}
+
+bool jeqViewer::fitIfDue(Viewport& viewport) {
+    return (viewport.GetIntParameter(viewportParameter::autoFit) ||
+            !viewport.GetIntParameter(viewportParameter::centred)) &&
+           SetViewportParameter(viewportParameter::fitView, 1, false, &viewport);
+}
+
+void jeqViewer::ShowBackgroundRotation() {
+    if (!currentViewport_)
+        return;
+    const auto [axis, angle] = currentViewport_->view().rotation.ToMatrix().ToAxisAngle();
+    const float degrees = angle * 180 / std::numbers::pi_v<float>;
+    messageText =
+        "\nTROV_BACKGROUND_ROTATE=\"" + formatFloats(std::array{-axis.x, -axis.y, -axis.z, -degrees}) + "\"\n\n";
 }
 
 jeqGraphicObj* jeqViewer::frameRateText() const {
@@ -816,6 +817,7 @@ bool jeqViewer::drawStereo() {
     const Viewport* second = GetViewportByNumber(viewportOrder_[1]);
     if (!first)
         return true;
+    fitIfDue(*first);
     const auto drawFor = [&](float side) {
         first->SetArrayParameter(viewportParameter::eyePoint,
                                  std::array{side * eyeSeparation_, 0.f, eyeDistance_}.data());

@@ -108,6 +108,7 @@ class jeqViewer {
     std::function<void()> afterCommandCallback;
     std::function<void()> engineGoneCallback; // the engine has ended or asks the viewer to end
     std::function<void()> viewChangedCallback;
+    std::function<void(const std::string& name)> viewComingCallback; // the engine puts it into the current viewport
     std::function<void(const std::string& viewport, const float angles[2])> lightChangedCallback;
     std::function<void(jeqViewer&)> pickDoneCallback;
 
@@ -189,7 +190,10 @@ class jeqViewer {
     float ProjectedArea(Vec3f direction, const std::vector<std::string>& names);
 
     // --- Files ---
+    // Without `toFile` on paper. The size is the window's unless given.
     bool WriteOutputFile(bool toFile, bool screenCapture, int width = -1, int height = -1);
+    void ReportOutputFile(); // what that would write, as messageText
+    // Holds the objects that are shown; all of them while VIEWER_DEBUG is set, or with "debug" in the path.
     bool SaveState(const std::string& path);
     bool LoadStateFile(const std::string& path);
     bool ReadViewsFile(const std::string& path);
@@ -199,6 +203,9 @@ class jeqViewer {
     bool StateRestore(int file);
     // The scene, drawn without display or graphics card. Null when that failed.
     QImage DrawPicture(int width, int height);
+
+    // As messageText: the setting that turns a panorama to where it is seen now.
+    void ShowBackgroundRotation();
 
     // Frames a second in the upper left corner of the current viewport, a mean of the last ones. Not in pictures.
     void ToggleFrameRate();
@@ -230,12 +237,13 @@ class jeqViewer {
     // Objects of these names are logos of the program that sent or saved them; this viewer has its own.
     static bool isProgramLogo(const std::string& name);
     GraphicsSettings outputSettings(int width, int height) const;
+    QSize pictureSize(int width = -1, int height = -1) const;
     QImage drawPicture(const GraphicsSettings&);
     bool drawWithoutMargins(const std::function<bool()>& draw);
     bool canBeDrawnAsAreas() const;
     bool writeVRML();
     bool writePicture(bool screenCapture, int width, int height);
-    bool writeObjects(int file);
+    bool writeObjects(int file, bool hiddenToo);
     void WriteViewerSection(int file) const;
     bool RestoreViewerSection(int file);
     bool readStateHeader(int file, int& objectCount);
@@ -258,6 +266,7 @@ class jeqViewer {
     jeqGraphicObj* frameRateText() const;
     void afterDrawing();
     bool drawStereo();
+    bool fitIfDue(Viewport&);
 
     ViewerHost* host_;
     ViewerOptions options_;

@@ -433,11 +433,14 @@ bool ViewerIF::findKey(std::string_view key) {
     if (!readBytes(bytes.data(), bytes.size()))
         return false;
     while (bytes != key) {
-        bytes.erase(0, 1);
-        char next;
-        if (!readPlain(reinterpret_cast<std::byte*>(&next), 1))
+        // As many bytes at once as surely aren't beyond the key's end.
+        std::size_t skipped = 1;
+        while (!key.starts_with(std::string_view(bytes).substr(skipped)))
+            ++skipped;
+        bytes.erase(0, skipped);
+        bytes.resize(key.size());
+        if (!readPlain(reinterpret_cast<std::byte*>(&bytes[key.size() - skipped]), skipped))
             return false;
-        bytes += next;
     }
     return true;
 }

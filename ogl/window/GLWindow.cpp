@@ -133,6 +133,7 @@ void GLWindow::mousePressEvent(QMouseEvent* event) {
 
 void GLWindow::mouseMoveEvent(QMouseEvent* event) {
     const auto [x, y] = placeOf(event->position());
+    ReleaseAllBut(event->buttons().toInt());
     MouseMove(x, y, modifiersOf(*event));
 }
 
@@ -151,6 +152,27 @@ void GLWindow::wheelEvent(QWheelEvent* event) {
     // With Alt held, Qt turns the wheel sideways.
     const QPoint delta = event->angleDelta();
     WheelTurn(static_cast<float>(delta.y() != 0 ? delta.y() : delta.x()) / 120, x, y, modifiersOf(*event));
+}
+
+bool GLWindow::event(QEvent* event) {
+    switch (event->type()) {
+    case QEvent::WindowActivate:
+        WindowActivated();
+        [[fallthrough]];
+    case QEvent::Show:
+        spaceMouse_.Open();
+        break;
+    case QEvent::WindowDeactivate:
+    case QEvent::Hide:
+        spaceMouse_.Close();
+        break;
+    case QEvent::Leave:
+        MouseLeave();
+        break;
+    default:
+        break;
+    }
+    return QOpenGLWidget::event(event);
 }
 
 void GLWindow::ShowAction(Action action) {

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "ogl/window/GraphicsOGL.h"
+#include "ogl/window/SpaceMouseDevice.h"
 #include "ogl/window/VWindow.h"
 
 #include <QOpenGLWidget>
 
 class Editor;
 
-// The part of the screen that shows the viewer's picture and takes mouse, wheel and keys.
+// The part of the screen that shows the viewer's picture and takes mouse, wheel, keys and a 3-D mouse.
 class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surface {
   public:
     // The viewer must outlive the window.
@@ -26,6 +27,7 @@ class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surfa
     void mouseReleaseEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
     void wheelEvent(QWheelEvent*) override;
+    bool event(QEvent*) override;
 
     void ShowAction(Action) override;
     void RubberBandChanged() override { update(); }
@@ -44,5 +46,6 @@ class GLWindow : public QOpenGLWidget, public VWindow, public GraphicsOGL::Surfa
 
     jeqViewer& viewer_;
     bool painting_ = false;
+    SpaceMouseDevice spaceMouse_{[this](std::span<const SpaceMotion> motions) { SpaceMouseMotion(motions); }};
     Editor* editor_ = nullptr; // made when first asked for
 };

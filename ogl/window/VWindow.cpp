@@ -12,6 +12,7 @@ using namespace std::chrono;
 namespace {
 
 constexpr int clickPixels = 20, clickMilliseconds = 300; // less than both is no drag
+constexpr int activationMilliseconds = 100;
 constexpr auto glideTime = milliseconds(250);
 
 int64_t now() {
@@ -54,29 +55,6 @@ Transform between(const Transform& a, const Transform& b, float share) {
     return view;
 }
 
-// What the key "p" would write.
-std::string describeOutput(jeqViewer& viewer) {
-    static const std::array<std::string, 10> types{"PNG", "WQS", "JPG",  "BMP",  "PPM",
-                                                   "PS",  "EPS", "VRML", "GLTF", "QZV"};
-    static const std::array<std::string, 3> modes{"COLOUR", "BW", "GRAY"};
-    const ViewerOutputSettings& output = viewer.output();
-    const std::string& type = types.at(static_cast<size_t>(output.type));
-    std::string text = "\nOutput file: name is " + output.fileName + ", type is " + type;
-    if (type == "WQS" || type == "VRML" || type == "GLTF" || type == "QZV")
-        return text + '\n';
-    text += ", mode is " + modes.at(static_cast<size_t>(output.colourMode));
-    if (type == "JPG")
-        text += ", quality " + std::to_string(output.jpegQuality);
-    const bool ownSize = output.rasterWidth > 0 && output.rasterHeight > 0 && output.scaleFactor == 100;
-    const auto side = [&](int own, int window) {
-        return std::to_string(ownSize ? own : window * output.scaleFactor / 100);
-    };
-    const GraphicsSettings& screen = viewer.graphics().settings;
-    text += ", " + std::to_string(output.scaleFactor) + "% (" + side(output.rasterWidth, screen.width) + " x " +
-            side(output.rasterHeight, screen.height) + " pixels)";
-    return text + (output.antialias && !type.ends_with("PS") ? ", antialiased\n" : "\n");
-}
-
 } // namespace
 
 // --- Keys
@@ -105,7 +83,7 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
     };
     static const auto setOutput = [](VWindow& w, unsigned parameter, int value) {
         w.viewer_.SetIntParameter(parameter, value, false);
-        w.viewer_.messageText = describeOutput(w.viewer_);
+        w.viewer_.ReportOutputFile();
     };
     static const auto toggleAll = [](VWindow& w, unsigned attribute) {
         int on = 0;
@@ -158,17 +136,34 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
              w.simplifiedFaces_ = !w.simplifiedFaces_;
              w.viewer_.SetAllObjectsAttribute(oa::useSimplifiedFaces, w.simplifiedFaces_, true);
          }},
-        {16, nullptr, [](VWindow& w) { toggle(w, vp::showPivot2); }},
+        {14, nullptr,
+         [](VWindow& w) {
+             Graphics::NormalsMode& mode = w.viewer_.graphics().normalsMode;
+             mode = static_cast<Graphics::NormalsMode>((mode + 1) % 3);
+             w.viewer_.MarkDirty();
+             w.viewer_.Redraw();
+         }},
+        {16, "with shift: print on paper",
+         [](VWindow& w) {
+             if (w.modifiers_ & shift)
+                 w.viewer_.WriteOutputFile(false, false);
+             else
+                 toggle(w, vp::showPivot2);
+         }},
         {19, nullptr, [](VWindow& w) { w.viewer_.ToggleParameter(viewerParameter::syncViewports, true); }},
+        {20, nullptr, [](VWindow& w) { w.viewer_.ShowBackgroundRotation(); }, ownsOutput},
         {escape, "exit viewer", [](VWindow& w) { w.Quit(); }, ownsProcess},
         {'?', nullptr, [](VWindow& w) { w.viewer_.messageText = w.describeHotKeys(); }},
         {'a', "toggle axis visibility", [](VWindow& w) { toggle(w, vp::axisVisible); }},
         {'A', "toggle print antialias",
          [](VWindow& w) { setOutput(w, viewerParameter::antialias, !w.viewer_.output().antialias); }, choosesOutput},
         {'b', "toggle viewport border visibility", [](VWindow& w) { toggle(w, vp::borderVisible); }},
+        {'B', "toggle double buffering",
+         [](VWindow& w) { w.viewer_.ToggleParameter(viewerParameter::doubleBuffering, true); }, ownsOutput},
         {'c', "center graphic object in window",
          [](VWindow& w) { w.change([&] { w.viewer_.SetViewportParameter(vp::fitView, 1, false); }); }},
-        {'e', "edit objects", [](VWindow& w) { w.EditObjects(); }, ownsProcess},
+        {'e', "edit objects", [](VWindow& w) { w.EditObjects(); },
+         [](const jeqViewer& v) { return v.GetIntParameter(viewerParameter::socketDriven) != 0; }},
         {'f', "toggle face visibility", [](VWindow& w) { toggleAll(w, oa::faces); }},
         {'F', "toggle face transparency", [](VWindow& w) { toggleAll(w, oa::transparent); }},
         {'g', "toggle ruler visibility", [](VWindow& w) { toggle(w, vp::rulerVisible); }},
@@ -264,6 +259,8 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
          }},
         {pageUp, nullptr, [](VWindow& w) { zoom(w, 0.9f); }},
         {pageDown, nullptr, [](VWindow& w) { zoom(w, 1.1f); }},
+        {'+', nullptr, [](VWindow& w) { w.viewer_.ModifyTransform(Transform::panBy, 0, 0, 0.01f, 0); }},
+        {'-', nullptr, [](VWindow& w) { w.viewer_.ModifyTransform(Transform::panBy, 0, 0, -0.01f, 0); }},
     };
     return keys;
 }
@@ -332,9 +329,8 @@ const VWindow::Binding* VWindow::findBinding(int button, int modifiers) const {
     return found != bindings_.end() ? &*found : nullptr;
 }
 
-void VWindow::rememberViewport() {
-    viewport_ = viewer_.currentViewport();
-    const float* area = viewport_->GetParameterPointer(viewportParameter::rectangle);
+void VWindow::rememberArea(const Viewport& viewport) {
+    const float* area = viewport.GetParameterPointer(viewportParameter::rectangle);
     const auto width = static_cast<float>(viewer_.windowWidth()), height = static_cast<float>(viewer_.windowHeight());
     areaX_ = static_cast<int>(area[0] * width);
     areaY_ = static_cast<int>(area[1] * height);
@@ -362,9 +358,9 @@ void VWindow::MousePress(Button button, int x, int y, int modifiers) {
     if (!pressed)
         return;
     viewer_.SetViewportParameter(viewportParameter::showPivot, 0, false);
-    newViewport_ = pressed != viewer_.currentViewport();
+    onlyChooses_ = pressed != viewer_.currentViewport() || now() - activationTime_ <= activationMilliseconds;
     viewer_.SetCurrentViewport(pressed);
-    rememberViewport();
+    rememberArea(*pressed);
     if (viewer_.pickDoneCallback)
         viewer_.pickDoneCallback(viewer_);
     previous_ = pressed_ = at_;
@@ -379,30 +375,50 @@ void VWindow::MousePress(Button button, int x, int y, int modifiers) {
     ShowAction(shownAction_ = dragAction_);
 }
 
+// The cursor and the triad tell what a press would do.
+void VWindow::hover() {
+    const Viewport* const viewport = viewer_.ViewportAt(at_.x, at_.y);
+    const bool hasButtons = viewport && viewport == viewer_.currentViewport() && !selecting_ &&
+                            viewport->GetIntParameter(viewportParameter::axisType) == 0;
+    const int triadPart = hasButtons ? viewer_.PickTriad(at_.x, at_.y) : 0;
+    highlightTriad(triadPart);
+    const Binding* binding = findBinding(left, noModifier);
+    Action action = binding ? binding->drag : Action::none;
+    if (selecting_ || triadPart != 0) {
+        action = Action::select;
+    } else if (viewport && action == Action::rotate) {
+        rememberArea(*viewport);
+        action = zoneAction();
+    }
+    if (action != shownAction_)
+        ShowAction(shownAction_ = action);
+}
+
+void VWindow::highlightTriad(int part) {
+    if (std::exchange(viewer_.graphics().highlightedTriadPart, part) != part)
+        viewer_.SetViewportParameter(viewportParameter::dirty, 1, true);
+}
+
+void VWindow::WindowActivated() {
+    activationTime_ = now();
+}
+
 void VWindow::MouseMove(int x, int y, int modifiers) {
     at_ = {x, y};
     modifiers_ = modifiers;
     record(3, pressedButton_);
-    if (pressedButton_ == noButton) {
-        // Only the cursor tells what a press would do.
-        const Binding* binding = findBinding(left, noModifier);
-        Action action = binding ? binding->drag : Action::none;
-        if (viewport_ && action == Action::rotate)
-            action = zoneAction();
-        if (selecting_)
-            action = Action::select;
-        if (action != shownAction_)
-            ShowAction(shownAction_ = action);
-        return;
-    }
+    if (pressedButton_ == noButton)
+        return hover();
     const int dx = x - pressed_.x, dy = y - pressed_.y;
     const Binding* binding = findBinding(pressedButton_, pressedModifiers_);
     const bool mayBeClick = selecting_ || (binding && binding->click != Action::none);
     if (!dragging_ && mayBeClick && dx * dx + dy * dy < clickPixels * clickPixels &&
         now() - pressTime_ < clickMilliseconds)
         return;
-    if (!std::exchange(dragging_, true))
+    if (!std::exchange(dragging_, true)) {
+        highlightTriad(0);
         begin(dragAction_);
+    }
     drag(dragAction_);
     previous_ = at_;
 }
@@ -419,12 +435,20 @@ void VWindow::MouseRelease(Button button, int x, int y, int modifiers) {
         end(dragAction_);
     } else if (selecting_ && button == left) {
         click(Action::select);
-    } else if (binding && !(newViewport_ && button == left)) { // the first click only chooses the viewport
+    } else if (binding && !(onlyChooses_ && button == left)) {
         click(binding->click);
     }
     dragging_ = false;
     ShowAction(shownAction_ = Action::rotate);
     notifyViewChanged();
+}
+
+void VWindow::ReleaseAllBut(int held) {
+    if (pressedButton_ == noButton || (held & pressedButton_))
+        return;
+    if (dragging_)
+        MouseRelease(static_cast<Button>(pressedButton_), at_.x, at_.y, modifiers_);
+    pressedButton_ = noButton; // it was no click
 }
 
 void VWindow::MouseDoubleClick(Button button, int x, int y, int modifiers) {
@@ -440,7 +464,7 @@ void VWindow::WheelTurn(float steps, int x, int y, int modifiers) {
     if (pressedButton_ != noButton || !turned)
         return;
     viewer_.SetCurrentViewport(turned);
-    rememberViewport();
+    rememberArea(*turned);
     viewer_.SetViewportParameter(viewportParameter::showPivot, 0, false);
     setMoving(true);
     viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
@@ -457,12 +481,32 @@ void VWindow::WheelTurn(float steps, int x, int y, int modifiers) {
     notifyViewChanged();
 }
 
+// However many reports came while the last picture was drawn, they make one picture.
+void VWindow::SpaceMouseMotion(std::span<const SpaceMotion> motions) {
+    constexpr int pauseMilliseconds = 200; // between two movements, which are undone one by one
+    const auto isAtRest = [](const SpaceMotion& m) { return m.turn == std::array{0, 0, 0} && m.shift == m.turn; };
+    if (std::ranges::all_of(motions, isAtRest))
+        return;
+    if (now() - spaceMotionTime_ > pauseMilliseconds)
+        viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
+    for (const SpaceMotion& motion : motions) {
+        const auto turn = [&](size_t axis) { return static_cast<float>(motion.turn[axis]) / 100; };
+        const auto push = [&](size_t axis) { return static_cast<float>(motion.shift[axis]) / 10000; };
+        viewer_.ModifyTransform(Transform::rotate, turn(0), turn(1), 0, 0, false);
+        viewer_.ModifyTransform(Transform::rotate, 0, 0, -turn(2), 0, false); // a flat view allows this one
+        viewer_.ModifyTransform(Transform::panBy, push(0), push(1), 0, 0, false);
+        viewer_.ModifyTransform(Transform::zoomTowards, 0, 0, 0, factorOf(-push(2)), false);
+    }
+    viewer_.Redraw();
+    spaceMotionTime_ = now();
+}
+
 // --- Actions
 
 void VWindow::setMoving(bool on) {
     viewer_.SetIntParameter(viewerParameter::moving, on, false);
-    if (!on && viewport_)
-        viewer_.SetViewportParameter(viewportParameter::dirty, 1, true, viewport_);
+    if (!on)
+        viewer_.Redraw();
 }
 
 void VWindow::notifyViewChanged() {
@@ -661,6 +705,7 @@ bool VWindow::clickTriad() {
     const int part = viewer_.PickTriad(at_.x, at_.y);
     if (part < 1 || part > 7)
         return false;
+    highlightTriad(0);
     if (viewer_.currentViewport()->GetIntParameter(viewportParameter::axisType) == 0)
         std::ranges::find_if(hotKeys(), [&](const HotKey& k) { return k.key == keys[part]; })->press(*this);
     return true;
@@ -709,11 +754,12 @@ bool VWindow::saveState(const std::string& path) {
 void VWindow::runTiming() {
     const char* wanted = std::getenv("RIMBECK_TIMING_SECONDS");
     const int seconds = wanted ? std::max(std::atoi(wanted), 1) : 30;
+    ShowText("Starting timing with interval of " + std::to_string(seconds) + " seconds.\n");
     setMoving(true);
     viewer_.ModifyTransform(Transform::rememberView, 0, 0, 0, 0, false);
     const int64_t start = now();
     int count = 0;
-    for (; now() < start + 1000 * seconds; ++count) {
+    for (; now() < start + int64_t{1000} * seconds; ++count) {
         rotateBy(5, 5, 0);
         ShowPicture();
     }

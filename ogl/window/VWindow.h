@@ -39,11 +39,22 @@ class VWindow {
 
     void MousePress(Button button, int x, int y, int modifiers);
     void MouseMove(int x, int y, int modifiers);
+    void MouseLeave() { highlightTriad(0); }
     void MouseRelease(Button button, int x, int y, int modifiers);
     void MouseDoubleClick(Button button, int x, int y, int modifiers);
     void WheelTurn(float steps, int x, int y, int modifiers);
     // A printable character, ctrl-letters as 1 to 26, or a key code of Qt.
     void KeyPress(int key, int modifiers);
+
+    // What a 3-D mouse reports, in its own units: about 350 where it is pushed all the way. z points into the screen.
+    struct SpaceMotion {
+        std::array<int, 3> turn, shift;
+    };
+    void SpaceMouseMotion(std::span<const SpaceMotion>);
+    // The click that brings the window to the front leaves the view alone.
+    void WindowActivated();
+    // Ends a drag whose release went elsewhere. `held` is the sum of the buttons that are still down.
+    void ReleaseAllBut(int held);
 
     void SetMouseAction(int button, int modifiers, Action drag, Action click = Action::none);
     // While selecting, a click reports what it hit and moves nothing.
@@ -96,7 +107,9 @@ class VWindow {
     void replay(int type, int argument);
     const Binding* findBinding(int button, int modifiers) const;
     Action zoneAction() const;
-    void rememberViewport();
+    void rememberArea(const Viewport&);
+    void hover();
+    void highlightTriad(int part);
 
     void begin(Action action);
     void drag(Action action);
@@ -127,14 +140,13 @@ class VWindow {
     std::vector<Binding> bindings_;
     bool selecting_ = false;
 
-    Viewport* viewport_ = nullptr; // of the last press
     Point at_, previous_, pressed_;
     int modifiers_ = 0;
     int key_ = 0;
     float wheelSteps_ = 0;
     int pressedButton_ = noButton, pressedModifiers_ = 0;
-    bool dragging_ = false, newViewport_ = false;
-    int64_t pressTime_ = 0;
+    bool dragging_ = false, onlyChooses_ = false; // the viewport, or the window
+    int64_t pressTime_ = 0, activationTime_ = 0, spaceMotionTime_ = 0;
     Action dragAction_ = Action::none, shownAction_ = Action::none;
     std::optional<Rectangle> rubberBand_;
     std::optional<PickHit> held_; // the object being dragged, and by which point

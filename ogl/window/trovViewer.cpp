@@ -1,6 +1,7 @@
 #include "ogl/window/trovViewer.h"
 
 #include "ogl/window/GLWindow.h"
+#include "ogl/window/SceneFiles.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
@@ -11,6 +12,7 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QProgressDialog>
 
 namespace {
 
@@ -32,6 +34,8 @@ trovViewer::trovViewer(QWidget* parent, const ViewerOptions& options) : QWidget(
     setFocusProxy(window_);
     connect(&simplifyTimer_, &QTimer::timeout, this, [this] { viewer_->PollLevelOfDetail(); });
     simplifyTimer_.start(50);
+    if (options.stereo) // Qt gives a widget no buffers for two eyes
+        QTimer::singleShot(0, this, [this] { ShowMessage(Message::warning, "WARNING Stereo not available\n"); });
     if (options.socketDriven) {
         setAcceptDrops(true);
         connect(&socketTimer_, &QTimer::timeout, this, [this] { viewer_->CheckForCommand(0); });
@@ -83,18 +87,53 @@ QImage trovViewer::CaptureWindow() {
     return graphics ? graphics->GetImage() : QImage();
 }
 
-// As large as the page allows, on white paper.
-void trovViewer::Print(const std::function<QImage(int, int)>& draw) {
+bool trovViewer::Print(const std::function<QImage(int, int)>& draw) {
     QPrinter printer(QPrinter::HighResolution);
-    if (QPrintDialog(&printer, this).exec() != QDialog::Accepted)
-        return;
-    constexpr double dotsPerInch = 300;
-    const QRectF page = printer.pageRect(QPrinter::Inch);
-    const QImage picture =
-        draw(static_cast<int>(page.width() * dotsPerInch), static_cast<int>(page.height() * dotsPerInch));
-    QPainter painter(&printer);
-    if (!picture.isNull() && painter.isActive())
-        painter.drawImage(QRectF(QPointF(), printer.pageRect(QPrinter::DevicePixel).size()), picture);
+    printer.setDocName("TROV Print Job");
+    printer.setPageOrientation(width() > height() ? QPageLayout::Landscape : QPageLayout::Portrait);
+    QPrintDialog dialog(&printer, this);
+    dialog.setOption(QAbstractPrintDialog::PrintPageRange, false);
+    return dialog.exec() == QDialog::Accepted && PrintOn(printer, draw);
+}
+
+bool trovViewer::PrintOn(QPrinter& printer, const std::function<QImage(int, int)>& draw) {
+    constexpr double dotsPerInch = 300, margin = 0.5;
+    printer.setFullPage(true);
+    const QPageLayout page = printer.pageLayout();
+    const QRectF paper = page.fullRect(QPageLayout::Inch);
+    QPageLayout reachable = page;
+    reachable.setMode(QPageLayout::StandardMode);
+    const QRectF area = paper.adjusted(margin, margin, -margin, -margin) & reachable.paintRect(QPageLayout::Inch);
+
+    QProgressDialog progress("Printing the scene...", "Abort", 0, 0, this);
+    progress.setWindowModality(Qt::WindowModal);
+    progress.show();
+    QApplication::processEvents();
+    const QImage picture = draw(qRound(area.width() * dotsPerInch), qRound(area.height() * dotsPerInch));
+    QApplication::processEvents();
+    if (progress.wasCanceled()) {
+        QMessageBox::warning(this, "Print Abort", "Print job has been aborted.");
+        return false;
+    }
+    QPainter painter;
+    if (!picture.isNull() && painter.begin(&printer)) {
+        painter.setRenderHint(QPainter::LosslessImageRendering);
+        painter.scale(printer.logicalDpiX(), printer.logicalDpiY());
+        painter.drawImage(area, picture);
+        if (painter.end() && printer.printerState() != QPrinter::Error)
+            return true;
+    }
+    progress.hide();
+    const QString target = printer.outputFileName().isEmpty() ? printer.printerName() : printer.outputFileName();
+    ShowMessage(Message::error, "Could not print to '" + target.toStdString() + "'.");
+    return false;
+}
+
+bool trovViewer::setWqsFile(const QString& name) {
+    wqsFile_ = name;
+    const bool loaded = loadScene(*viewer_, name.toStdString());
+    Q_EMIT wqsFileChange(name);
+    return loaded;
 }
 
 void trovViewer::SetWaitCursor(bool on) {
@@ -117,5 +156,5 @@ void trovViewer::dropEvent(QDropEvent* event) {
     if (!(event->modifiers() & Qt::ControlModifier))
         viewer_->Reset();
     for (const QString& file : files)
-        viewer_->LoadStateFile(file.toStdString());
+        setWqsFile(file);
 }

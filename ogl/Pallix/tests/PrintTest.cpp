@@ -7,6 +7,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 
 #include <QImage>
+#include <QProcess>
 #include <QTemporaryDir>
 
 using namespace yol;
@@ -107,6 +108,24 @@ TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {
     EXPECT_THROW(print("PNG", 50, 50), comm::error);
     viewer->setPrintServer("/bin/true"); // ends without a word
     EXPECT_THROW(print("PNG", 50, 50), comm::error);
+}
+
+TEST(Pallix, SaysWhatIsMissingWithoutADisplay) {
+    const struct {
+        QStringList settings;
+        int result;
+        const char* message;
+    } cases[] = {{{}, 1, "DISPLAY is not set"},
+                 {{"DISPLAY=:54321"}, 1, "':54321' can't be opened"},
+                 {{"RIMBECK_VIEWER_NOWINDOW="}, 0, ""}};
+    for (const auto& [settings, result, message] : cases) {
+        QProcess program;
+        program.start("env", QStringList{"-i"} + settings + QStringList{LUMORA_BIN "/Pallix"});
+        ASSERT_TRUE(program.waitForFinished(120000));
+        EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+        EXPECT_EQ(program.exitCode(), result);
+        EXPECT_TRUE(program.readAllStandardError().contains(message)) << message;
+    }
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Overlays.h"
 #include "ogl/core/TextPainter.h"
 
 #include <numbers>
@@ -15,22 +16,6 @@ namespace {
 
 Vec3f pointAt(const std::vector<float>& pairs, size_t i) {
     return {pairs[2 * i], pairs[2 * i + 1], 0};
-}
-
-Shapes shapesOf(const LabelRecord& label) {
-    Shapes shapes;
-    for (size_t i = 0; i + 1 < label.vertices.size(); i += 2)
-        shapes.vertices.insert(shapes.vertices.end(), {label.vertices[i], label.vertices[i + 1], 0});
-    if (2 * label.vertexValues.size() == label.vertices.size())
-        shapes.vertexValues = label.vertexValues;
-    shapes.lineSegs = label.segments;
-    if (2 * label.segmentValues.size() == label.segments.size())
-        shapes.lineValues = label.segmentValues;
-    shapes.numFaces = label.numFaces;
-    shapes.faces = label.faces;
-    if (std::ssize(label.faceValues) == label.numFaces)
-        shapes.faceValues = label.faceValues;
-    return shapes;
 }
 
 // Adds the letters of a label's text: as lines or as faces, whichever the font has.

@@ -5,6 +5,7 @@
 #include "ogl/core/Overlays.h"
 
 #include <QStringList>
+#include <set>
 
 namespace GraphicsGLTF {
 

@@ -129,6 +129,31 @@ TEST(Hostile, SpoiledStateFiles) {
     }
 }
 
+TEST(Hostile, CornersThatAreNoNumbers) {
+    QTemporaryDir folder;
+    for (const float bad : {NAN, INFINITY, -3e38f})
+        for (size_t place = 0; place < 12; place += 2) {
+            jeqViewer viewer;
+            viewer.SetWindowSize(80, 60);
+            replay(viewer, bytesOf([&](ViewerIF& link) {
+                       sendScene(link);
+                       std::array vertices{0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 1.f, 1.f, 0.f, 0.f, 1.f, 0.f};
+                       vertices[place] = bad;
+                       link.SendCommand(ViewerCommand::NEW_GRAPHIC, "spoiled");
+                       link.LoadGraphicBracket(true);
+                       link.WriteColorMap(std::array{0.f, 0.f, 0.f, 1.f, 1.f, 1.f, 0.f, 0.f});
+                       link.WriteVertices(vertices);
+                       link.WriteValues(VERTEX_COLORS, std::array{0.f, .5f, 1.f, bad});
+                       link.WriteFaces(2, std::array{3, 0, 1, 2, 3, 0, 2, 3});
+                       link.LoadGraphicBracket(false);
+                   }));
+            EXPECT_EQ(drawScene(viewer, 80, 60, false).width(), 80);
+            viewer.output().type = 6; // EPS
+            viewer.SetOutputFileName(folder.filePath("scene").toStdString());
+            EXPECT_TRUE(viewer.WriteOutputFile(true, false, 80, 60));
+        }
+}
+
 // A full disk is told, and the state that was there stays.
 TEST(Hostile, StateThatDoesNotFitIsNoSuccess) {
     QTemporaryDir folder;
@@ -154,7 +179,8 @@ TEST(Hostile, StateThatDoesNotFitIsNoSuccess) {
 TEST(Hostile, SenselessSettings) {
     const std::string scene = bytesOf(sendScene);
     for (const int number : {-1, 0x7fffffff, 1'000'000}) {
-        for (const char* text : {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", ""}) {
+        for (const char* text :
+             {"1e30", "-1 -1 -1 -1 -1 -1 -1 -1 -1", "nan nan nan nan nan nan nan nan nan", "", "1 "}) {
             jeqViewer viewer;
             viewer.SetWindowSize(80, 60);
             replay(viewer, scene);
@@ -179,6 +205,10 @@ TEST(Hostile, SenselessSettings) {
             EXPECT_EQ(drawScene(viewer, 80, 60, false).width(), 80);
         }
     }
+}
+
+TEST(Hostile, ViewsAreNotReadFromADeviceWithoutEnd) {
+    EXPECT_FALSE(jeqViewer().ReadViewsFile("/dev/zero"));
 }
 
 // A recorded stream may ask for pictures and dumps; without a user who agrees it writes nothing.

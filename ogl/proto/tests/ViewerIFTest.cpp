@@ -242,6 +242,21 @@ TEST_F(ViewerIFTest, RefusesFalseSizes) {
     }
 }
 
+TEST_F(ViewerIFTest, StopsUnpackingAtTheFirstByteTooMany) {
+    link.SetCompressBufferSize(64);
+    link.SendCommand(ViewerCommand::NEW_GRAPHIC, std::string(1'000'000, 'x'));
+    std::string bytes = written();
+    const std::string announced("\0\x0f\x42\x41", 4); // with the text's end, as its length and as that of its block
+    for (int times = 0; times < 2; ++times)
+        bytes.replace(bytes.find(announced), 4, std::string("\0\0\0\x63", 4));
+    ::lseek(file, 0, SEEK_SET);
+    receive(bytes);
+    ASSERT_EQ(link.ReadCommand(), ViewerCommand::NEW_GRAPHIC);
+    std::string name;
+    EXPECT_FALSE(link.ReadString(name));
+    EXPECT_LT(::lseek(file, 0, SEEK_CUR), 200) << "of " << bytes.size();
+}
+
 TEST_F(ViewerIFTest, FindsTheNextCommandBehindGarbage) {
     using namespace std::string_literals;
     receive("jeqCommandjeqTokenKey\0\0jeqCommandKey\0\0\0\x0c"s + "DONT_UPDATE\0"s + "jeqCommandKey\0\0\0\5NONE\0"s +

@@ -2,14 +2,22 @@
 #include "ogl/proto/ViewerIFSocket.h"
 #include "ogl/window/Editor.h"
 #include "ogl/window/GLWindow.h"
+#include "ogl/window/SceneFiles.h"
 #include "ogl/window/trovViewer.h"
 
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <cstdlib>
 #include <QApplication>
 #include <QCheckBox>
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QPrinter>
+#include <QProcess>
 #include <QTemporaryDir>
+#include <QUrl>
 #include <QWheelEvent>
 
 namespace {
@@ -198,6 +206,96 @@ TEST_F(WindowTest, SavedSceneLooksTheSame) {
     other.SetWindowSize(400, 300);
     ASSERT_TRUE(other.LoadStateFile(path));
     EXPECT_LT(countDifferent(other.DrawPicture(200, 150), before), 30); // views are saved with six digits
+}
+
+TEST_F(WindowTest, ScenesComeFromAddressesAndDevices) {
+    QTemporaryDir folder;
+    QFile file(folder.filePath("a scene.wqs"));
+    ASSERT_TRUE(viewer.SaveState(file.fileName().toStdString()));
+    QStringList told;
+    QObject::connect(&scene, &trovViewer::wqsFileChange, [&](const QString& name) { told << name; });
+    viewer.Reset();
+    scene.setProperty("wqsFile", QUrl::fromLocalFile(file.fileName()).toEncoded());
+    EXPECT_EQ(viewer.objects().size(), 2u);
+    EXPECT_EQ(told, QStringList{scene.wqsFile()});
+    viewer.Reset();
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(loadScene(viewer, file));
+    EXPECT_EQ(viewer.objects().size(), 2u);
+}
+
+TEST_F(WindowTest, NormalsShowOnTheScreenOnly) {
+    const QImage plain = picture(), printed = viewer.DrawPicture(400, 300);
+    const int controlN = 14;
+    scene.window3D().KeyPress(controlN, 0);
+    EXPECT_GT(countDifferent(picture(), plain), 50);
+    EXPECT_EQ(picture().pixelColor(120, 150), QColor(Qt::red));
+    scene.window3D().KeyPress(controlN, 0);
+    EXPECT_NE(picture().pixelColor(120, 150), QColor(Qt::red));
+    EXPECT_EQ(viewer.DrawPicture(400, 300), printed);
+    scene.window3D().KeyPress(controlN, 0);
+    EXPECT_EQ(picture(), plain);
+}
+
+TEST_F(WindowTest, ADragEndsThoughItsReleaseWentElsewhere) {
+    send(QEvent::MouseButtonPress, {200, 150}, Qt::LeftButton, Qt::LeftButton);
+    send(QEvent::MouseMove, {240, 150}, Qt::NoButton, Qt::LeftButton);
+    const Transform turned = view();
+    send(QEvent::MouseMove, {280, 150}, Qt::NoButton, {});
+    EXPECT_EQ(view().rotation.values(), turned.rotation.values());
+}
+
+TEST_F(WindowTest, APrintedPageHoldsTheSceneWithinItsMargins) {
+    QTemporaryDir folder;
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFileName(folder.filePath("page.pdf"));
+    printer.setPageSize(QPageSize({4, 3}, QPageSize::Inch));
+    ASSERT_TRUE(scene.PrintOn(printer, [&](int width, int height) { return viewer.DrawPicture(width, height); }));
+    ASSERT_EQ(
+        QProcess::execute("pdftoppm", {"-r", "100", "-singlefile", printer.outputFileName(), folder.filePath("page")}),
+        0);
+    const QImage page(folder.filePath("page.ppm"));
+    ASSERT_EQ(page.size(), QSize(400, 300));
+    for (const auto& [x, y, colour] : {std::tuple{47, 150, Qt::white},
+                                       {200, 47, Qt::white},
+                                       {353, 150, Qt::white},
+                                       {200, 253, Qt::white},
+                                       {53, 53, Qt::black},
+                                       {347, 247, Qt::black},
+                                       {147, 150, Qt::red},
+                                       {253, 150, Qt::green}})
+        EXPECT_EQ(page.pixel(x, y) & 0xf0f0f0, QColor(colour).rgb() & 0xf0f0f0) << x << ' ' << y;
+}
+
+// The test stands in for the service that owns the device, and speaks the first version of its protocol.
+TEST_F(WindowTest, A3DMouseTurnsAndZoomsUntilItsServiceEnds) {
+    QTemporaryDir folder;
+    sockaddr_un address{AF_UNIX, {}};
+    folder.filePath("socket").toStdString().copy(address.sun_path, sizeof address.sun_path - 1);
+    const int service = ::socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    ASSERT_EQ(::bind(service, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(::listen(service, 1), 0);
+    ::setenv("SPNAV_SOCKET", address.sun_path, 1);
+    window.hide();
+    window.show();
+    ::unsetenv("SPNAV_SOCKET");
+    const int connection = ::accept(service, nullptr, nullptr);
+    ASSERT_GE(connection, 0);
+
+    const Transform before = view();
+    const int pulledAndTurned[8] = {0, 0, 0, -5000, 0, 1000, 0, 16};
+    ASSERT_EQ(::write(connection, pulledAndTurned, sizeof pulledAndTurned), ssize_t{sizeof pulledAndTurned});
+    for (const QDeadlineTimer limit(30000); view().scale == before.scale && !limit.hasExpired();)
+        waitForPicture();
+    EXPECT_FLOAT_EQ(view().scale, 1.5f * before.scale);
+    Transform turned = before;
+    turned.rotation.RotateAboutAxis(10, 1);
+    EXPECT_EQ(view().rotation.values(), turned.rotation.values());
+    ::close(connection);
+    ::close(service);
+    waitForPicture();
+    scene.window3D().KeyPress('u', 0);
+    EXPECT_EQ(view().scale, before.scale);
 }
 
 } // namespace

@@ -267,7 +267,10 @@ User& User::menuPath(const QStringList& texts) {
 // ---- Buttons and fields
 
 User& User::press(const QString& text) {
-    for (QAbstractButton* button : visible<QAbstractButton>())
+    QList<QAbstractButton*> buttons = visible<QAbstractButton>(); // those of tool bars show no text: they come last
+    std::ranges::stable_partition(buttons,
+                                  [](const QAbstractButton* button) { return !button->inherits("QToolButton"); });
+    for (QAbstractButton* button : buttons)
         if (button->isEnabled() && (plain(button->text()) == text || plain(button->toolTip()) == text))
             return perform([button] {
                 if (button->focusPolicy() & Qt::ClickFocus)

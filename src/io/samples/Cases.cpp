@@ -17,6 +17,7 @@ std::span<const SampleCase> sampleCases() {
         {"heated-plate", "loads on a wall in 3 timesteps, with a structural model of it", 1000, writeHeatedPlate},
         {"exchanger", "four domains in mm: fluids, solids, interfaces, tracks, assemblies", 5000, writeExchanger},
         {"configurations", "one file over the results of duct and pump", 1000, writeConfigurations},
+        {"name-clash", "a duct with an expression that is named like a boundary", 2, writeNameClash},
         {"damaged", "a duct and copies of it with one fault each", 1000, writeDamaged},
         {"stage", "turbine stage with 24 vanes and 32 turning blades, all around", 600000, writeStage},
         {"passage", "one passage of each row of that stage, periodic", 60000, writePassage},

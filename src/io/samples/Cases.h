@@ -18,6 +18,7 @@ struct SampleCase {
 std::span<const SampleCase> sampleCases();
 
 std::string writeDuct(const std::string& fileName, int64_t cells);
+std::string writeNameClash(const std::string& fileName, int64_t cells);
 std::string writeElementDuct(const std::string& fileName, int64_t cells); // values in elements, not at vertices
 
 // A moving mesh over 11 timesteps, in one file or with a file for each step.

@@ -147,11 +147,7 @@ double area(const Zone& zone, std::span<const int32_t> corners) {
 
 std::string writeDuct(const std::string& fileName, int64_t cells) {
     constexpr int64_t smallest = 2; // nothing but the mesh and three fields
-    Model model = makeDuct(cells, ValuesAt::vertices);
-    if (cells > smallest) // named like a boundary
-        model.expressions.emplace_back("Outlet", "Inlet Speed * 1 [s]");
-
-    ResultsWriter results(fileName, std::move(model));
+    ResultsWriter results(fileName, makeDuct(cells, ValuesAt::vertices));
     results.addTimestep({lastIteration, 0, lastIteration});
     results.write(variables::pressure, 0, lastIteration,
                   [](const Position& p) { return static_cast<float>(pressure(p)); });
@@ -172,9 +168,19 @@ std::string writeDuct(const std::string& fileName, int64_t cells) {
         "Average pressure on the plane x = 1 m: 110 Pa; the isosurface of 107 Pa is the plane x = 0.7 m.\n"
         "Force on Inlet: -104 N, on Outlet: 124 N along x; none on Walls.\n";
     if (cells > smallest)
-        answers += "Hybrid velocity on Walls: 0. Two expressions; \"Outlet\" is also the name of a boundary.\n"
+        answers += "Hybrid velocity on Walls: 0.\n"
                    "Monitor data of 100 iterations, also as text beside the file (.mon): the residual falls to 1e-5.\n";
     return answers;
+}
+
+std::string writeNameClash(const std::string& fileName, int64_t cells) {
+    Model model = makeDuct(cells, ValuesAt::vertices);
+    model.expressions.emplace_back("Outlet", "Inlet Speed * 1 [s]");
+    ResultsWriter results(fileName, std::move(model));
+    results.addTimestep({lastIteration, 0, lastIteration});
+    results.writeConstant(variables::velocity, 0, lastIteration, {speed, 0, 0});
+    results.close();
+    return "The expression \"Outlet\", 2 m, has the name of a boundary.\n";
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #include "yol/CalcFunctions/LegendCalcFunc.h"
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/OverlayZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -10,17 +11,24 @@ namespace yol {
 
 namespace {
 
-// The values at the ticks and where they stand along the bar.
-std::vector<std::pair<float, float>> placeTicks(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
-    const auto [min, max] = plot.getColourVariableRange();
+// The levels of a plot that has some, or else even steps over its range.
+std::vector<float> chooseTickValues(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
     std::vector<float> values = plot.getLevels();
+    if (!values.empty())
+        return values;
+    const auto [min, max] = plot.getColourVariableRange();
     const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && min > 0;
-    if (values.empty())
-        for (int i = 0, count = std::max(2, legend.getIntValue("Legend Ticks")); i < count; ++i) {
-            const float part = float(i) / (count - 1);
-            values.push_back(isLogarithmic ? min * std::pow(max / min, part) : min + part * (max - min));
-        }
+    for (int i = 0, count = std::max(2, legend.getIntValue("Legend Ticks")); i < count; ++i) {
+        const float part = float(i) / (count - 1);
+        values.push_back(isLogarithmic ? min * std::pow(max / min, part) : min + part * (max - min));
+    }
+    return values;
+}
+
+// The values at the ticks and where they stand along the bar.
+std::vector<std::pair<float, float>> placeTicks(const std::vector<float>& values, const GeometricZAQObject& plot) {
     const float first = values.front(), last = values.back();
+    const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && first > 0;
     std::vector<std::pair<float, float>> ticks;
     for (const float value : values) {
         const float part =
@@ -30,7 +38,7 @@ std::vector<std::pair<float, float>> placeTicks(const OverlayZAQObject& legend, 
     return ticks;
 }
 
-LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
+LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot, const std::vector<float>& values) {
     const std::string variable = plot.getColourVariableName();
     const std::string titleMode = legend.getValue("Legend Title Mode");
     LegendSpec spec;
@@ -47,7 +55,7 @@ LegendSpec describe(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
     spec.textHeight = legend.getFloatValue("Text Height");
 
     // Contours may have more levels than numbers have room beside the bar.
-    const std::vector<std::pair<float, float>> ticks = placeTicks(legend, plot);
+    const std::vector<std::pair<float, float>> ticks = placeTicks(values, plot);
     const float room = (spec.vertical ? 1.3f : 6.f) * spec.textHeight; // of one number
     const auto step = std::max(1, static_cast<int>(std::ceil(float(ticks.size()) * room / std::max(spec.size, 0.01f))));
     std::string units;
@@ -82,12 +90,20 @@ void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot"));
     if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
         return;
+    std::vector<float> values;
+    try {
+        values = chooseTickValues(legend, *plot);
+    } catch (const Error&) {
+        if (plot->isVisible(true)) // it fails for the same reason when it is drawn, and tells it
+            return;
+        throw;
+    }
 
     GraphicObject graphic;
     graphic.setPath(legend.getPath());
     graphic.setColourMap(ColourMapZAQObject::getColourMapZAQObject(plot->getValue("Colour Map"))->getColourMap());
     auto overlay = std::make_unique<Overlay>(graphic.getColourMap());
-    LegendSpec spec = describe(legend, *plot);
+    LegendSpec spec = describe(legend, *plot, values);
     spec.colourIndex = overlay->getColourMap().addCustomColour(legend.getTextColour());
     overlay->setLegend(spec);
     graphic.setColourMap(overlay->getColourMap());

@@ -1,6 +1,7 @@
 #include "yol/DataInterfaceCGNS/CgnsFile.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/rehearse.h"
 #include "yol/DataInterfaceCGNS/StoredArray.h"
 #include "yol/Utilities/FieldValues.h"
 
@@ -27,6 +28,8 @@ bool isWorthEntering(const std::string& label) {
                                                  "DataArray_t",
                                                  "ZoneBC_t",
                                                  "BC_t",
+                                                 "BCDataSet_t",
+                                                 "BCData_t",
                                                  "ZoneGridConnectivity_t",
                                                  "GridConnectivity_t",
                                                  "GridConnectivity1to1_t",
@@ -103,7 +106,13 @@ std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
 
 CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path)) {
     H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
-    check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
+    if (!rehearse([this] { open(); }))
+        failDamaged("its list of contents can't be read");
+    open();
+}
+
+void CgnsFile::open() {
+    check(cgio_open_file(path_.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
     try {
         int type = 0;
         check(cgio_get_file_type(handle_, &type));
@@ -111,6 +120,8 @@ CgnsFile::CgnsFile(const std::string& path) : path_(path), size_(sizeOfFile(path
         check(cgio_get_root_id(handle_, &root_.id));
         std::vector<std::string> labels;
         readChildren(root_, labels);
+        if (const CgnsNode* version = root_.labelled("CGNSLibraryVersion_t"); version && version->count() == 1)
+            readInto(*version, &version_);
     } catch (...) {
         cgio_close_file(handle_);
         throw;
@@ -175,6 +186,7 @@ void CgnsFile::readChildren(CgnsNode& parent, std::vector<std::string>& labelsAb
     if (count > 0)
         check(cgio_children_ids(handle_, parent.id, 1, count, &count, ids.data()));
     for (const double id : ids) {
+        noteProgressOfRehearsal();
         CgnsNode node;
         node.id = id;
         char text[256] = {};

@@ -33,6 +33,7 @@ class CgnsFile {
 
     const std::string& path() const { return path_; }
     const CgnsNode& root() const { return root_; }
+    double version() const { return version_; } // of the library that wrote it; 0 when it doesn't tell
     const std::vector<std::string>& brokenLinks() const { return brokenLinks_; } // "name (file)"
 
     // All values of a node as int, float or double, whichever way they are stored. No node has no values.
@@ -62,6 +63,7 @@ class CgnsFile {
     static const char* nodeAtWork();
 
   private:
+    void open();
     void check(int status) const; // of a call of the library
     void readChildren(CgnsNode&, std::vector<std::string>& labelsAbove);
     bool followLink(const CgnsNode&);
@@ -72,6 +74,7 @@ class CgnsFile {
     std::string path_;
     int handle_ = 0;
     bool isHdf5_ = false;
+    double version_ = 0;
     int64_t size_ = 0; // with that of linked files
     CgnsNode root_;
     std::vector<std::string> brokenLinks_;

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
+#include "yol/DataInterfaceCGNS/CgnsOrientation.h"
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -155,25 +156,9 @@ void addCellOfLayer(const CgnsZone& zone, const std::vector<float>& xyz, std::ve
 
 // --- Blocks and sections
 
-// Hexahedra between the vertices of a structured zone. Where its axes are left-handed, x runs backwards in each.
-void fillBlock(const CgnsZone& zone, const std::vector<float>& xyz, trovdi::DIElementSet& set) {
+// Hexahedra between the vertices of a structured zone.
+void fillBlock(const CgnsZone& zone, trovdi::DIElementSet& set) {
     const int64_t ni = zone.vertexSize[0], nj = zone.vertexSize[1];
-    const int64_t steps[3] = {1, ni, ni * nj};
-    const auto edge = [&](int64_t from, int64_t step, int c) {
-        return double(xyz[size_t(from + step) * 3 + size_t(c)]) - xyz[size_t(from) * 3 + size_t(c)];
-    };
-    bool isLeftHanded = false;
-    if (zone.cells() > 0) {
-        double e[3][3];
-        const int64_t middle = zone.cellSize[0] / 2 + (zone.cellSize[1] / 2) * ni + (zone.cellSize[2] / 2) * ni * nj;
-        for (int d = 0; d < 3; ++d)
-            for (int c = 0; c < 3; ++c)
-                e[d][c] = edge(middle, steps[d], c);
-        isLeftHanded = e[0][0] * (e[1][1] * e[2][2] - e[1][2] * e[2][1]) -
-                           e[0][1] * (e[1][0] * e[2][2] - e[1][2] * e[2][0]) +
-                           e[0][2] * (e[1][0] * e[2][1] - e[1][1] * e[2][0]) <
-                       0;
-    }
     set.connectivity = largeList<int>(size_t(set.count) * 8);
     const int64_t rows = int64_t(zone.cellSize[1]) * zone.cellSize[2];
     parallelFor(size_t(rows), 256, [&](size_t begin, size_t end) {
@@ -182,7 +167,7 @@ void fillBlock(const CgnsZone& zone, const std::vector<float>& xyz, trovdi::DIEl
             const int64_t j = row % zone.cellSize[1], k = row / zone.cellSize[1];
             for (int64_t i = 0; i < zone.cellSize[0]; ++i)
                 for (int corner = 0; corner < 8; ++corner) {
-                    const int64_t di = (corner & 1) ^ int(isLeftHanded), dj = corner >> 1 & 1, dk = corner >> 2;
+                    const int64_t di = corner & 1, dj = corner >> 1 & 1, dk = corner >> 2;
                     *node++ = int(i + di + (j + dj) * ni + (k + dk) * ni * nj + 1);
                 }
         }
@@ -248,7 +233,7 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone
         elements.count = set.count;
         mesh.totalElements += set.count;
         if (zone.isStructured) {
-            fillBlock(zone, mesh.coordinates, elements);
+            fillBlock(zone, elements);
             continue;
         }
         const CgnsSection& section = zone.sections[size_t(set.section)];
@@ -267,6 +252,8 @@ trovdi::DIDomainGeometry readCgnsMesh(const CgnsFile& file, const CgnsZone& zone
             checkAndReorder(zone, section, elements);
     }
     stored.reset();
+    for (trovdi::DIElementSet& elements : mesh.elementSets)
+        turnOutwards(elements, mesh.coordinates);
     mesh.faceSets = findPatchFaces(file, zone, mesh.elementSets);
     for (const trovdi::DIFaceSet& faces : mesh.faceSets)
         mesh.faceCount += faces.count;

@@ -59,14 +59,19 @@ void forEachVertex(const CgnsZone& zone, const Box& box, F visit) {
                 visit(i + (j - 1 + (k - 1) * zone.vertexSize[1]) * zone.vertexSize[0]);
 }
 
+// The box has the first corner of each face.
+void addFacesAcross(const CgnsZone& zone, int patch, size_t normal, const Box& box, FaceFinder& finder) {
+    const int steps[3] = {1, zone.vertexSize[0], zone.vertexSize[0] * zone.vertexSize[1]};
+    const int u = steps[(normal + 1) % 3], w = steps[(normal + 2) % 3];
+    forEachVertex(zone, box, [&](int v) { finder.addFace(patch, std::array{v, v + u, v + u + w, v + w}); });
+}
+
 void addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
     const Patch& patch = zone.patches[size_t(number)];
     std::vector<Box> boxes = boxesOf(zone, patch);
     if (boxes.empty())
         return;
     const size_t normal = normalAxis(zone, patch, boxes);
-    const int steps[3] = {1, zone.vertexSize[0], zone.vertexSize[0] * zone.vertexSize[1]};
-    const int u = steps[(normal + 1) % 3], w = steps[(normal + 2) % 3];
     for (Box& box : boxes) {
         for (size_t d = 0; d < 3; ++d)
             if (d != normal)
@@ -74,11 +79,28 @@ void addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
         // The last cells stand for the faces behind them.
         const int index = box.to[normal];
         box.from[normal] = box.to[normal] = index > 1 && index == zone.cellSize[normal] ? index + 1 : index;
-        forEachVertex(zone, box, [&](int v) { finder.addFace(number, std::array{v, v + u, v + u + w, v + w}); });
+        addFacesAcross(zone, number, normal, box, finder);
     }
 }
 
 // --- Patches of vertices
+
+// False for a patch that is no range within one plane of a block.
+bool addBlockSide(const CgnsZone& zone, int number, FaceFinder& finder) {
+    const Patch& patch = zone.patches[size_t(number)];
+    if (!zone.isStructured || !patch.isRange)
+        return false;
+    Box box = boxesOf(zone, patch).front();
+    size_t normal = 0;
+    while (normal < size_t(zone.dimension) && box.from[normal] != box.to[normal])
+        ++normal;
+    if (normal == size_t(zone.dimension))
+        return false;
+    for (size_t d = 0; d < size_t(zone.dimension); ++d)
+        box.to[d] -= d != normal;
+    addFacesAcross(zone, number, normal, box, finder);
+    return true;
+}
 
 std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
     const size_t count = size_t(zone.vertices());
@@ -206,6 +228,8 @@ std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZo
         else if (patch.source == Patch::Source::back) // it follows the front
             finder.addPlanesOfLayer(p, p - 1);
         else if (patch.source != Patch::Source::points)
+            continue;
+        else if (patch.isAtVertices() && addBlockSide(zone, p, finder))
             continue;
         else if (patch.isAtVertices())
             finder.addVertices(p, markVertices(zone, patch));

@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceBase/ElementFaces.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace yol {
 
@@ -38,6 +39,14 @@ ElementType describe(int type) {
     return type >= 0 && type < int(std::size(types)) ? types[type] : ElementType();
 }
 
+// Version 3.0 alone counted the pyramid of 13 nodes among the others.
+int currentType(const CgnsFile& file, int type) {
+    constexpr int inserted = 13, today = 21;
+    if (file.version() < 2.999 || file.version() > 3.099 || type < inserted || type > today)
+        return type;
+    return type == inserted ? today : type - 1;
+}
+
 [[noreturn]] void inconsistent(const CgnsSection& section) {
     trovdi::failInconsistentMesh("elements", "section " + section.name);
 }
@@ -64,7 +73,7 @@ CgnsSection::CgnsSection(const CgnsFile& file, const CgnsNode& elements) : name(
     const std::vector<int> header = file.read<int>(node), range = file.read<int>(node->named("ElementRange"));
     if (header.empty() || range.size() != 2 || range[0] < 1 || range[1] < range[0] - 1)
         inconsistent(*this);
-    type = header[0];
+    type = currentType(file, header[0]);
     first = range[0];
     last = range[1];
     file.checkSize(int64_t(count()));
@@ -101,6 +110,31 @@ CgnsElements::CgnsElements(const CgnsFile& file, const CgnsSection& section)
         findStarts(file);
     else if (data_.size() < stride_ * section.count())
         inconsistent(section);
+    if (section.edges)
+        followEdges(file);
+}
+
+// Each edge of a polygon gives way to the corner at which it begins on the way round.
+void CgnsElements::followEdges(const CgnsFile& file) {
+    const CgnsElements edges(file, *section_.edges);
+    std::vector<std::span<const int>> left;
+    for (size_t i = 0; i < section_.count(); ++i) {
+        const std::span<int> ring(data_.data() + starts_[i] + header_, data_.data() + starts_[i + 1]);
+        for (const int number : ring) {
+            if (!section_.edges->holds(std::abs(number)))
+                inconsistent(section_);
+            left.push_back(edges[size_t(std::abs(number) - section_.edges->first)]);
+        }
+        int corner = ring.empty() ? 0 : left[0][ring[0] < 0];
+        for (int& place : ring) {
+            const auto edge =
+                std::ranges::find_if(left, [&](auto ends) { return ends[0] == corner || ends[1] == corner; });
+            if (edge == left.end())
+                inconsistent(section_);
+            place = std::exchange(corner, (*edge)[(*edge)[0] == corner]);
+            left.erase(edge);
+        }
+    }
 }
 
 void CgnsElements::findStarts(const CgnsFile& file) {
@@ -110,6 +144,8 @@ void CgnsElements::findStarts(const CgnsFile& file) {
     if (starts_.empty()) {
         starts_.push_back(0);
         for (size_t i = 0, at = 0; i < section_.count() && at < data_.size(); ++i) {
+            if (isMixed)
+                data_[at] = currentType(file, data_[at]);
             const int size = isMixed ? describe(data_[at]).nodes : data_[at];
             if (size < 1 || size_t(size) >= data_.size() - at)
                 inconsistent(section_);
@@ -121,6 +157,7 @@ void CgnsElements::findStarts(const CgnsFile& file) {
         inconsistent(section_);
     for (size_t i = 0; i < section_.count(); ++i)
         if (starts_[i + 1] <= starts_[i] || size_t(starts_[i + 1]) > data_.size() ||
+            (section_.shape == bar && size_t(starts_[i + 1] - starts_[i]) != header_ + 2) ||
             (isMixed && starts_[i + 1] - starts_[i] <= describe(data_[size_t(starts_[i])]).nodes))
             inconsistent(section_);
 }

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceCGNS/CgnsFile.h"
 
+#include <memory>
 #include <span>
 
 namespace yol {
@@ -34,7 +35,8 @@ struct CgnsSection {
     int type = 0;                   // the file's number
     int first = 1, last = 0;        // element numbers
     int shape = cgnsShape::unknown;
-    std::vector<char> shapes; // of each element, in a section of mixed ones
+    std::vector<char> shapes;                 // of each element, in a section of mixed ones
+    std::shared_ptr<const CgnsSection> edges; // of polygons that name these in place of their corners
 
     size_t count() const { return size_t(last - first + 1); }
     bool holds(int element) const { return element >= first && element <= last; }
@@ -60,6 +62,7 @@ class CgnsElements {
 
   private:
     void findStarts(const CgnsFile&);
+    void followEdges(const CgnsFile&);
 
     const CgnsSection& section_;
     std::vector<int> data_, starts_;

@@ -129,6 +129,13 @@ void translate(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone, CgnsOmi
     }
 }
 
+void findStepsOfZone(const Steps& ofBase, const Steps& ofCase, CgnsZone& zone) {
+    for (const CgnsStep& own : ofBase)
+        for (size_t step = 0; step < ofCase.size() && own.zones.contains(zone.node->name); ++step)
+            if (isSame(own, ofCase[step]))
+                zone.steps.insert(step);
+}
+
 void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions) {
     std::set<size_t> covered;
     bool changes = false;
@@ -140,7 +147,7 @@ void noteGaps(const Steps& steps, const CgnsZone& zone, CgnsOmissions& omissions
             omissions["further solutions with the same variables"].insert(solution.node->name);
     }
     for (size_t step = 0; step < steps.size() && changes; ++step)
-        if (!covered.contains(step))
+        if (!covered.contains(step) && (zone.steps.empty() || zone.steps.contains(step)))
             omissions["timesteps for which a zone has no solution"].insert(std::to_string(steps[step].number));
 }
 
@@ -156,6 +163,9 @@ Steps readCgnsSteps(const CgnsFile& file, const CgnsZone& zone) {
             steps[i].time = times[i];
         for (size_t i = 0; i < iterations.size(); ++i)
             steps[i].iteration = iterations[i];
+        const std::vector<std::string> zones = file.names(iterative->named("ZonePointers")); // equally many a step
+        for (size_t i = 0; i < zones.size() && !steps.empty(); ++i)
+            steps[i * steps.size() / zones.size()].zones.insert(zones[i].substr(zones[i].rfind('/') + 1));
     }
     for (const Row& row : steps.empty() ? findRows(zone) : std::vector<Row>())
         if (row.size() > 1 && steps.empty())
@@ -170,6 +180,7 @@ void assignToSteps(const CgnsFile& file, const Steps& ofBase, const Steps& ofCas
     if (!ofBase.empty()) {
         followNames(ofBase, followPointers(file, ofBase.size(), zone), zone, omissions);
         translate(ofBase, ofCase, zone, omissions);
+        findStepsOfZone(ofBase, ofCase, zone);
     }
     noteGaps(ofCase, zone, omissions);
 }

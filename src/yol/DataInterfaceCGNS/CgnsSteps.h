@@ -10,6 +10,7 @@ struct CgnsStep {
     int number = 0; // as users see it
     std::optional<double> time{};
     std::optional<int> iteration{};
+    std::set<std::string> zones{}; // that are there, where the mesh is made anew; empty: all
 };
 
 // The steps of a zone's base. Where that has none, a row of numbered solutions in the zone makes them.

@@ -56,6 +56,14 @@ const Known* findKnown(const std::string& name) {
     return known == std::end(knownVariables) ? nullptr : known;
 }
 
+// The engine's own variables and expressions keep their meaning.
+std::string makeName(const std::string& inFile) {
+    static const std::set<std::string> taken = {"X",      "Y",      "Z",     "Area", "Length", "Volume",
+                                                "Normal", "Radius", "Theta", "Time", "t"};
+    const std::string name = NameParseUtilities::makeLegalName(inFile);
+    return taken.contains(name) ? name + " in File" : name;
+}
+
 struct Field {
     std::string name;
     std::vector<const CgnsNode*> place; // where it occurs first: array, solution, zone, base
@@ -96,6 +104,21 @@ struct Component {
         }
     }
 
+    // Velocity_0 to _2, or _1 to _3. Other numbered fields are as likely to be species.
+    template <class Exists>
+    void tryNumbers(const std::string& name, Exists exists) {
+        const size_t digit = name.find_last_not_of("])");
+        if (digit == std::string::npos || name[digit] < '0' || name[digit] > '3')
+            return;
+        const Known* known = findKnown(name.substr(0, digit));
+        if (!known || !std::set<std::string>{"Velocity", "Momentum", "Vorticity"}.contains(known->standard))
+            return;
+        const auto numbered = [&](int number) { return std::string(name).replace(digit, 1, std::to_string(number)); };
+        const int first = exists(numbered(0)) ? 0 : 1;
+        stem = known->standard;
+        all = {numbered(first), numbered(first + 1), numbered(first + 2)};
+    }
+
     std::string stem;
     std::vector<std::string> all; // the three names; none for a name that is no component
 };
@@ -125,6 +148,7 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
     const auto exists = [&](const std::string& name) { return std::ranges::count(fields, name, &Field::name) > 0; };
     for (const Field& field : fields) {
         Component component(field.name);
+        component.tryNumbers(field.name, exists);
         const bool isVector = makeVectors && !component.all.empty() && exists(component.all[0]) &&
                               exists(component.all[1]) && (exists(component.all[2]) || contents.isTwoDimensional());
         if (isVector && field.name != component.all[0])
@@ -134,9 +158,9 @@ CgnsVariables::CgnsVariables(const CgnsFile& file, const CgnsContents& contents,
         const std::string standard = isVector ? component.stem : field.name;
         const Known* whole = findKnown(standard);
         const Known* known = whole ? whole : findKnown(component.stem);
-        std::string name = translate && whole ? whole->name : NameParseUtilities::makeLegalName(standard);
+        std::string name = translate && whole ? whole->name : makeName(standard);
         for (int copy = 2; entries_.contains(name); ++copy)
-            name = NameParseUtilities::makeLegalName(standard) + " " + std::to_string(copy);
+            name = makeName(standard) + " " + std::to_string(copy);
 
         Entry& entry = entries_[name];
         entry.fields = isVector ? component.all : std::vector{field.name};

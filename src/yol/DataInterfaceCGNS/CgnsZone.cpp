@@ -2,13 +2,18 @@
 
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
+#include <numbers>
 
 namespace yol {
 
 namespace {
+
+constexpr int ngonType = 22;
 
 // The boundary types of the engine.
 std::string boundaryType(const std::string& condition) {
@@ -55,6 +60,67 @@ void readPeriodicity(const CgnsFile& file, CgnsZone::Patch& joint) {
     joint.periodicKind = std::ranges::count(joint.rotation, 0.f) < 3 ? 2 : 1;
 }
 
+// A single number is what the solver was told there, no result.
+void noteValues(const CgnsNode& condition, CgnsOmissions& omissions) {
+    for (const CgnsNode* set : condition.all("BCDataSet_t"))
+        for (const CgnsNode* data : set->all("BCData_t"))
+            for (const CgnsNode* array : data->all("DataArray_t"))
+                if (array->count() > 1)
+                    omissions["values within boundary conditions"].insert(array->name);
+}
+
+bool isInitialState(const CgnsZone::Solution& solution) {
+    return StringUtilities::toLowerCase(solution.node->name).find("init") != std::string::npos;
+}
+
+// The arrays of a grid by the axes that they stand for at first. In cylindrical coordinates the radius follows the
+// axis and the angle follows that; in spherical ones they are radius, theta and phi.
+struct Axes {
+    explicit Axes(const CgnsNode& grid) {
+        for (size_t c = 0; c < 3; ++c)
+            arrays[c] = grid.named(std::string("Coordinate") + "XYZ"[c]);
+        const CgnsNode *radius = grid.named("CoordinateR"), *theta = grid.named("CoordinateTheta");
+        if (!radius || count() > 1)
+            return;
+        if (const CgnsNode* phi = grid.named("CoordinatePhi"); phi && theta) {
+            arrays = {radius, theta, phi};
+            isSpherical = true;
+            return;
+        }
+        const size_t axis = arrays[0] ? 0 : arrays[1] ? 1 : 2;
+        arrays[(axis + 1) % 3] = radius;
+        arrays[(axis + 2) % 3] = theta;
+        angleAxis = theta ? int(axis + 2) % 3 : -1;
+    }
+    int count() const { return 3 - int(std::ranges::count(arrays, nullptr)); }
+
+    template <class T>
+    void makeCartesian(T* point, double radians) const {
+        if (isSpherical) {
+            const double r = point[0], theta = point[1] * radians, phi = point[2] * radians;
+            point[0] = T(r * std::sin(theta) * std::cos(phi));
+            point[1] = T(r * std::sin(theta) * std::sin(phi));
+            point[2] = T(r * std::cos(theta));
+            return;
+        }
+        const double r = point[(angleAxis + 2) % 3], theta = point[angleAxis] * radians;
+        point[(angleAxis + 2) % 3] = T(r * std::cos(theta));
+        point[angleAxis] = T(r * std::sin(theta));
+    }
+
+    std::array<const CgnsNode*, 3> arrays{};
+    int angleAxis = -1;
+    bool isSpherical = false;
+};
+
+// Of one unit of angles. The places run from the innermost node outwards.
+double findRadians(const CgnsFile& file, std::initializer_list<const CgnsNode*> places) {
+    for (const CgnsNode* place : places)
+        if (const auto units = file.names(place->labelled("DimensionalUnits_t")); units.size() >= 5)
+            return units[4] == "Degree" ? std::numbers::pi / 180 : 1;
+    return 1;
+}
+
 bool touches(const CgnsZone::Patch& patch, const CgnsSection& section) {
     if (patch.isRange)
         return patch.points[0] <= section.last && patch.points[1] >= section.first;
@@ -79,6 +145,12 @@ CgnsZone::CgnsZone(const CgnsFile& file, const CgnsNode& baseNode, const CgnsNod
     readJoints(file);
     addSectionPatches();
     readSolutions(file, omissions);
+    noteOmissions(omissions);
+}
+
+void CgnsZone::noteOmissions(CgnsOmissions& omissions) const {
+    for (const CgnsNode* motion : node->all("RigidGridMotion_t"))
+        omissions["rigid motions of zones"].insert(motion->name);
     for (const CgnsNode* part : node->all("ZoneSubRegion_t"))
         omissions["subregions"].insert(part->name);
     for (const CgnsNode* part : node->all("DiscreteData_t"))
@@ -118,6 +190,8 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
         if (CgnsSection section(file, *elements); section.count() > 0)
             sections.push_back(std::move(section));
     std::ranges::sort(sections, {}, &CgnsSection::first);
+    if (const std::vector<int> dimensions = file.read<int>(base); !dimensions.empty() && dimensions[0] == 2)
+        takeFacesAsEdges();
     const auto has = [&](int wanted) {
         return std::ranges::any_of(sections, [&](const CgnsSection& s) { return s.hasDimension(wanted); });
     };
@@ -136,12 +210,38 @@ void CgnsZone::readSections(const CgnsFile& file, CgnsOmissions& omissions) {
         sections.push_back(std::move(polyhedra));
     }
     dimension = has(3) ? 3 : has(2) ? 2 : 0;
+    countCells();
     for (const CgnsSection& section : sections) {
         if (section.hasDimension(-1))
             omissions["elements of an unknown kind"].insert(section.name);
         if (section.hasDimension(0) || (dimension != 2 && section.hasDimension(1)))
             omissions["line and point elements"].insert(section.name);
     }
+}
+
+// Some programs describe polygons as they do polyhedra, a dimension lower.
+void CgnsZone::takeFacesAsEdges() {
+    const auto edges = std::ranges::find(sections, int(cgnsShape::polygon), &CgnsSection::shape);
+    for (CgnsSection& section : sections)
+        if (section.shape == cgnsShape::polyhedron && edges != sections.end()) {
+            edges->shape = cgnsShape::bar;
+            section.shape = cgnsShape::polygon;
+            section.edges = std::make_shared<CgnsSection>(*edges);
+        }
+}
+
+// Writers count faces among the cells, or give no number at all. Fewer cells than elements tell of a rind.
+void CgnsZone::countCells() {
+    int64_t count = 0;
+    for (const CgnsSection& section : sections) {
+        if (section.hasDimension(-1))
+            return;
+        if (cgnsShape::dimension(section.shape) == dimension)
+            count += int64_t(section.count());
+        count += std::ranges::count(section.shapes, dimension, cgnsShape::dimension);
+    }
+    if (count < cellSize[0] || cellSize[0] == 0)
+        cellSize[0] = int(std::min<int64_t>(count, INT_MAX));
 }
 
 bool CgnsZone::readPoints(const CgnsFile& file, const CgnsNode& owner, Patch& patch) const {
@@ -177,6 +277,7 @@ void CgnsZone::readConditions(const CgnsFile& file, CgnsOmissions& omissions) {
         for (const CgnsNode* condition : conditions->all("BC_t")) {
             Patch patch{condition->name, boundaryType(file.text(condition))};
             patch.families = readFamilies(file, *condition);
+            noteValues(*condition, omissions);
             for (const std::string& familyName : patch.families)
                 if (const CgnsNode* family = base->named(familyName); family && patch.type.empty())
                     patch.type = boundaryType(file.text(family->labelled("FamilyBC_t")));
@@ -195,6 +296,7 @@ void CgnsZone::readJoints(const CgnsFile& file) {
         for (const CgnsNode* joint : joints->all(label)) {
             Patch patch{joint->name, "INTERFACE"};
             patch.node = joint;
+            patch.families = readFamilies(file, *joint);
             patch.donorZone = lastPart(file.text(joint));
             readPeriodicity(file, patch);
             // Zones that overlap have no faces in common.
@@ -209,7 +311,8 @@ void CgnsZone::addSectionPatches() {
         return;
     const bool hasPolyhedra = std::ranges::count(sections, int(cgnsShape::polyhedron), &CgnsSection::shape) > 0;
     for (const CgnsSection& section : sections) {
-        if (!section.hasDimension(dimension - 1) || (hasPolyhedra && section.shape == cgnsShape::polygon) ||
+        const bool makesCells = section.type == ngonType && (hasPolyhedra || dimension == 2);
+        if (!section.hasDimension(dimension - 1) || makesCells ||
             std::ranges::any_of(patches, [&](const Patch& p) { return !p.isAtVertices() && touches(p, section); }))
             continue;
         Patch patch{section.hasDimension(dimension) ? section.name + " Faces" : section.name};
@@ -224,6 +327,8 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
     for (const CgnsNode* values : node->all("FlowSolution_t")) {
         const std::string location = readLocation(file, *values);
         Solution solution{values, location == "CellCenter" || (dimension == 2 && location == "FaceCenter"), {}};
+        if (const CgnsNode* first = values->labelled("DataArray_t"); first && !values->labelled("GridLocation_t"))
+            solution.isAtCells = first->count() == cells() && cells() != vertices(); // writers forget to say it
         const int64_t needed = solution.isAtCells ? cells() : vertices();
         for (const CgnsNode* field : values->all("DataArray_t"))
             if (!solution.isAtCells && location != "Vertex")
@@ -235,6 +340,7 @@ void CgnsZone::readSolutions(const CgnsFile& file, CgnsOmissions& omissions) {
         if (!solution.fields.empty())
             solutions.push_back(std::move(solution));
     }
+    std::ranges::stable_partition(solutions, std::not_fn(isInitialState)); // of equal ones the first is shown
 }
 
 const CgnsZone::Solution* CgnsZone::findSolution(const std::string& field, bool atCells, size_t step) const {
@@ -276,7 +382,20 @@ Vector CgnsZone::readCore(const CgnsFile& file, const CgnsNode& parent, const Cg
     return core;
 }
 
+FieldValues CgnsZone::pickCells(const FieldValues& ofAllElements) const {
+    FieldValues values;
+    for (const CgnsSection& section : sections)
+        for (size_t i = 0; i < section.count(); ++i)
+            if (cgnsShape::dimension(section.shapeOf(i)) == dimension)
+                values.push_back(ofAllElements.at(size_t(section.first) - 1 + i));
+    values.resize(size_t(cells()), 0.f);
+    return values;
+}
+
 FieldValues CgnsZone::readField(const CgnsFile& file, const Solution& solution, const CgnsNode& field) const {
+    if (solution.isAtCells && !isStructured && field.count() > cells() && !solution.node->labelled("Rind_t") &&
+        field.count() == std::ranges::max(sections, {}, &CgnsSection::last).last)
+        return pickCells(file.read<float, FieldValues>(&field));
     return readCore<FieldValues>(file, *solution.node, field, solution.isAtCells);
 }
 
@@ -284,15 +403,16 @@ template <class T>
 std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
     const CgnsNode* grid = step < gridOfStep.size() ? gridOfStep[step] : nullptr;
     grid = grid ? grid : node->named("GridCoordinates");
-    grid = grid ? grid : node->labelled("GridCoordinates_t");
+    grid = grid ? grid : node->labelled("GridCoordinates_t"); // CgnsContents has no zone without one
     const size_t count = size_t(vertices());
     std::vector<T> xyz = largeList<T>(size_t(meshVertices()) * 3);
-    int axes = 0;
-    for (size_t c = 0; c < 3 && grid; ++c) {
-        const CgnsNode* array = grid->named(std::string("Coordinate") + "XYZ"[c]);
+    const Axes axes(*grid);
+    if (axes.count() < dimension)
+        throw trovdi::DIFailure(trovdi::errorCode::noMesh, "Zone " + name + " lacks some of its coordinates.");
+    for (size_t c = 0; c < 3; ++c) {
+        const CgnsNode* array = axes.arrays[c];
         if (!array)
             continue;
-        ++axes;
         if (array->count() == vertices()) {
             file.readInto(*array, xyz.data() + c, 3);
             continue;
@@ -303,8 +423,13 @@ std::vector<T> CgnsZone::readVertices(const CgnsFile& file, size_t step) const {
                 xyz[v * 3 + c] = values[v];
         });
     }
-    if (axes < dimension)
-        throw trovdi::DIFailure(trovdi::errorCode::noMesh, "Zone " + name + " has no Cartesian coordinates.");
+    if (axes.isSpherical || axes.angleAxis >= 0) {
+        const double radians = findRadians(file, {grid->named("CoordinateTheta"), grid, node, base});
+        parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t v = begin; v < end; ++v)
+                axes.makeCartesian(&xyz[v * 3], radians);
+        });
+    }
     for (size_t i = 0; i < count * 3 && isLayer(); ++i)
         xyz[count * 3 + i] = xyz[i] + T(int(i % 3) == layerAxis ? layerThickness : 0);
     return xyz;

@@ -57,6 +57,7 @@ struct CgnsZone {
     std::vector<CgnsSection> sections;                 // by element number
     std::vector<Patch> patches;
     std::vector<Solution> solutions;
+    std::set<size_t> steps;                  // at which the zone is there, from 0; empty: at all
     std::vector<const CgnsNode*> gridOfStep; // empty when the vertices stand still
     // A plane zone becomes one layer of cells: a second copy of its vertices follows the first, moved along this axis.
     int layerAxis = -1;
@@ -78,11 +79,15 @@ struct CgnsZone {
   private:
     void readSize(const CgnsFile&);
     void readSections(const CgnsFile&, CgnsOmissions&);
+    void takeFacesAsEdges();
+    void countCells();
     void readConditions(const CgnsFile&, CgnsOmissions&);
     void readJoints(const CgnsFile&);
     bool readPoints(const CgnsFile&, const CgnsNode&, Patch&) const;
     void addSectionPatches();
     void readSolutions(const CgnsFile&, CgnsOmissions&);
+    void noteOmissions(CgnsOmissions&) const;
+    FieldValues pickCells(const FieldValues& ofAllElements) const;
     template <class Vector>
     Vector readCore(const CgnsFile&, const CgnsNode& parent, const CgnsNode& array, bool atCells) const;
 };

@@ -30,6 +30,17 @@ void addFaceSet(trovdi::DIDomainLists& lists, const std::string& domain, size_t 
     lists.back().second.push_back(int(patch + 1));
 }
 
+void append(const trovdi::DISurfaceGeometry& part, const std::vector<float>& xyz, trovdi::DISurfaceGeometry& whole) {
+    const int first = int(whole.coordinates.size() / 3);
+    whole.coordinates.insert(whole.coordinates.end(), xyz.begin(), xyz.end());
+    whole.faceCount += part.faceCount;
+    for (auto number = part.connectivity.begin(); number != part.connectivity.end();) {
+        whole.connectivity.push_back(*number);
+        for (int left = *number++; left > 0; --left)
+            whole.connectivity.push_back(first + *number++);
+    }
+}
+
 // Each vertex gets the mean of the faces around it.
 FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, const trovdi::DISurfaceGeometry& surface,
                               size_t vertices) {
@@ -119,8 +130,11 @@ void TROVDIImpCgns::describeDomains() {
         domains_[path].resultsFile = file_.path();
         return path;
     };
-    for (const CgnsZone& zone : contents_.zones)
-        zones_[add(zone.name)] = &zone;
+    for (const CgnsZone& zone : contents_.zones) {
+        const std::string path = add(zone.name);
+        zones_[path] = &zone;
+        domains_[path].timesteps = timestepsOf(zone);
+    }
     if (contents_.zones.empty())
         add(contents_.surfaces[0].base->name);
 }
@@ -212,15 +226,22 @@ void TROVDIImpCgns::describeSections() {
 }
 
 void TROVDIImpCgns::describeSurfaces() {
-    for (const CgnsZone& zone : contents_.surfaces) {
-        const std::string& path = names_.path(zone.name, resultsSurfaceName);
-        zones_[path] = &zone;
+    const auto add = [&](const std::string& name, const CgnsZone& zone) {
+        const std::string& path = names_.path(name, resultsSurfaceName);
+        zonesOfSurfaces_[path].push_back(&zone);
         trovdi::DIResultsSurfaceInfo& surface = surfaces_[path];
         surface.path = path;
-        surface.internalName = zone.name;
+        surface.internalName = name;
         surface.domains = surface.allDomains = {domainPaths_.begin(), domainPaths_.end()};
-        surface.isTimeVarying = !zone.gridOfStep.empty();
+        surface.timesteps.merge(timestepsOf(zone));
+        surface.isTimeVarying |= !zone.gridOfStep.empty();
         surface.updatesGlobalRange = true;
+    };
+    for (const CgnsZone& zone : contents_.surfaces) {
+        add(zone.name, zone);
+        for (const std::string& family : zone.families)
+            if (family != zone.name)
+                add(family, zone);
     }
 }
 
@@ -277,6 +298,18 @@ bool TROVDIImpCgns::setCurrentTimestep(int timestep) {
         return false;
     currentTimestep_ = timestep;
     return true;
+}
+
+std::set<int> TROVDIImpCgns::timestepsOf(const CgnsZone& zone) const {
+    std::set<int> numbers;
+    for (const size_t step : zone.steps)
+        numbers.insert(contents_.steps[step].number);
+    return numbers;
+}
+
+bool TROVDIImpCgns::configurationChangedSince(int timestep) const {
+    return !contents_.steps.empty() &&
+           contents_.steps[stepIndex(timestep)].zones != contents_.steps[stepIndex(-1)].zones;
 }
 
 size_t TROVDIImpCgns::stepIndex(int timestep) const {
@@ -377,8 +410,9 @@ int TROVDIImpCgns::getSurfaceGeometry(const std::string& surface, trovdi::DISurf
     return guard([&] {
         if (!surfaces_.contains(surface))
             throw DIFailure(notFound, "There is no surface " + surface + ".");
-        trovdi::DISurfaceGeometry read = readCgnsSurface(file_, *zoneOf(surface));
-        read.coordinates = readVertices(*zoneOf(surface), timestep);
+        trovdi::DISurfaceGeometry read;
+        for (const CgnsZone* zone : zonesOfSurfaces_.at(surface))
+            append(readCgnsSurface(file_, *zone), readVertices(*zone, timestep), read);
         read.name = surface;
         faces = std::move(read);
     });
@@ -394,13 +428,20 @@ FieldValues TROVDIImpCgns::readSurfaceValues(const CgnsVariables::Entry& entry, 
     return averageAtVertices(onFaces, entry.fields.size(), readCgnsSurface(file_, zone), size_t(zone.vertices()));
 }
 
-FieldValues TROVDIImpCgns::readAllSurfaceValues(const CgnsVariables::Entry& entry, int timestep) const {
+FieldValues TROVDIImpCgns::joinValues(const CgnsVariables::Entry& entry, bool onFaces, const Zones& surfaces,
+                                      int timestep) const {
     FieldValues all;
-    for (const CgnsZone& surface : contents_.surfaces) {
-        FieldValues values = readSurfaceValues(entry, surface, timestep);
-        values.resize(size_t(surface.vertices()) * entry.fields.size(), trovdi::undefined);
+    bool hasAny = false;
+    for (const CgnsZone* surface : surfaces) {
+        FieldValues values =
+            onFaces ? readValues(entry, true, *surface, timestep) : readSurfaceValues(entry, *surface, timestep);
+        hasAny |= !values.empty();
+        values.resize(size_t(onFaces ? surface->cells() : surface->vertices()) * entry.fields.size(),
+                      trovdi::undefined);
         all.insert(all.end(), values.begin(), values.end());
     }
+    if (!hasAny)
+        all.clear();
     return all;
 }
 
@@ -411,7 +452,7 @@ int TROVDIImpCgns::getSurfaceVariable(const std::string& variable, const std::st
         const CgnsVariables::Entry* entry = variables_.find(variable);
         if (!entry || !surfaces_.contains(surface))
             throw DIFailure(notFound, "There are no values of " + variable + " on " + surface + ".");
-        const FieldValues read = readSurfaceValues(*entry, *zoneOf(surface), timestep);
+        const FieldValues read = joinValues(*entry, false, zonesOfSurfaces_.at(surface), timestep);
         values.assign(read.begin(), read.end());
         components = int(entry->fields.size());
         isUndefined = read.empty();
@@ -478,7 +519,8 @@ int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string
             throw DIFailure(notFound, "There are no vertex values of " + name + " in the file.");
         trovdi::DIFieldData read;
         read.components = int(entry->fields.size());
-        read.values = zone ? readValues(*entry, false, *zone, timestep) : readAllSurfaceValues(*entry, timestep);
+        read.values = zone ? readValues(*entry, false, *zone, timestep)
+                           : joinValues(*entry, false, contents_.zonesAndSurfaces(), timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
@@ -492,6 +534,11 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
                                        std::map<std::string, FieldValues>& values, int& components, int timestep) {
     return guard([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
+        if (entry && surfaces_.contains(domain)) {
+            values = {{domain, joinValues(*entry, true, zonesOfSurfaces_.at(domain), timestep)}};
+            components = int(entry->fields.size());
+            return;
+        }
         const CgnsZone* zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");

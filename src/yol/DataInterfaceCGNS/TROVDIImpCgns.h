@@ -25,6 +25,7 @@ class TROVDIImpCgns : public TROVDIImp {
     bool setCurrentTimestep(int timestep) override;
     int getCurrentTimestep() const override { return currentTimestep_; }
     int getTimestepOfFinalState() const override { return timesteps_.empty() ? -1 : timesteps_.rbegin()->first; }
+    bool configurationChangedSince(int timestep) const override;
     bool isTransientCase() const override { return timesteps_.size() > 1; }
     // "Omissions": lines that name what the file holds and the case can't show.
     std::string getSetting(const std::string& name) const override;
@@ -56,6 +57,7 @@ class TROVDIImpCgns : public TROVDIImp {
     int getVariableLocationFlags(const std::string& name) const override;
     int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&, int timestep,
                            trovdi::DIVarRanges*) override;
+    // Also for a surface: the values on its faces, as one set.
     int readElementVariable(const std::string& name, const std::string& domain,
                             std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
@@ -66,6 +68,8 @@ class TROVDIImpCgns : public TROVDIImp {
     void systemBaseUnitsChanged() override;
 
   private:
+    using Zones = std::vector<const CgnsZone*>;
+
     int guard(const std::function<void()>& work) const;
     void describeDomains();
     void describeFamilies();
@@ -75,14 +79,16 @@ class TROVDIImpCgns : public TROVDIImp {
     void describeInterfaces();
     std::string addPrimitive(size_t zone, const std::string& name);
     void calculateRanges();
-    const CgnsZone* zoneOf(const std::string& path) const; // of a domain or surface; null for an unknown one
+    const CgnsZone* zoneOf(const std::string& path) const; // of a domain; null for an unknown one
+    std::set<int> timestepsOf(const CgnsZone&) const;      // empty: all
     const std::vector<CgnsElementSet>& elementSetsOf(const CgnsZone&) const;
     bool isDomainOfSurfaces(const std::string& domain) const;
     size_t stepIndex(int timestep) const; // position among the file's steps
     std::vector<float> readVertices(const CgnsZone&, int timestep) const;
     // At the vertices, wherever the file has them; none when it has none.
     FieldValues readSurfaceValues(const CgnsVariables::Entry&, const CgnsZone&, int timestep) const;
-    FieldValues readAllSurfaceValues(const CgnsVariables::Entry&, int timestep) const;
+    // Of one surface after the other, undefined on those without any; none when none has some.
+    FieldValues joinValues(const CgnsVariables::Entry&, bool onFaces, const Zones&, int timestep) const;
     // The values of a variable at the vertices or in the cells of a zone, vectors interleaved; none when it has none
     // there.
     FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
@@ -104,7 +110,8 @@ class TROVDIImpCgns : public TROVDIImp {
     std::map<std::string, trovdi::DIPrimitiveInfo> primitives_;
     std::map<std::string, trovdi::DICompositeInfo> composites_;
     std::map<std::string, trovdi::DIResultsSurfaceInfo> surfaces_;
-    std::map<std::string, const CgnsZone*> zones_; // by the paths of domains and surfaces
+    std::map<std::string, const CgnsZone*> zones_; // by the paths of domains
+    std::map<std::string, Zones> zonesOfSurfaces_; // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
     mutable trovdi::DIError lastFailure_;

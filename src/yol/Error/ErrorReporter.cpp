@@ -1,10 +1,12 @@
 #include "yol/Error/ErrorReporter.h"
 
+#include "yol/Error/WarningsOnce.h"
 #include "yol/Exception/ErrorLogFile.h"
 
 #include <atomic>
 #include <iostream>
 #include <mutex>
+#include <set>
 
 namespace yol {
 
@@ -13,6 +15,14 @@ namespace {
 std::recursive_mutex sinkMutex; // recursive: a sink may itself report a failure
 ErrorSinkIF* currentSink = nullptr;
 std::atomic<unsigned> errorCount{0};
+int onceScopes = 0;
+std::set<std::string> warningsTold; // within them
+
+bool isRepeatedWarning(const ErrorMsg& message) {
+    const std::lock_guard lock(sinkMutex);
+    return onceScopes > 0 && message.getErrorType() == errorType::warning &&
+           !warningsTold.insert(message.getMessage()).second;
+}
 
 void log(const ErrorMsg& message) {
     ErrorLogFile::logEntry(message.getKeyword() + " " + message.getClassName() + "::" + message.getMethodName() + ": " +
@@ -29,6 +39,17 @@ void show(const ErrorMsg& message) {
 
 } // namespace
 
+WarningsOnce::WarningsOnce() {
+    const std::lock_guard lock(sinkMutex);
+    ++onceScopes;
+}
+
+WarningsOnce::~WarningsOnce() {
+    const std::lock_guard lock(sinkMutex);
+    if (--onceScopes == 0)
+        warningsTold.clear();
+}
+
 ErrorReporter& ErrorReporter::instance() {
     static ErrorReporter reporter;
     return reporter;
@@ -36,6 +57,8 @@ ErrorReporter& ErrorReporter::instance() {
 
 void ErrorReporter::reportError(const ErrorMsg& message) noexcept {
     try {
+        if (isRepeatedWarning(message))
+            return;
         if (const std::string keyword = message.getKeyword(); keyword == "ERROR" || keyword == "SEVERE")
             ++errorCount;
         log(message);

@@ -5,9 +5,9 @@
 #include "yol/Expressions/Environment.h"
 #include "yol/Expressions/Kernels.h"
 #include "yol/Expressions/Parser.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableNameUtils.h"
 
 #include <algorithm>
 #include <bit>
@@ -290,7 +290,7 @@ class Compiler {
             const Quantity quantity{std::string(constant->value)};
             return compileNumber(quantity.getVal(), quantity.getUnits());
         }
-        fail(VariableNameUtils::describeMissing(
+        fail(describeUnknownVariable(
             name, UserMsg("'%1' is not a variable, an expression or a constant.").arg(excerpt(name))));
     }
 
@@ -310,7 +310,7 @@ class Compiler {
         const LocatorCall& call = node.call;
         const Environment& engine = environment();
         if (engine.locators && !engine.locators->isLocator(call.location))
-            fail(UserMsg("Location '%1' does not exist.").arg(call.location));
+            fail(describeUnknownLocation(call.location));
         if (engine.fluids && !call.fluid.empty() && !engine.fluids->isFluid(call.fluid))
             fail(UserMsg("Fluid '%1' does not exist.").arg(call.fluid));
 

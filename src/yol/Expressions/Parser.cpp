@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/Scanner.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -178,7 +179,7 @@ class Parser {
         LocatorCall call;
         if (const LocatorFunction* function = parseLocatorFunction(name.text, call))
             return parseLocatorCall(name, *function, std::move(call));
-        throw error("ExpressionEvaluator", "parse", UserMsg("Function '%1' does not exist.").arg(excerpt(name.text)));
+        throw error("ExpressionEvaluator", "parse", describeUnknownFunction(excerpt(name.text)));
     }
 
     [[noreturn]] void failCount(std::string_view function, const std::string& count) const {

@@ -105,10 +105,12 @@ Geometry* DataStorageBase::setGeometry(GeometryAutoPtr geometry) {
 }
 
 void DataStorageBase::clearGeometry(const std::string& path) {
-    std::erase_if(geometries_, [&](const auto& entry) {
-        return entry.first == path ||
-               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(entry.first) == path;
-    });
+    for (auto each = geometries_.lower_bound(path); each != geometries_.end() && each->first.starts_with(path);)
+        if (each->first == path ||
+            SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(each->first) == path)
+            each = geometries_.erase(each);
+        else
+            ++each;
 }
 
 Geometry* DataStorageBase::getStoredGeometry(const std::string& path) const {

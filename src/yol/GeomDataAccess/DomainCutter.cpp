@@ -6,7 +6,9 @@
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -15,12 +17,17 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     std::erase_if(missing, [](const std::string& domain) {
         return SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(domain) != nullptr;
     });
-    if (!missing.empty())
-        ErrorReporter::instance().reportError({"DomainCutter", "buildForEachDomain",
-                                               UserMsg("%1: there is no domain '%2'.")
-                                                   .arg(object.getName())
-                                                   .arg(StringUtilities::vectorToString(missing, ", ")),
-                                               errorType::warning});
+    if (missing.empty())
+        return;
+    Names domains;
+    for (const char* type : {"DOMAIN", "DOMAIN GROUP"})
+        for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType(type))
+            domains.push_back(domain->getName());
+    const UserMsg text = UserMsg("%1: there is no domain '%2'.")
+                             .arg(object.getName())
+                             .arg(StringUtilities::vectorToString(missing, ", "));
+    ErrorReporter::instance().reportError(
+        {"DomainCutter", "buildForEachDomain", withNameHint(text, missing.front(), domains), errorType::warning});
 }
 
 void buildForEachDomain(GeometricZAQObject& object,

@@ -21,6 +21,13 @@ ZAQObject* findVariable(const std::string& name) {
     return core.toValidatedPath(path) ? core.getObjectByPath(path) : nullptr;
 }
 
+std::vector<std::string> getNames(const std::string& category) {
+    std::vector<std::string> names;
+    for (const ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory(category))
+        names.push_back(object->getName());
+    return names;
+}
+
 // Units that a results file made up count as none.
 UnitDimensions dimensionsOf(const std::string& units) {
     try {
@@ -59,6 +66,22 @@ bool ExpressionServer::getVariable(const std::string& name, VariableDescription&
 void ExpressionServer::updateVariable(const std::string& name) {
     if (ZAQObject* variable = findVariable(name))
         variable->update();
+}
+
+std::vector<std::string> ExpressionServer::listExpressions() {
+    std::vector<std::string> names;
+    if (const ZAQObject* library = ZAQCoreAPI::instance()->getObjectByPath(expressionsPath))
+        library->visitParameters(
+            [&](const ParameterFacets& facets, const std::string&) { names.push_back(facets.name); });
+    return names;
+}
+
+std::vector<std::string> ExpressionServer::listVariables() {
+    return getNames("variable");
+}
+
+std::vector<std::string> ExpressionServer::listLocators() {
+    return getNames("geometry");
 }
 
 std::set<std::string> ExpressionServer::getNamesWithOperators() {

@@ -16,16 +16,19 @@ class ExpressionServer : public ExpressionStoreInterface,
     void registerWithEvaluator();
 
     std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) override;
+    std::vector<std::string> listExpressions() override;
 
     bool getVariable(const std::string& name, VariableDescription& description) override;
     void updateVariable(const std::string& name) override;
     std::set<std::string> getNamesWithOperators() override;
+    std::vector<std::string> listVariables() override;
 
     // "x", "y", "z", "r" and "theta"
     bool getCoordinateVariable(const std::string& name, std::string& variable) override;
 
     // Names and paths of objects with geometry.
     bool isLocator(const std::string& text) override;
+    std::vector<std::string> listLocators() override;
     std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
 };
 

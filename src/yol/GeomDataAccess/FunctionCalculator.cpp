@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Expressions/LocatorFunctions.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -231,8 +232,14 @@ std::map<std::string, UnitDimensions> namesFor(const LocatorCall& call, const Ge
 // Results that lie on the faces of boundaries are exact there; what has no values on faces is taken at the vertices.
 VarLocation chooseLocation(Geometry& geometry, const std::string& value, const std::vector<std::string>& variables) {
     const VarLocation location = PointsOfGeometry::findLocation(geometry, {value});
-    if (location != VarLocation::Vertex || !geometry.hasFaceData() ||
-        !geometry.hasInterpolant("Face To Face Interpolant"))
+    const auto isGivenOnFaces = [&](const std::string& name) { // a surface that has values of its own
+        const Variable* variable = WeightedPoints::isAreaVector(name) ? nullptr : geometry.getVariable(name);
+        return variable && variable->getGlobalType() == VarType::Local && geometry.hasVariable(name, VarLocation::Face);
+    };
+    if (location != VarLocation::Vertex)
+        return location;
+    if (geometry.hasFaceData() ? !geometry.hasInterpolant("Face To Face Interpolant")
+                               : std::ranges::none_of(variables, isGivenOnFaces))
         return location;
     const auto faceCount = static_cast<size_t>(geometry.getNumFaces());
     const bool isOnFaces = std::all_of(variables.begin(), variables.end(), [&](const std::string& name) {
@@ -302,7 +309,8 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
 std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     std::vector<ZAQObject*> objects;
-    if (splitCaseLocator(location).second == entireCase) {
+    const auto [caseName, inCase] = splitCaseLocator(location);
+    if (inCase == entireCase || (inCase.empty() && !caseName.empty())) {
         objects = core.getAllObjectsByType("DOMAIN");
     } else {
         std::vector<std::string> names = {location};
@@ -346,7 +354,7 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
                                       const std::string& variable, const std::string& axis, const std::string& fluid) {
     LocatorCall call;
     if (!parseLocatorFunction(function, call))
-        fail(UserMsg("Function '%1' does not exist.").arg(function));
+        fail(describeUnknownFunction(function));
     call.location = location;
     call.variable = variable;
     if (!StringUtilities::trimmed(axis).empty())
@@ -373,7 +381,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     if (const std::string caseName = splitCaseLocator(location).first; domains && domains->empty() && !caseName.empty())
         fail(UserMsg("Case '%1' does not exist.").arg(caseName));
     if (objects.empty())
-        fail(UserMsg("Location '%1' does not exist.").arg(location));
+        fail(describeUnknownLocation(location));
     const auto collect = [&](const std::vector<GeometricZAQObject*>& sources) {
         std::vector<Geometry*> geometries;
         for (GeometricZAQObject* object : sources)
@@ -398,7 +406,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
 Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     if (!function)
-        fail(UserMsg("Function '%1' does not exist.").arg(call.function));
+        fail(describeUnknownFunction(call.function));
     if (function->axis == LocatorFunction::Axis::required && StringUtilities::trimmed(call.axis).empty())
         fail(UserMsg("Function '%1' needs an axis.").arg(call.function));
     if (function->argument != LocatorFunction::Argument::none && StringUtilities::trimmed(call.variable).empty())

@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -10,7 +11,6 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
-#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -31,12 +31,12 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
                                               const std::string& category) {
     std::vector<std::string> unusable;
     const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, category, unusable);
-    if (!unusable.empty())
-        throw data::notFound("Locations", "getLocations",
-                             UserMsg("%1 cannot use the location '%2'.")
-                                 .arg(object.getName())
-                                 .arg(StringUtilities::vectorToString(unusable, ", ")));
-    return locations;
+    if (unusable.empty())
+        return locations;
+    const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
+                             .arg(object.getName())
+                             .arg(StringUtilities::vectorToString(unusable, ", "));
+    throw data::notFound("Locations", "getLocations", describeUnknownLocation(unusable.front(), text));
 }
 
 GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
@@ -106,7 +106,7 @@ FloatYOLVectorConcrete getVertexValues(Geometry& geometry, const std::string& na
     const Variable* variable = geometry.getVariable(name);
     if (!variable)
         throw data::notFound("Locations", "getVertexValues",
-                             VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+                             describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
     if (const auto* scalar = dynamic_cast<const ScalarVariable*>(variable))
         return FloatYOLVectorConcrete(scalar->getFloatValues({type}));
     return getLengths(dynamic_cast<const VectorVariable&>(*variable).getTripletValues({type}));

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -12,7 +13,6 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -299,9 +299,8 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     const ZAQObject* object =
         ZAQCoreAPI::instance()->toValidatedPath(path) ? ObjectDB::instance()->getObjectByPath(path) : nullptr;
     if (!object)
-        throw data::notFound(
-            "GeometricZAQObject", "getVariableRangeForType",
-            VariableNameUtils::describeMissing(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
+        throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
+                             describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
     const bool isHybrid = type == VarType::Hybrid;
     const char* const min = isHybrid ? "HybridMin" : "VarMin";
     const char* const max = isHybrid ? "HybridMax" : "VarMax";
@@ -426,10 +425,9 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
     Variable* variable = getVariable(name, domain);
     if (!variable) {
         // The other domains may have it: this one is drawn in the colour of undefined values.
-        ErrorReporter::instance().reportError(
-            ErrorMsg("GeometricZAQObject", "render",
-                     VariableNameUtils::describeMissing(name, UserMsg("Couldn't find variable %1.").arg(name)),
-                     errorType::warning));
+        ErrorReporter::instance().reportError(ErrorMsg(
+            "GeometricZAQObject", "render",
+            describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
         graphic.setColourMode("Constant");
         return;
     }

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -29,11 +30,12 @@ Names findPaths(const Names& objects) {
         else
             unknown.push_back(name);
     }
-    if (!unknown.empty())
-        ErrorReporter::instance().reportError(ErrorMsg("VisibilityExecutor", "findPaths",
-                                                       UserMsg("Objects that don't exist are not shown or hidden: %1")
-                                                           .arg(StringUtilities::vectorToString(unknown, ", ")),
-                                                       errorType::warning));
+    if (!unknown.empty()) {
+        const UserMsg text = UserMsg("Objects that don't exist are not shown or hidden: %1.")
+                                 .arg(StringUtilities::vectorToString(unknown, ", "));
+        ErrorReporter::instance().reportError(
+            {"VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text), errorType::warning});
+    }
     return paths;
 }
 

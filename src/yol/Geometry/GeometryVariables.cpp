@@ -8,6 +8,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -24,10 +25,10 @@ bool isSingleWord(const std::string& text) {
 }
 
 // Vectors that were read in the masters of moved copies.
-void turnWithDomains(VectorVariable& vectors, const Interpolant& interpolant,
+void turnWithDomains(const std::string& name, VectorVariable& vectors, const Interpolant& interpolant,
                      const std::vector<const GeomTransformer*>& turns) {
-    vectors.editAll([&](TripletYOLVector& list) {
-        if (turns.size() == 1)
+    const auto turnEach = [&](TripletYOLVector& list) {
+        if (turns.size() == 1 && turns[0])
             return turns[0]->transformDirections(list);
         parallelFor(list.size(), 1 << 14, [&](size_t begin, size_t end) {
             for (size_t i = begin; i < end; ++i)
@@ -35,7 +36,8 @@ void turnWithDomains(VectorVariable& vectors, const Interpolant& interpolant,
                     if (const GeomTransformer* turn = turns[static_cast<size_t>(domain)])
                         list[i] = turn->transformDirection(list[i]);
         });
-    });
+    };
+    vectors.editAll([&](TripletYOLVector& list) { turnVectors(name, list, turnEach); });
 }
 
 TripletYOLVector shared(const TripletYOLVector& list) {
@@ -210,7 +212,8 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
         return source;
     }
     std::unique_ptr<Variable> copy = source->clone();
-    static_cast<VectorVariable&>(*copy).editAll([&](auto& list) { transformer_.transformDirections(list); });
+    const auto turn = [&](TripletYOLVector& list) { transformer_.transformDirections(list); };
+    static_cast<VectorVariable&>(*copy).editAll([&](TripletYOLVector& list) { turnVectors(name, list, turn); });
     copy->setName(name);
     return addVariable(std::move(copy), location);
 }
@@ -259,7 +262,7 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
         }
     std::unique_ptr<Variable> values = source.interpolant->interpolate({found.begin(), found.end()});
     if (auto* vector = dynamic_cast<VectorVariable*>(values.get()); vector && !source.turns.empty())
-        turnWithDomains(*vector, *source.interpolant, source.turns);
+        turnWithDomains(name, *vector, *source.interpolant, source.turns);
     values->setName(name);
     return addVariable(std::move(values), location);
 }

@@ -104,8 +104,10 @@ void MacroCalculator::showCurrent() {
     status_->setText(entry ? QString() : QUserMsg("There are no macros."));
     if (!entry)
         return;
-    if (QWidget* former = inputs_->takeWidget())
-        former->setParent(this); // hidden, with what was typed into it
+    if (QWidget* former = inputs_->takeWidget()) { // it keeps what was typed into it
+        former->setParent(this);
+        former->hide();
+    }
     if (!entry->inputs)
         entry->inputs = makeInputs(entry->macro);
     inputs_->setWidget(entry->inputs);

@@ -76,6 +76,12 @@ ViewerWindow::ViewerWindow(int readHandle, int writeHandle, QWidget* parent)
     getViewer().socket().SetWriteSocket(writeHandle, true);
     getViewer().engineGoneCallback = [this] { notifier_->setEnabled(false); };
     getViewer().viewChangedCallback = [this] { storeViews(); };
+    getViewer().viewComingCallback = [this](const std::string& name) { // a picture may be drawn before the next update
+        std::string& shown = viewNames_[numberOfCurrentViewport(getViewer()) - 1];
+        if (!shown.empty() && shown != name)
+            getViewer().StoreCurrentView(shown);
+        shown = name;
+    };
     connect(notifier_, &QSocketNotifier::activated, this, &ViewerWindow::checkViewerSocket);
     connect(&engine(), &EngineInterface::checkViewer, this, &ViewerWindow::checkViewerSocket);
     connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, this, &ViewerWindow::updateBBoxSelection);

@@ -9,10 +9,11 @@
 #include <QButtonGroup>
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
+#include <QStylePainter>
 
 namespace {
 
-// Gets its entries when the user turns to it.
+// Gets its entries when the user turns to it. A text that does not fit ends in dots, and is the tool tip.
 class LateCombo : public QComboBox {
   public:
     LateCombo(QWidget* parent, std::function<void()> fill) : QComboBox(parent), fill_(std::move(fill)) {}
@@ -28,6 +29,20 @@ class LateCombo : public QComboBox {
         if (!isEditable() || event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
             fill_();
         QComboBox::keyPressEvent(event);
+    }
+    void paintEvent(QPaintEvent*) override {
+        QStylePainter painter(this);
+        QStyleOptionComboBox option;
+        initStyleOption(&option);
+        painter.drawComplexControl(QStyle::CC_ComboBox, option);
+        if (!isEditable()) {
+            const QRect field =
+                style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
+            const int icon = option.currentIcon.isNull() ? 0 : option.iconSize.width() + 4;
+            option.currentText = fontMetrics().elidedText(currentText(), Qt::ElideRight, field.width() - icon - 2);
+            setToolTip(option.currentText == currentText() ? QString() : currentText());
+        }
+        painter.drawControl(QStyle::CE_ComboBoxLabel, option);
     }
     void wheelEvent(QWheelEvent* event) override {
         fill_();

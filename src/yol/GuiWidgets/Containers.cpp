@@ -140,10 +140,6 @@ QString ParamWgtGroup::getLabel() const {
     return title_->text();
 }
 
-bool ParamWgtGroup::isTurnedOn() const {
-    return !check_ || check_->isChecked();
-}
-
 void ParamWgtGroup::setCheckVisibility(bool isVisible) {
     if (!check_ || title_->isHidden() == isVisible)
         return;

@@ -54,7 +54,6 @@ class ParamWgtGroup : public ParamWgtContainer {
 
     void setLabel(const QString& text) override;
     QString getLabel() const override;
-    bool isTurnedOn() const;
     void setCheckVisibility(bool isVisible); // without its box the group counts as on
     void rollUp() { setRolledDown(false); }
     void rollDown() { setRolledDown(true); }

@@ -12,14 +12,8 @@
 
 namespace {
 
-const yol::ParameterFacets* findFacets(const QString& type, const QString& name) {
-    const yol::TypeDefinition* definition = findTypeDefinition(type);
-    const int index = definition ? definition->indexOf(name.toStdString()) : -1;
-    return index < 0 ? nullptr : definition->parameters[index].get();
-}
-
 const yol::ParameterFacets& facetsOf(const QString& type, const QString& name) {
-    if (const yol::ParameterFacets* facets = findFacets(type, name))
+    if (const yol::ParameterFacets* facets = findParameterFacets(type, name))
         return *facets;
     throw yol::zaq::invalid(
         "FormBuilder", "row",
@@ -76,6 +70,12 @@ ParamWgt* makeWidget(QWidget* parent, const QString& name, const yol::ParameterF
 const yol::TypeDefinition* findTypeDefinition(const QString& type) {
     [[maybe_unused]] static const bool isLoaded = (yol::ZAQAPI().loadExtensionData(), true);
     return yol::TypeDefinitions::instance().find(type.toStdString()).get();
+}
+
+const yol::ParameterFacets* findParameterFacets(const QString& type, const QString& name) {
+    const yol::TypeDefinition* definition = findTypeDefinition(type);
+    const int index = definition ? definition->indexOf(name.toStdString()) : -1;
+    return index < 0 ? nullptr : definition->parameters[index].get();
 }
 
 // ---- Conditions and ranges
@@ -146,6 +146,11 @@ Row Row::whileInSight(Rule rule) const {
 
 Row Row::onEdit(Rule rule) const {
     QObject::connect(widget_, &ParamWgt::stateChanged, widget_, [rule, values = values_] { rule(values); });
+    return *this;
+}
+
+Row Row::onShow(Rule rule) const {
+    QObject::connect(widget_, &ParamWgt::shown, widget_, [rule, values = values_] { rule(values); });
     return *this;
 }
 
@@ -322,7 +327,7 @@ Rows Rows::enabledIf(Condition condition) const {
 }
 
 bool Rows::hasParameter(const QString& name) const {
-    return findFacets(type_, name) != nullptr;
+    return findParameterFacets(type_, name) != nullptr;
 }
 
 Rows FormBuilder::tab(const QString& title, const QString& helpWord) const {

@@ -17,8 +17,9 @@
 
 class ZAQObjectEditor;
 namespace yol {
+struct ParameterFacets;
 struct TypeDefinition;
-}
+} // namespace yol
 
 template <class Result>
 using Reader = std::function<Result(const Values&)>;
@@ -70,6 +71,7 @@ class Row {
     Row rule(Rule rule) const;         // after every change
     Row whileInSight(Rule rule) const; // the same, but only on screen: for what asks the engine
     Row onEdit(Rule rule) const;       // when the user changes this row; it may set others
+    Row onShow(Rule rule) const;       // whenever it comes into sight
 
   protected:
     Form* form_;
@@ -133,3 +135,4 @@ class FormBuilder {
 
 // Null for an unknown type. The definitions are read on first use.
 const yol::TypeDefinition* findTypeDefinition(const QString& type);
+const yol::ParameterFacets* findParameterFacets(const QString& type, const QString& name);

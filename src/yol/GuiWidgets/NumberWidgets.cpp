@@ -6,6 +6,7 @@
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 
+#include <QFocusEvent>
 #include <QSlider>
 #include <QSpinBox>
 
@@ -272,6 +273,10 @@ bool FloatParamWgtBase::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::FocusIn) {
         current_ = int(std::ranges::find(fields_, watched) - fields_.begin());
         placeSlider();
+    } else if (event->type() == QEvent::FocusOut) { // of a long number the first digits matter
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        if (reason != Qt::PopupFocusReason && reason != Qt::ActiveWindowFocusReason) // or the typing goes on
+            static_cast<QLineEdit*>(watched)->setCursorPosition(0);
     }
     return false;
 }

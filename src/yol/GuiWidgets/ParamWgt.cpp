@@ -142,6 +142,7 @@ void ParamWgt::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     if (isStale_)
         runRefreshers();
+    Q_EMIT shown();
 }
 
 void ParamWgt::runRefreshers() {

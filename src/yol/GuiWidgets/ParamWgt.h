@@ -67,6 +67,7 @@ class ParamWgt : public QWidget, public HelpLink {
     void valueChanged(const QString& value);     // by setValue, also for the same text, and by the user
     void stateChanged(const QString& value);     // by the user only
     void changed(ParamWgt* widget, bool byUser); // this widget, or one inside it, has another value
+    void shown();                                // and refreshed
 
   protected:
     virtual void doSetValue(const QString&) {}

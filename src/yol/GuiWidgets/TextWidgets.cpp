@@ -8,6 +8,7 @@
 #include <QColorDialog>
 #include <QContextMenuEvent>
 #include <QRegularExpressionValidator>
+#include <QToolTip>
 
 namespace {
 
@@ -32,6 +33,14 @@ class SwatchButton : public QPushButton {
 void SingleLineExpressionEditor::insertText(const QString& text, int cursorOffset) {
     insert(text);
     setCursorPosition(cursorPosition() + cursorOffset);
+}
+
+bool SingleLineExpressionEditor::event(QEvent* event) {
+    constexpr int margins = 8;
+    if (event->type() != QEvent::ToolTip || fontMetrics().horizontalAdvance(text()) + margins <= width())
+        return QLineEdit::event(event);
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text(), this);
+    return true;
 }
 
 void SingleLineExpressionEditor::contextMenuEvent(QContextMenuEvent* event) {

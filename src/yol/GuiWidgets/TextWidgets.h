@@ -9,7 +9,7 @@
 
 class QPushButton;
 
-// A line for a number or an expression.
+// A line for a number or an expression. A text that does not fit is its tool tip.
 class SingleLineExpressionEditor : public QLineEdit, public yol::IExpressionPopupEditor {
     Q_OBJECT
   public:
@@ -18,6 +18,7 @@ class SingleLineExpressionEditor : public QLineEdit, public yol::IExpressionPopu
     void takeFocus() override { setFocus(); }
 
   protected:
+    bool event(QEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 };
 

@@ -44,6 +44,13 @@ ParamMap defaultsOf(const QString& type) {
     return defaults;
 }
 
+// What an object is made from, such as its locations, has no default to go back to.
+bool isSourceOfObject(const QString& type, const ParamWgt& row) {
+    const yol::ParameterFacets* facets =
+        row.getParentPath().isEmpty() ? findParameterFacets(type, row.getName()) : nullptr;
+    return facets && !facets->refersTo.empty() && facets->defaultValue.empty();
+}
+
 // Scrolls a panel, and asks for the room that it would like.
 class Page : public QScrollArea {
   public:
@@ -204,7 +211,7 @@ void ZAQObjectEditor::defaultState() {
     ParamCollection state = readDefaults();
     getDefaultState(state[QString()]);
     for (const ParamWgt* widget : findChildren<ParamWgt*>())
-        if (widget->getBinding() == ParamWgt::Binding::readOnly)
+        if (widget->getBinding() == ParamWgt::Binding::readOnly || isSourceOfObject(getType(), *widget))
             state[widget->getParentPath()].erase(widget->getName());
     setState(state);
     setDefaultGuiState();

@@ -13,9 +13,3 @@ void ZAQObjectWidget::updateZAQ() {
 void ZAQObjectWidget::sendZAQ(const QString& text) {
     engine().sendZAQ(text);
 }
-
-void ZAQObjectWidget::showEvent(QShowEvent* event) {
-    if (!std::exchange(wasShown_, true))
-        deferredInit();
-    QWidget::showEvent(event);
-}

@@ -13,9 +13,4 @@ class ZAQObjectWidget : public QWidget, public HelpLink, public WindowContent {
 
   protected:
     virtual void doUpdateZAQ() {}
-    virtual void deferredInit() {} // once, before it is first shown
-    void showEvent(QShowEvent* event) override;
-
-  private:
-    bool wasShown_ = false;
 };

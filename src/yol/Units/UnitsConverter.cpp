@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/core/UnitText.h"
 #include "yol/Units/UnitSystemTypes.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -38,8 +39,36 @@ std::string_view strip(std::string_view text) {
     throw data::invalid("UnitsConverter", method, message);
 }
 
+// The first word of a text that is no unit.
+std::string findUnknownWord(std::string_view units) {
+    constexpr size_t mostWords = 20;
+    std::vector<unitcore::Term> terms;
+    unitcore::parse(unitcore::UnitTable::exact(), units, mostWords, terms);
+    const auto unknown = std::ranges::find_if(terms, [](const auto& term) { return term.candidates.empty(); });
+    return unknown == terms.end() ? "" : unknown->name;
+}
+
+UserMsg withUnitHint(const UserMsg& text, const std::string& word) {
+    const unitcore::UnitTable& table = unitcore::UnitTable::exact();
+    std::vector<std::string> known, symbols;
+    for (int i = 0; i < table.size(); ++i) {
+        const unitcore::Unit& unit = table.unit(i);
+        known.push_back(unit.name);
+        if (unit.symbol.empty())
+            continue;
+        known.push_back(unit.symbol);
+        symbols.push_back(unit.symbol);
+        for (const unitcore::Prefix& prefix : table.prefixes()) // with a slip besides, anything would be near
+            if (StringUtilities::toLowerCase(prefix.symbol + unit.symbol) == StringUtilities::toLowerCase(word))
+                known.push_back(prefix.symbol + unit.symbol);
+    }
+    return withNameHint(text, word, known, symbols);
+}
+
 [[noreturn]] void refuseUnits(const char* method, std::string_view units) {
-    refuse(method, UserMsg("'%1' is not a unit.").arg(units));
+    const UserMsg text = UserMsg("'%1' is not a unit.").arg(units);
+    const std::string word = findUnknownWord(units);
+    refuse(method, word.empty() ? text : withUnitHint(text, word));
 }
 
 // The texts come stripped.

@@ -1,6 +1,7 @@
 #include "yol/UserInterface/UserInterface.h"
 
 #include "yol/Error/UserMsg.h"
+#include "yol/Error/WarningsOnce.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -100,6 +101,7 @@ void UserInterface::sleep(int milliseconds) {
 // ---- Running commands
 
 UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
+    const WarningsOnce warningsOnce;
     try {
         work();
         return Result::ok;

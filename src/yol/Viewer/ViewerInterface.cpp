@@ -409,9 +409,14 @@ struct ViewerInterface::Impl {
         const std::string before = std::exchange(viewIn[number], state.view);
         const bool isSameCamera = isSent(state);
         Frames& frames = viewFrames.try_emplace(state.view, Frames{state.frame, state.frame}).first->second;
+        // A viewport that can't be turned would keep its old direction.
+        const auto turnTo = [&](const auto& writeView) {
+            return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
+                   writeView() && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame));
+        };
         if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
-            return before == state.view || (link().WriteIntParameter(VIEWER_PORT, number) &&
-                                            link().WriteTextParameter(VIEWPORT_CAMERA, state.view));
+            return before == state.view ||
+                   turnTo([&] { return link().WriteTextParameter(VIEWPORT_CAMERA, state.view); });
         cameras[state.view] = state.camera;
         if (!isSameCamera)
             frames.ofCamera = state.frame;
@@ -431,9 +436,7 @@ struct ViewerInterface::Impl {
         } else {
             markPlaced(number);
         }
-        // A view that can't be turned would keep its old direction.
-        return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
-               writeCamera(state.view, camera) && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame));
+        return turnTo([&] { return writeCamera(state.view, camera); });
     }
     Settings describeViewport(const ViewportState& state) const {
         return {{VIEWPORT_ROTATION, !isFlat(state.frame)},

@@ -2,9 +2,24 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
+
+static UserMsg describeInvalid(const std::string& action, const std::string& token,
+                               const std::set<std::string>& knownNames) {
+    const UserMsg text = UserMsg("Invalid parameter in %1 action: '%2'.").arg(action).arg(token);
+    Names options;
+    for (const std::string& name : knownNames)
+        options.push_back(name + "=");
+    const size_t equals = token.find('=');
+    const std::string written = StringUtilities::removeWhitespace(token.substr(0, equals)) + "=";
+    const bool isFile = equals == std::string::npos && token.find_first_of("./") != std::string::npos;
+    if (isFile && knownNames.contains("filename"))
+        return UserMsg("%1 Did you mean '%2'?").arg(text).arg("filename=" + token);
+    return withNameHint(text, equals == std::string::npos ? token : written, options);
+}
 
 ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& knownNames,
                              const std::set<std::string>& lists) {
@@ -18,8 +33,7 @@ ActionOptions::ActionOptions(const Names& tokens, const std::set<std::string>& k
         const auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
         last = StringUtilities::toLowerCase(name);
         if (!isOption || !knownNames.contains(last))
-            throw zaq::invalid("ActionOptions", "ActionOptions",
-                               UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(tokens[i]));
+            throw zaq::invalid("ActionOptions", "ActionOptions", describeInvalid(tokens[0], tokens[i], knownNames));
         values_[last].push_back(value);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
@@ -11,6 +12,7 @@
 #include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
@@ -22,7 +24,11 @@ void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
     const UserMsg text = UserMsg("Action '%1': there is no object '%2'.")
                              .arg(action)
                              .arg(StringUtilities::vectorToString(unknown, "', '"));
-    ErrorReporter::instance().reportError(ErrorMsg("CoreExecutors", "invoke", text, errorType::warning));
+    Names known;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        known.push_back(unknown.front().starts_with('/') ? object->getPath() : object->getName());
+    ErrorReporter::instance().reportError(
+        {"CoreExecutors", "invoke", withNameHint(text, unknown.front(), known, {}), errorType::warning});
 }
 
 Names arguments(const Names& tokens) {

@@ -2,8 +2,11 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Scheduler.h"
+
+#include <deque>
 
 namespace yol {
 
@@ -21,7 +24,7 @@ void DependencyLinks::connect(GenericZAQObject& object) {
     linkToParent(object);
     object.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
         Links links = find(object, facets, value);
-        refuseCircles(object, links);
+        refuseCircles(links);
         install(object, facets.name, std::move(links));
     });
 }
@@ -61,18 +64,54 @@ DependencyLinks::Links DependencyLinks::find(const GenericZAQObject& object, con
 
 void DependencyLinks::replace(GenericZAQObject& object, const ParameterFacets& facets, const std::string& value) {
     Links links = find(object, facets, value);
-    refuseCircles(object, links);
+    refuseCircles(links);
     drop(object, facets.name);
     install(object, facets.name, std::move(links));
 }
 
-void DependencyLinks::refuseCircles(const GenericZAQObject& object, const Links& links) {
+static std::string getLabel(const SchedulerObject& event) {
+    return event.getOwner()->getType() == "EXPRESSIONS" ? event.getType() : event.getPath();
+}
+
+// The objects and expressions through which an event depends on another, on the shortest way.
+static Names findLabelsBetween(const SchedulerObject& event, const SchedulerObject& source) {
+    std::map<const SchedulerObject*, const SchedulerObject*> reachedFrom{{&event, nullptr}};
+    for (std::deque<const SchedulerObject*> open{&event}; !open.empty(); open.pop_front()) {
+        const SchedulerObject* const here = open.front();
+        std::vector<SchedulerObject*> before = here->getParents();
+        for (const auto& earlier : here->getOwner()->getSchedulers()) {
+            if (earlier.get() == here)
+                break;
+            if (getLabel(*earlier) == getLabel(*here))
+                before.push_back(earlier.get());
+        }
+        for (const SchedulerObject* each : before)
+            if (reachedFrom.emplace(each, here).second)
+                open.push_back(each);
+    }
+    Names labels;
+    for (const SchedulerObject* step = reachedFrom[&source]; step; step = reachedFrom[step])
+        if (const std::string label = getLabel(*step);
+            label != getLabel(event) && label != getLabel(source) && (labels.empty() || labels.back() != label))
+            labels.push_back(label);
+    std::reverse(labels.begin(), labels.end());
+    return labels;
+}
+
+static UserMsg describeCircle(const SchedulerObject& user, const SchedulerObject& used) {
+    const Names between = findLabelsBetween(used, user);
+    if (between.empty())
+        return UserMsg("'%1' cannot use '%2', which depends on it.").arg(getLabel(user)).arg(getLabel(used));
+    return UserMsg("'%1' cannot use '%2', which depends on it through '%3'.")
+        .arg(getLabel(user))
+        .arg(getLabel(used))
+        .arg(StringUtilities::vectorToString(between, "', '"));
+}
+
+void DependencyLinks::refuseCircles(const Links& links) {
     for (const Dependency& link : links.dependencies)
         if (Scheduler::instance().dependsOn(*link.parent, *link.dependent))
-            throw zaq::invalid("DependencyLinks", "refuseCircle",
-                               UserMsg("'%1' cannot use '%2', which depends on it.")
-                                   .arg(object.getPath())
-                                   .arg(link.parent->getPath()));
+            throw zaq::invalid("DependencyLinks", "refuseCircle", describeCircle(*link.dependent, *link.parent));
 }
 
 void DependencyLinks::findAgain(GenericZAQObject& object, const ParameterFacets& facets) {
@@ -83,9 +122,9 @@ void DependencyLinks::findAgain(GenericZAQObject& object, const ParameterFacets&
         if (!Scheduler::instance().dependsOn(*link.parent, *link.dependent))
             return false;
         const UserMsg text = UserMsg("'%1' and '%2' depend on each other; '%3' does not follow changes.")
-                                 .arg(object.getPath())
-                                 .arg(link.parent->getPath())
-                                 .arg(object.getPath());
+                                 .arg(getLabel(*link.dependent))
+                                 .arg(getLabel(*link.parent))
+                                 .arg(getLabel(*link.dependent));
         ErrorReporter::instance().reportError(ErrorMsg("DependencyLinks", "findAgain", text, errorType::warning));
         return true;
     });

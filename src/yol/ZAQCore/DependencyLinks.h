@@ -27,7 +27,7 @@ class DependencyLinks {
 
     static Links find(const GenericZAQObject& object, const ParameterFacets& facets, const std::string& value);
     void findAgain(GenericZAQObject& object, const ParameterFacets& facets);
-    static void refuseCircles(const GenericZAQObject& object, const Links& links);
+    static void refuseCircles(const Links& links);
     void linkToParent(GenericZAQObject& object);
     void install(GenericZAQObject& object, const std::string& parameter, Links links);
     void drop(GenericZAQObject& object, const std::string& parameter);

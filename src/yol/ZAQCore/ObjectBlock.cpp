@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/ZAQCore/ActionRegistry.h"
 
 namespace yol {
 
@@ -12,6 +13,9 @@ void throwSyntaxError(const ZAQLineReader& reader) {
         throw zaq::invalid(
             "ZAQCoreAPI", "processZAQ",
             UserMsg("Lines that begin with '%1' are not supported: '%2'.").arg(text.substr(0, 1)).arg(text));
+    if (ActionRegistry::instance()->find(text.substr(0, text.find_first_of(" \t"))))
+        throw zaq::invalid("ZAQCoreAPI", "processZAQ",
+                           UserMsg("Syntax error near '%1'. Actions begin with '>': '> %2'.").arg(text).arg(text));
     throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("Syntax error near '%1'.").arg(text));
 }
 

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQAPI/ParameterValues.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
@@ -17,15 +18,24 @@ static void warnOnce(const std::string& subject, const UserMsg& text) {
         ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
 }
 
+static UserMsg describeUnknownParameter(const ZAQObject& object, const std::string& parameter) {
+    Names known;
+    for (const auto& facets : object.getDefinition()->parameters)
+        if (facets->internal != ParameterFacets::Internal::yes)
+            known.push_back(facets->name);
+    const UserMsg text = UserMsg("'%1' is not a parameter of %2 objects ('%3').")
+                             .arg(parameter)
+                             .arg(object.getType())
+                             .arg(object.getPath());
+    return withNameHint(text, parameter, known);
+}
+
 void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,
                         const std::string& value) {
     if (!ZAQCoreAPI::instance()->isValidationEnabled() || !object.getDefinition() || object.getDefinition()->isOpen)
         return;
     if (!facets)
-        warnOnce(object.getType() + "/" + parameter, UserMsg("'%1' is not a parameter of %2 objects ('%3').")
-                                                         .arg(parameter)
-                                                         .arg(object.getType())
-                                                         .arg(object.getPath()));
+        warnOnce(object.getType() + "/" + parameter, describeUnknownParameter(object, parameter));
     else if (!isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)))
         warnOnce(object.getType() + "/" + parameter + "=" + value,
                  UserMsg("'%1' of '%2': '%3' is none of the known values%4.")

@@ -12,31 +12,43 @@ namespace yol {
 
 ReadSessionExecutor::ReadSessionExecutor(SessionUpdateStrategy* strategy, bool) : strategy_(strategy) {}
 
+static int countLines(const std::string& text) {
+    return static_cast<int>(std::count(text.begin(), text.end(), '\n'));
+}
+
 void ReadSessionExecutor::processContents(Names& lines, const std::string& file) {
+    runLines(lines, file, {});
+}
+
+void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, const std::vector<int>& sourceLines) {
     const FileReadingScope reading("Session");
-    if (strategy_)
-        strategy_->startUpdate();
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     const std::string text = StringUtilities::vectorToString(lines, '\n');
     ZAQLineReader reader(text);
     std::size_t begin = 0; // of the statement, with the comments before it
     int linesBefore = 0;
-    bool isRead = false;
+    int firstLine = 0;       // of the statement that runs; 0 while it is read
+    bool keepsLines = false; // after its update
     try {
-        while (!core.isTextStopped() && (isRead = false, reader.next())) {
+        while (!core.isTextStopped() && (firstLine = 0, reader.next())) {
+            const int line = reader.line;
             std::vector<ObjectBlock::Action> actions;
             if (reader.type == MiniZAQParser::OBJECT)
                 ObjectBlock::read(reader, actions);
             const std::string statement = text.substr(begin, reader.position() - begin);
-            isRead = true;
-            runStatement(statement);
-            linesBefore += static_cast<int>(std::count(statement.begin(), statement.end(), '\n'));
+            const std::string updated = update(statement);
+            firstLine = line;
+            keepsLines = countLines(updated) == countLines(statement);
+            core.processZAQ(updated, zaqUpdateNormal);
+            linesBefore += countLines(statement);
             begin = reader.position();
         }
     } catch (const Error& error) {
-        const int line = !isRead                   ? reader.line
-                         : core.getErrorLine() > 0 ? linesBefore + core.getErrorLine()
-                                                   : reader.line;
+        int line = reader.line;
+        if (firstLine > 0 && core.getErrorLine() > 0)
+            line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
+        if (line > 0 && std::cmp_less_equal(line, sourceLines.size()))
+            line = sourceLines[static_cast<std::size_t>(line - 1)];
         throw zaq::error("ReadSessionExecutor", "processContents",
                          UserMsg("%1, line %2: %3%4")
                              .arg(file)
@@ -47,13 +59,11 @@ void ReadSessionExecutor::processContents(Names& lines, const std::string& file)
     }
 }
 
-void ReadSessionExecutor::runStatement(const std::string& statement) {
-    if (!strategy_ || !strategy_->isUpdateActive()) {
-        ZAQCoreAPI::instance()->processZAQ(statement, zaqUpdateNormal);
-        return;
-    }
+std::string ReadSessionExecutor::update(const std::string& statement) {
+    if (!strategy_)
+        return statement;
     const Names lines = strategy_->updateContents(StringUtilities::stringToVector(statement, '\n'));
-    ZAQCoreAPI::instance()->processZAQ(StringUtilities::vectorToString(lines, '\n'), zaqUpdateNormal);
+    return StringUtilities::vectorToString(lines, '\n');
 }
 
 } // namespace yol

@@ -16,9 +16,11 @@ class ReadSessionExecutor : public ZAQFileReadExecutor {
 
   protected:
     void processContents(Names& lines, const std::string& file) override;
+    // For lines that were converted: sourceLines tells where each stood in the file, from 1.
+    void runLines(const Names& lines, const std::string& file, const std::vector<int>& sourceLines);
 
   private:
-    void runStatement(const std::string& statement);
+    std::string update(const std::string& statement);
 
     SessionUpdateStrategy* strategy_;
 };

@@ -3,7 +3,9 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -56,13 +58,28 @@ void TextRun::update() {
     Scheduler::instance().updateSince(firstPending_);
 }
 
+// Regions and domains are made by results, within their case. A top-level block means the one of its name.
+static std::string findParentOfTopLevel(const ObjectBlock& block) {
+    const auto definition = TypeDefinitions::instance().find(block.type);
+    if (!definition || !(definition->isA("res-dependent") || block.type == "DOMAIN"))
+        return "";
+    const ObjectDB& objects = *ObjectDB::instance();
+    ObjectDB::ZAQObjects named = objects.getAllObjectsByName(block.name);
+    named.insert(named.begin(), objects.getObjectByName(block.name)); // that of the active case
+    for (const ZAQObject* object : named)
+        if (object && object->getType() == block.type)
+            return object->getParentPath();
+    throw zaq::invalid("ZAQCoreAPI", "processZAQ",
+                       UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
+}
+
 // All of the block or nothing of it. In a whole state, one object that is refused must not cost the others.
 void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
     try {
         const ChangeJournal::TextScope textScope;
-        apply(block, "");
+        apply(block, findParentOfTopLevel(block));
     } catch (const Error& error) {
         journal.takeBack(before);
         if (updateMode_ != zaqUpdateWholeState)
@@ -86,7 +103,10 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     } else {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)
-            throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("There is no object type '%1'.").arg(block.type));
+            throw zaq::invalid("ZAQCoreAPI", "processZAQ",
+                               withNameHint(UserMsg("There is no object type '%1'.").arg(block.type), block.type,
+                                            TypeDefinitions::instance().getTypes(),
+                                            TypeDefinitions::instance().getTypesByCategory("geometry")));
         setParameters(*made, block);
         line_ = block.line;
         objects.addObject(made.get());
@@ -109,7 +129,9 @@ void TextRun::runAction(const ObjectBlock::Action& action) {
     const std::string word = line.substr(0, line.find_first_of(" \t"));
     IActionExecutor* executor = ActionRegistry::instance()->find(word);
     if (!executor)
-        throw zaq::invalid("ZAQCoreAPI", "processZAQ", UserMsg("Action '%1' is not known.").arg(word));
+        throw zaq::invalid(
+            "ZAQCoreAPI", "processZAQ",
+            withNameHint(UserMsg("Action '%1' is not known.").arg(word), word, ActionRegistry::instance()->getWords()));
     if (!executor->onlyEdits())
         update();
     executor->processAndInvoke(line);

@@ -5,6 +5,7 @@
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/loading/TimeTravel.h"
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
@@ -96,8 +97,6 @@ std::vector<int> takeNumber(const std::vector<int>& list, const Measure& measure
     const int frames = getAnimationObject().getIntValue("TimeAnim Number Of Frames");
     if (frames < 2)
         refuse(UserMsg("The Number Of Frames '%1' provided for the animation must be at least 2.").arg(frames));
-    if (frames > mostFrames)
-        refuse(UserMsg("An animation can have at most %1 frames.").arg(mostFrames));
     const float start = measure.getBound("Start", list.front()), end = measure.getBound("End", list.back());
     std::vector<int> chosen = {list.front()};
     for (int i = 1; i < frames - 1; ++i)
@@ -193,11 +192,7 @@ class TimeAnimation {
 
     void putBack() const {
         const UninterruptedWork backToBefore;
-        for (const ZAQObject* object : CaseObjects::getCases())
-            if (const std::string timestep = before_.at(object->getPath()).at("Current Timestep");
-                timestep != object->getValue("Current Timestep"))
-                DataReader::instance()->changeTimestepByCase(std::stoi(timestep), object->getName(), true);
-        CaseUpdates::activateCase(before_.at("/DATA READER").at("Active Case Name"));
+        shownBefore_.restore();
         for (const auto& [path, parameters] : before_)
             for (const auto& [name, value] : parameters)
                 if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
@@ -211,8 +206,9 @@ class TimeAnimation {
     int cycles_;
     std::string caseName_;
     std::vector<int> timesteps_; // in the order of playing
-    ObjectMap before_;           // the reader and its cases
-    ParamMap symbolSizes_;       // they grow with the room that a moving mesh has taken
+    ShownTimesteps shownBefore_;
+    ObjectMap before_;     // the reader and its cases
+    ParamMap symbolSizes_; // they grow with the room that a moving mesh has taken
 };
 
 } // namespace

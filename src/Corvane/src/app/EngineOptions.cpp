@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <filesystem>
@@ -94,11 +95,20 @@ const Option options[] = {
     {"-h", "-help", nullptr, "show this list", [](EngineOptions& o, const std::string&) { o.help = true; }},
 };
 
-const Option* findOption(const std::string& name) {
+// Two dashes count as one.
+const Option* findOption(const std::string& written) {
+    const std::string name = written.starts_with("--") ? written.substr(1) : written;
     for (const Option& option : options)
         if (name == option.shortName || name == option.longName)
             return &option;
     return nullptr;
+}
+
+[[noreturn]] void refuseOption(const std::string& name) {
+    std::vector<std::string> known;
+    for (const Option& option : options)
+        known.emplace_back(option.longName);
+    refuse(withNameHint(UserMsg("Unknown option '%1'.").arg(name), name, known));
 }
 
 } // namespace
@@ -110,7 +120,7 @@ EngineOptions EngineOptions::parse(const std::vector<std::string>& arguments) {
         const Option* option = findOption(argument);
         if (!option) {
             if (argument.empty() || argument.front() == '-')
-                refuse(UserMsg("Unknown option '%1'.").arg(argument));
+                refuseOption(argument);
             addFile(result, argument);
         } else if (!option->value)
             option->apply(result, "");

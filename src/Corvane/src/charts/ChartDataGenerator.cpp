@@ -22,15 +22,9 @@ const Copies chartParameterMap = {{"Axes Font", "Chart Axes Font"},
                                   {"Legend Position", "Chart Legend Position"},
                                   {"Legend X Justification", "Chart Legend X Justification"},
                                   {"Legend Y Justification", "Chart Legend Y Justification"},
-                                  {"Line Width", "Chart Line Width"},
-                                  {"Major Grid Line Width", "Chart Grid Line Width"},
                                   {"Minor Grid", "Chart Minor Grid"},
-                                  {"Minor Grid Line Width", "Chart Minor Grid Line Width"},
-                                  {"Print Base Height", "Chart Print Base Height"},
-                                  {"Print Base Width", "Chart Print Base Width"},
                                   {"Show Legend", "Chart Legend"},
                                   {"Show Title", "Chart Title Visibility"},
-                                  {"Symbol Size", "Chart Symbol Size"},
                                   {"Title Font", "Chart Title Font"},
                                   {"Vertical Grid", "Chart Vertical Grid"},
                                   {"X Axis Automatic Number Formatting", "Chart X Axis Automatic Number Formatting"},
@@ -41,6 +35,12 @@ const Copies chartParameterMap = {{"Axes Font", "Chart Axes Font"},
                                   {"Y Axis Automatic Range", "Y Axis Automatic Range"},
                                   {"Y Axis Logarithmic Scaling", "Y Axis Logarithmic Scaling"},
                                   {"Y Axis Number Format", "Chart Y Axis Number Format"}};
+const Copies chartCountMap = {{"Line Width", "Chart Line Width"},
+                              {"Major Grid Line Width", "Chart Grid Line Width"},
+                              {"Minor Grid Line Width", "Chart Minor Grid Line Width"},
+                              {"Print Base Height", "Chart Print Base Height"},
+                              {"Print Base Width", "Chart Print Base Width"},
+                              {"Symbol Size", "Chart Symbol Size"}};
 const Copies lineParameterMap = {{" Line Style", "Chart Line Style"},
                                  {" Line Auto Colour", "Auto Chart Line Colour"},
                                  {" Symbol Style", "Chart Symbol Style"},
@@ -64,6 +64,8 @@ class ChartDataGenerator {
     explicit ChartDataGenerator(const ChartZAQObject& chart) : chart_(chart) {}
 
     std::string getString() {
+        for (const auto& [entry, parameter] : chartCountMap)
+            message_.set(entry, std::to_string(chart_.getIntValue(parameter)));
         for (const auto& [entry, parameter] : chartParameterMap)
             message_.set(entry, chart_.getValue(parameter));
         message_.set("Chart Title", StringUtilities::getStringFromSafeZAQ(chart_.getValue("Chart Title")));

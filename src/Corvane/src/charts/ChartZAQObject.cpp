@@ -2,6 +2,7 @@
 
 #include "Corvane/src/charts/ChartConverter.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -82,9 +83,17 @@ void ChartSeriesZAQObject::initialize(const std::string& parentPath, const std::
     GenericZAQObject::initialize(parentPath, name);
 }
 
+// A variable that came into being only while the chart is gathered would outdate its values at once.
+static void makeNamedVariables(const ChartSeriesZAQObject& series) {
+    for (const char* axis : {"Chart X Variable", "Chart Y Variable"})
+        PostExpressionServer::makeNamedVariable(series.getSetting(axis));
+}
+
 void ChartSeriesZAQObject::calculate(const std::string& event) {
-    if (event == "top")
-        getChart().getChartUpdater().clearDataForSeries(getName());
+    if (event != "top")
+        return;
+    makeNamedVariables(*this);
+    getChart().getChartUpdater().clearDataForSeries(getName());
 }
 
 ChartZAQObject& ChartSeriesZAQObject::getChart() const {
@@ -168,12 +177,15 @@ void ChartZAQObject::initialize(const std::string& parentPath, const std::string
 }
 
 void ChartZAQObject::calculate(const std::string& event) {
-    if (event == "top")
+    if (event == "top") {
+        for (const ChartSeriesZAQObject* series : getSeries())
+            makeNamedVariables(*series);
         updater_.clearAllData();
-    else if (event == "fft")
+    } else if (event == "fft") {
         updater_.clearPostProcessedData();
-    else if (event == "render")
+    } else if (event == "render") {
         updater_.updateChart(false);
+    }
 }
 
 void ChartZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,

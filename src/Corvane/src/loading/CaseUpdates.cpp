@@ -2,6 +2,7 @@
 
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -169,6 +170,16 @@ static void defineForCase(ZAQObject& caseObject, const std::string& name, const 
     }
 }
 
+// That of the active case, or else of the first one that has a phase: its timestep may have changed too.
+static void definePhase(ZAQObject& activeCase) {
+    std::vector<ZAQObject*> cases = {&activeCase};
+    if (!StringUtilities::isInList(activeCase.getValue("Expression List"), "Phase")) // its file may define the name
+        std::ranges::copy(CaseObjects::getCases(), std::back_inserter(cases));
+    for (ZAQObject* object : cases)
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()); results && results->hasPhaseValue())
+            return defineForCase(*object, "Phase", StringUtilities::toString(results->getCurrentPhase()));
+}
+
 static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& results) {
     const int timestep = results.getCurrentTimestep();
     trovdi::DITransientInfo shown;
@@ -186,8 +197,7 @@ static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& result
     define("ctstep", "Current Time Step");
     define("Sequence Step", std::to_string(shown.timestep));
     define("sstep", "Sequence Step");
-    if (results.hasPhaseValue())
-        defineForCase(caseObject, "Phase", StringUtilities::toString(results.getCurrentPhase()));
+    definePhase(caseObject);
     const std::string fromFile = caseObject.getValue("Expression List");
     if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
         define("omega", "Angular Velocity");

@@ -7,21 +7,36 @@
 
 namespace yol {
 
-static bool load(const std::string& caseName, int timestep) {
-    DataReader::instance()->changeTimestepByCase(timestep, caseName, true);
+static bool shows(const std::string& caseName, int timestep) {
     const ZAQObject* object = CaseObjects::findCase(caseName);
     return object && object->getIntValue("Current Timestep") == timestep;
 }
 
-TimeTravel::TimeTravel(const Names& followers)
-    : updatesEverything_(followers.empty()), activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
+static bool load(const std::string& caseName, int timestep) {
+    DataReader::instance()->changeTimestepByCase(timestep, caseName, true);
+    return shows(caseName, timestep);
+}
+
+ShownTimesteps::ShownTimesteps() : activeCase_(CaseObjects::getReader().getValue("Active Case Name")) {
+    for (const ZAQObject* object : CaseObjects::getCases())
+        timesteps_[object->getName()] = object->getIntValue("Current Timestep");
+}
+
+bool ShownTimesteps::restore() const {
+    bool isRestored = true;
+    for (const auto& [caseName, timestep] : timesteps_)
+        isRestored &= shows(caseName, timestep) || load(caseName, timestep);
+    CaseUpdates::activateCase(activeCase_);
+    return isRestored;
+}
+
+TimeTravel::TimeTravel(const Names& followers) : updatesEverything_(followers.empty()) {
     CaseUpdates::updateObjects(); // changes from before must not pass for ours
     suspended_.emplace(followers);
     suspended_->setUpdateOnResume(false);
 }
 
 bool TimeTravel::goTo(const std::string& caseName, int timestep) {
-    timesteps_.try_emplace(caseName, CaseObjects::findCase(caseName)->getIntValue("Current Timestep"));
     const bool isThere = load(caseName, timestep);
     if (updatesEverything_)
         CaseUpdates::updateObjects();
@@ -34,12 +49,11 @@ bool TimeTravel::goBack() noexcept {
     const UninterruptedWork puttingBack;
     bool isRestored = true;
     try {
-        for (const auto& [caseName, timestep] : std::exchange(timesteps_, {}))
-            isRestored &= load(caseName, timestep);
-        CaseUpdates::activateCase(activeCase_);
+        isRestored = before_.restore();
         suspended_.reset();
         CaseUpdates::updateObjects();
     } catch (...) { // a load has told the reason itself
+        suspended_.reset();
         isRestored = false;
     }
     return isRestored;

@@ -8,6 +8,18 @@
 
 namespace yol {
 
+// The timesteps that the cases show now, and which of them is active.
+class ShownTimesteps {
+  public:
+    ShownTimesteps();
+    // Loads them again where they have changed. False when one cannot be loaded, which has been reported.
+    bool restore() const;
+
+  private:
+    std::string activeCase_;
+    std::map<std::string, int> timesteps_;
+};
+
 // While it lives, cases may be taken to other timesteps. At its end they are where they were.
 class TimeTravel {
   public:
@@ -23,8 +35,7 @@ class TimeTravel {
     ViewerUpdateSentry oneChange_;
     std::optional<SuspendUpdatesGuard> suspended_;
     bool updatesEverything_;
-    std::string activeCase_;
-    std::map<std::string, int> timesteps_; // from before
+    ShownTimesteps before_;
 };
 
 } // namespace yol

@@ -2,6 +2,8 @@
 
 #include "Corvane/src/objects/ContourLabels.h"
 #include "Corvane/src/objects/ContourZAQObject.h"
+#include "Corvane/src/objects/PointLabels.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -9,7 +11,6 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/GraphicObject.h"
-#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
 namespace yol {
@@ -91,40 +92,20 @@ void drawLabels(ContourZAQObject& object, const std::string& domain, const Geome
     constexpr float smallestPart = 0.1f; // of the contour's size, that a line with a number covers
     const Extents& box = lines.getExtents();
     const std::string variable = object.getColourVariableName();
-    auto overlay = std::make_unique<Overlay>(ColourMap());
-    const Colour colour = object.getValue("Text Colour Mode") == "User Specified"
-                              ? object.getColour("Text Colour")
-                              : ViewerInterface::instance()->getOutlineColour();
-    const float colourIndex = overlay->getColourMap().addCustomColour(colour);
+    std::vector<PointLabel> labels;
     const float size = (box.max - box.min).length();
     const float distance = 5 * object.getFloatValue("Text Height") * size; // of numbers that don't hide each other
     for (const ContourLabel& label : placeContourLabels(lines, levelOfSegment, smallestPart * size)) {
         const Triplet place = lines.getVertices()[label.vertex];
-        if (std::ranges::any_of(overlay->getTexts(),
-                                [&](const Text& text) { return (text.getPosition() - place).length() < distance; }))
+        if (std::ranges::any_of(labels,
+                                [&](const PointLabel& other) { return (other.place - place).length() < distance; }))
             continue;
         float value = levels[label.level];
         std::string units;
         EngineUnitSystemHandler::instance()->convertToPreferredUnits(variable, value, units);
-        Text text;
-        text.setType(Text::atPoint);
-        text.setString(StringUtilities::toString(value, "%.5g"));
-        text.setPosition(place);
-        text.setHeight(object.getFloatValue("Text Height"));
-        text.setFont(object.getValue("Font"));
-        text.setColourIndex(colourIndex);
-        text.setJustification(Text::centre);
-        overlay->getTexts().push_back(text);
+        labels.push_back({StringUtilities::toString(value, "%.5g"), place});
     }
-    if (overlay->getTexts().empty())
-        return;
-    GraphicObject graphic;
-    graphic.setPath(object.getPath());
-    graphic.setDomain(domain);
-    graphic.setSubObj(2);
-    graphic.setColourMap(overlay->getColourMap());
-    graphic.setOverlay(overlay.release());
-    object.draw(&graphic);
+    drawPointLabels(object, domain, 2, labels, true);
 }
 
 } // namespace
@@ -137,13 +118,15 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     // The surfaces come first: a local range is that of their values.
     const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
+        for (GeometricZAQObject* location : locations)
+            for (Geometry* part : location->getGeometry())
+                part->getVariable(name);
     for (auto& [domain, surface] : mergeLocations(object, locations))
         object.setGeometry(domain, surface->getNumFaces() > 0 ? std::move(surface) : nullptr);
     if (!object.hasGeometry())
         return;
     const std::vector<float> levels = object.getLevels();
-    if (levels.empty())
-        throw data::invalid("ContourCalcFunc", "build", UserMsg("%1: no values are given.").arg(object.getName()));
 
     const bool showsFaces = object.getBoolValue("Use Face Values");
     bool hasFaceValues = false;

@@ -21,9 +21,18 @@ void ContourZAQObject::deleteAllGeometry() {
     contours.clear();
 }
 
+std::pair<float, float> ContourZAQObject::getColourVariableRange() {
+    if (getValue("Contour Range") != "Value List")
+        return GeometricZAQObject::getColourVariableRange();
+    const std::vector<float> levels = getLevels();
+    return {levels.front(), levels.back()};
+}
+
 std::vector<float> ContourZAQObject::getLevels() {
     if (getValue("Contour Range") == "Value List") {
         std::vector<float> levels = getFloatArray("Value List");
+        if (levels.empty())
+            throw data::invalid("ContourZAQObject", "getLevels", UserMsg("%1: no values are given.").arg(getName()));
         std::sort(levels.begin(), levels.end());
         levels.erase(std::unique(levels.begin(), levels.end()), levels.end());
         return levels;

@@ -13,6 +13,7 @@ class ContourZAQObject : public GeometricZAQObject {
 
     // The values of the lines, ascending. Band n lies between the lines n - 1 and n.
     std::vector<float> getLevels() override;
+    std::pair<float, float> getColourVariableRange() override;
 
     struct Contours {
         std::vector<int> bandOfFace;

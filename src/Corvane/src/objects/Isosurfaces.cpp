@@ -2,12 +2,12 @@
 #include "Corvane/src/objects/LocationBuilders.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableNameUtils.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -40,11 +40,10 @@ void cutByValue(GeometricZAQObject& object, const std::string& name, VarType typ
             GeometryIntersector::intersectWithGeometry(result.get(), path, &mesh, variable, type, value);
     });
     if (!isAnywhere && !lastWithout.empty())
-        throw data::notFound(
-            "Isosurfaces", "cutByValue",
-            VariableNameUtils::describeMissing(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
-                                                         .arg(name)
-                                                         .arg(StringUtilities::pathBaseName(lastWithout))));
+        throw data::notFound("Isosurfaces", "cutByValue",
+                             describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.")
+                                                               .arg(name)
+                                                               .arg(StringUtilities::pathBaseName(lastWithout))));
     if (min <= max && (value < min || value > max) && !object.hasGeometry())
         ErrorReporter::instance().reportError(
             ErrorMsg("Isosurfaces", "cutByValue",
@@ -72,7 +71,14 @@ std::string findVortexVariable(const ZAQObject& region) {
 
 } // namespace
 
+bool waitsForVariable(const GeometricZAQObject& object) {
+    return object.getType() == "INTERNAL ISOSURFACE" &&
+           !DataStorageBase::instance()->hasVariableObject(object.getValue("Variable"));
+}
+
 void buildIsosurface(GeometricZAQObject& isosurface) {
+    if (waitsForVariable(isosurface))
+        return isosurface.deleteAllGeometry();
     cutByValue(isosurface, isosurface.getValue("Variable"),
                Variable::getVarType(isosurface.getValue("Variable Boundary Values")),
                GeometricZAQObject::getFloatValueOf(isosurface.getValue("Variable"), isosurface, "Value"));

@@ -136,13 +136,15 @@ void PointCloudGeometricZAQObject::sampleLocations() {
     if (wanted < 1)
         throw data::invalid("PointCloudGeometricZAQObject", "sampleLocations",
                             UserMsg("%1: 'Number of Samples' must be greater than 0.").arg(getName()));
-    const PointAllocation counts = getLocatorPointAllocationMap(locators, wanted);
+    PointAllocation counts = getLocatorPointAllocationMap(locators, wanted);
 
     std::map<std::string, std::vector<GeometryAutoPtr>> samples; // by domain
     for (GeometricZAQObject* locator : locators) {
-        locator->getGeometry(); // builds a hidden one
-        const PointAllocation shares = getDomainPointAllocationMap(*locator, counts.at(locator->getPath()));
-        for (const auto& [domain, count] : shares)
+        locator->getGeometry();                       // builds a hidden one
+        const int share = counts[locator->getPath()]; // none for an empty location, or a very small one
+        if (share == 0 && usePointsAllocation())
+            continue;
+        for (const auto& [domain, count] : getDomainPointAllocationMap(*locator, share))
             if (!domain.empty() && !isAvailable(domain))
                 continue;
             else if (GeometryAutoPtr points = getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))

@@ -91,6 +91,8 @@ void readTriangles(GeometricZAQObject& surface) {
 // Where boundaries meet a plane, an isosurface or another surface.
 void intersectBoundaries(GeometricZAQObject& line) {
     GeometricZAQObject& cut = getLocation(line, "Location");
+    if (waitsForVariable(cut))
+        return line.deleteAllGeometry();
     Parts parts = mergeLocations(line, getLocations(line, "Boundary List", "region2d"));
     const bool divides = cut.isA("edge-based");
     if (!divides)

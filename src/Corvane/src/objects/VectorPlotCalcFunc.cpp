@@ -4,6 +4,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/VariableData/VariableNameUtils.h"
@@ -87,11 +88,10 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         Geometry& points = *object.getGeometryInStorage(domain);
         const VectorVariable* variable = points.getVectorVariable(name);
         if (!variable)
-            throw data::notFound(
-                "VectorPlotCalcFunc", "draw",
-                points.getVariable(name)
-                    ? UserMsg("'%1' is no vector: it has no direction to show.").arg(name)
-                    : VariableNameUtils::describeMissing(name, UserMsg("Cannot find variable '%1'.").arg(name)));
+            throw data::notFound("VectorPlotCalcFunc", "draw",
+                                 points.getVariable(name)
+                                     ? UserMsg("'%1' is no vector: it has no direction to show.").arg(name)
+                                     : describeUnknownVariable(name, UserMsg("Cannot find variable '%1'.").arg(name)));
         vectors[domain] = variable->getTripletValues({type});
         applyProjection(object, points, vectors[domain]);
         for (const Triplet& vector : vectors[domain])

@@ -82,6 +82,13 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
     return locator == entireCase || findLocation(locator, caseName) != nullptr;
 }
 
+std::vector<std::string> PostWylLocatorsIF::listLocators() {
+    std::vector<std::string> names;
+    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry"))
+        names.push_back(object->getName());
+    return names;
+}
+
 std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (std::string locator : locators) {

@@ -21,8 +21,10 @@ std::span<const int> withoutRepeats(std::span<const int> nodes) {
     return nodes;
 }
 
-FaceLists readFaces(const trovdi::DISurfaceGeometry& surface) {
+void addFaces(const trovdi::DISurfaceGeometry& surface, ResultsSurfaceGeometry& geometry) {
     FaceLists faces;
+    std::array<std::vector<int>, FaceLists::names.size()> numbers; // in the file, by face set
+    int number = 0;
     const std::span<const int> list(surface.connectivity);
     for (size_t i = 0; i < list.size() && surface.nodesPerFace != 0;) {
         const bool isMixed = surface.nodesPerFace < 0;
@@ -32,10 +34,18 @@ FaceLists readFaces(const trovdi::DISurfaceGeometry& surface) {
                 "ResultsSurfaceGeometricZAQObject", "buildGeometry",
                 UserMsg("The faces of the surface '%1' are damaged in the results file.").arg(surface.name));
         const std::span<const int> nodes = list.subspan(i, static_cast<size_t>(size));
-        faces.add(isMixed ? nodes : withoutRepeats(nodes));
+        if (const int set = faces.add(isMixed ? nodes : withoutRepeats(nodes)); set >= 0)
+            numbers[static_cast<size_t>(set)].push_back(number);
+        ++number;
         i += nodes.size();
     }
-    return faces;
+    faces.moveTo(geometry);
+    std::vector<int> order;
+    for (const std::string& name : geometry.getFaceSetNames()) {
+        const auto set = std::ranges::find(FaceLists::names, name) - FaceLists::names.begin();
+        std::ranges::copy(numbers.at(static_cast<size_t>(set)), std::back_inserter(order));
+    }
+    geometry.setFileOrder(std::move(order));
 }
 
 } // namespace
@@ -88,7 +98,7 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::strin
     surface->setName(getPath());
     surface->setDomain(domain);
     surface->getVertices().redefine(std::move(record.coordinates));
-    readFaces(record).moveTo(*surface);
+    addFaces(record, *surface);
     trovdi::DITransformInfo placement;
     if (results.getSurfaceTransformation(getPath(), placement) == 0 && placement.flags != 0)
         surface->setUpGeometryTransformer(DomainTransformer::makeTransformer(placement), true);

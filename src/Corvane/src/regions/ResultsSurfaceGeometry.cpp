@@ -32,7 +32,7 @@ Variable* ResultsSurfaceGeometry::getVariable(const std::string& name, bool isEx
             return own;
     }
     Variable* other = Geometry::getVariable(name, isExpression, location);
-    return other ? other : makeUndefinedVariable(name);
+    return other || location != VarLocation::Vertex ? other : makeUndefinedVariable(name);
 }
 
 Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
@@ -40,9 +40,13 @@ Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
     if (!object || object->getValue("Recipe") != "Vector Component")
         return nullptr;
     const int index = std::atoi(object->getValue("Component Index").c_str()); // from 1
-    return index < 1 || index > 3
-               ? nullptr
-               : makeComponentVariable(object->getValue("Variable"), name, index - 1, VarLocation::Vertex);
+    if (index < 1 || index > 3)
+        return nullptr;
+    const std::string vector = object->getValue("Variable");
+    Variable* component = makeComponentVariable(vector, name, index - 1, VarLocation::Vertex);
+    if (hasVariable(vector, VarLocation::Face))
+        makeComponentVariable(vector, name, index - 1, VarLocation::Face);
+    return component;
 }
 
 Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
@@ -63,11 +67,33 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
         values.size() != getVertices().size() * static_cast<size_t>(components))
         return nullptr;
 
+    if (results->getInterfaceType() == trovdi::DIInterfaceType::cgns)
+        readFaceVariable(name);
+    return keep(name, std::move(values), components, VarLocation::Vertex);
+}
+
+// Where the vertices have only the means of these.
+void ResultsSurfaceGeometry::readFaceVariable(const std::string& name) {
+    std::map<std::string, FieldValues> sets;
+    int components = 1;
+    if (OpenCases::getDI(getDomain(), "")->readElementVariable(name, getName(), sets, components, -1) != 0)
+        return;
+    const FieldValues& inFile = sets[getName()];
+    const auto size = static_cast<size_t>(components);
+    std::vector<float> values;
+    for (const int face : facesInFile_)
+        if (const size_t at = static_cast<size_t>(face) * size; at < inFile.size())
+            values.insert(values.end(), inFile.data() + at, inFile.data() + at + size);
+    if (!values.empty() && values.size() == facesInFile_.size() * size)
+        keep(name, std::move(values), components, VarLocation::Face);
+}
+
+Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<float> values, int components,
+                                       VarLocation location) {
     trovdi::DIVarRanges ranges = trovdi::DIVarRanges::of(values, components);
     Variable* variable = nullptr;
     if (components == 1) {
-        variable =
-            makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), VarLocation::Vertex, VarType::Local);
+        variable = makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
     } else {
         TripletYOLVector vectors;
         vectors.redefine(std::move(values));
@@ -75,10 +101,10 @@ Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
             getTransformer().transformDirections(vectors);
         if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain()))
             DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(vectors);
-        variable = makeSystemVariable(name, std::move(vectors), VarLocation::Vertex, VarType::Local);
+        variable = makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
     const ZAQObject* object = ObjectDB::instance()->getObjectByPath(getName());
-    if (object && object->getBoolValue("Update Variable Global Range") &&
+    if (object && location == VarLocation::Vertex && object->getBoolValue("Update Variable Global Range") &&
         DataStorage::instance()->hasVariableObject(name))
         DataStorage::instance()->updateVariableRanges(variable, VarType::Conservative, ranges, 0);
     return variable;

@@ -13,11 +13,17 @@ class ResultsSurfaceGeometry : public Geometry {
     Variable* getVariable(const std::string& name, bool isExpression = false,
                           VarLocation location = VarLocation::Vertex) override;
     bool buildInterpolants() override;
+    // The file's number of each face, for results that lie on faces.
+    void setFileOrder(std::vector<int> faces) { facesInFile_ = std::move(faces); }
 
   private:
     Variable* makeComponent(const std::string& name);
     Variable* readVariable(const std::string& name);
+    void readFaceVariable(const std::string& name);
+    Variable* keep(const std::string& name, std::vector<float> values, int components, VarLocation location);
     Variable* makeUndefinedVariable(const std::string& name);
+
+    std::vector<int> facesInFile_;
 };
 
 } // namespace yol

@@ -1,9 +1,8 @@
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
 
-#include "yol/Error/UserMsg.h"
-#include "yol/Exception/Exceptions.h"
+#include "Corvane/src/session/Converters.h"
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/ZAQParseUtilities/MiniZAQParser.h"
 
 namespace yol {
 
@@ -12,7 +11,12 @@ namespace {
 using Release = std::pair<int, int>; // major, minor
 
 constexpr Release currentRelease{18, 2};
-constexpr Release unknownRelease{0, 0};
+
+// Each runs for the texts from before its release.
+constexpr std::pair<Release, void (*)(OldText&)> converters[] = {
+    {{11, 0}, convertPre11To11}, {{12, 0}, convert11To12},  {{13, 0}, convert12To13},   {{14, 0}, convert13To14},
+    {{14, 5}, convert14To145},   {{15, 0}, convert145To15}, {{17, 0}, convert160To170}, {{17, 1}, convert170To171},
+    {{18, 0}, convert172To180},  {{18, 1}, convert180To181}};
 
 // Parameters that only texts of that release or later contain.
 const std::map<std::string, Release> markerParameters = {{"Default Chart X Variable", {12, 0}},
@@ -26,35 +30,36 @@ Release readRelease(const std::string& text) {
     return {part(0), part(1)};
 }
 
-// Texts without a release line are taken as they stand: people write them by hand.
 Release findRelease(const Names& lines) {
-    Release declared = unknownRelease, inferred = unknownRelease;
+    Release inferred{0, 0};
     std::string name, value;
     for (const std::string& line : lines) {
         if (MiniZAQParser::determineLineType(line, name, value) != MiniZAQParser::PARAMETER)
             continue;
-        if (name == "TROV Post Version") {
-            declared = readRelease(value);
-            return std::max(declared, inferred);
-        }
+        if (name == "TROV Post Version")
+            return std::max(readRelease(value), inferred);
         if (const auto marker = markerParameters.find(name); marker != markerParameters.end())
             inferred = std::max(inferred, marker->second);
     }
-    return unknownRelease;
+    return inferred;
 }
 
 } // namespace
 
-void PostBackCompatibilityFunctor::componentBackCompatibilityChanges(Names& lines, bool) {
+void PostBackCompatibilityFunctor::componentBackCompatibilityChanges(Names& lines, bool flag) {
+    sourceLines_.clear();
     const Release release = findRelease(lines);
-    if (release == unknownRelease || release >= currentRelease)
+    if (release == currentRelease)
         return;
-    throw zaq::invalid("PostBackCompatibilityFunctor", "componentBackCompatibilityChanges",
-                       UserMsg("The text was written by release %1.%2. Texts from before release %3.%4 cannot be read.")
-                           .arg(release.first)
-                           .arg(release.second)
-                           .arg(currentRelease.first)
-                           .arg(currentRelease.second));
+    OldText text{EditableText::read(lines), flag, {}};
+    for (const auto& [since, convert] : converters)
+        if (release < since)
+            convert(text);
+    convertVariableNames(text);
+    lines = EditableText::write(text.statements, &sourceLines_);
+    if (notes_ == Notes::reported)
+        for (const ErrorMsg& note : text.notes)
+            ErrorReporter::instance().reportError(note);
 }
 
 } // namespace yol

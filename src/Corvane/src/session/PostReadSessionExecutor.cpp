@@ -5,8 +5,9 @@
 namespace yol {
 
 void PostReadSessionExecutor::processContents(Names& lines, const std::string& file) {
-    PostBackCompatibilityFunctor()(lines, true);
-    ReadSessionExecutor::processContents(lines, file);
+    PostBackCompatibilityFunctor convert;
+    convert(lines, true);
+    runLines(lines, file, convert.getSourceLines());
 }
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "Corvane/src/commands/StateBackup.h"
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "Corvane/src/session/PostBackCompatibilityHandler.h"
 #include "Corvane/src/session/StateObjectFilter.h"
 #include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/store/CaseObjects.h"
@@ -43,12 +44,13 @@ std::string PostReadStateExecutor::processParams(const Names& tokens) {
 
 // All that can refuse the state comes before anything is cleared.
 void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& settings) {
-    PostBackCompatibilityFunctor()(lines, true);
+    Names preview = lines; // what becomes of an old state depends on the objects that it finds when it runs
+    PostBackCompatibilityFunctor{PostBackCompatibilityFunctor::Notes::dropped}(preview, true);
     StateResults results;
     if (isLoadModeSet() || loadNoTovalin_)
-        results = StateResults::find(StateText::read(lines), getStateFile(), loadNoTovalin_);
+        results = StateResults::find(StateText::read(preview), getStateFile(), loadNoTovalin_);
     else if (CaseObjects::getCases().empty()) {
-        const StateText state = StateText::read(lines);
+        const StateText state = StateText::read(preview);
         if (const ObjectBlock* reader = state.find("DATA READER"); reader && !reader->children.empty())
             ErrorReporter::instance().reportError(
                 {"PostReadStateExecutor", "prepareStateContents",
@@ -80,9 +82,9 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
 void PostReadStateExecutor::bringBack(const StateBackup& before) {
     const UninterruptedWork backToBefore;
     reader_.clearAndReset();
-    Names lines = StringUtilities::stringToVector(before.getText(), '\n');
+    const Names lines = StringUtilities::stringToVector(before.getText(), '\n');
     StateResults::find(StateText::read(lines), "", false).load();
-    loadStateData(lines);
+    runState(lines);
     finishStateLoad();
 }
 
@@ -98,6 +100,11 @@ void PostReadStateExecutor::removeResultsExpressions(ObjectBlock& library) const
 }
 
 void PostReadStateExecutor::loadStateData(Names& lines) {
+    PostBackCompatibilityFunctor()(lines, true);
+    runState(PostBackCompatibilityHandler().updateContents(lines));
+}
+
+void PostReadStateExecutor::runState(const Names& lines) {
     StateText state = StateText::read(lines);
     if (!isLoadModeSet())
         for (ObjectBlock& object : state.objects)

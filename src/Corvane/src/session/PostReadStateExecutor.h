@@ -26,6 +26,7 @@ class PostReadStateExecutor : public ReadStateExecutor {
     void finishStateLoad() override;
 
   private:
+    void runState(const Names& lines); // in the current language
     void bringBack(const StateBackup& before);
     void removeResultsExpressions(ObjectBlock& library) const;
 

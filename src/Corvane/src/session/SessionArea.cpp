@@ -3,17 +3,23 @@
 #include "Corvane/src/commands/Actions.h"
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "Corvane/src/session/PostBackCompatibilityHandler.h"
 #include "Corvane/src/session/PostReadSessionExecutor.h"
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SolutionMonitoringExecutor.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/ZAQCore/ActionRegistry.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
 void registerSession() {
-    addAction({"readsession"}, new PostReadSessionExecutor);
+    static PostBackCompatibilityFunctor ofPlatformTexts;
+    ZAQInterface::instance()->setBackCompatibilityFunctor(&ofPlatformTexts);
+    static PostBackCompatibilityHandler references;
+    addAction({"readsession"}, new PostReadSessionExecutor(&references));
     addAction({"readstate"}, new PostReadStateExecutor(*DataReader::instance()));
     static CameraPositionHandler cameras;
     auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);

@@ -10,6 +10,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/ActionBuilder.h"
 
 namespace yol {
 
@@ -117,8 +118,11 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     const std::string inNewView = StateText::getParameter(reader, newViewParameter);
     StateText::setParameter(reader, "Active Case Name", "");
     StateText::setParameter(reader, "Current Case List", StringUtilities::vectorToString(names, ','));
-    results.loadText_ =
-        StateText::write({reader}) + "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n> load\n";
+    ActionBuilder load("load");
+    if (!hasCases) // of a release that knew none
+        load.addParam("filename", StateText::getParameter(reader, fileParameter));
+    results.loadText_ = StateText::write({reader}) +
+                        "DATA READER:\n  Open in New View = false\n  Append Results = true\nEND\n" + load.getZAQ();
     if (!inNewView.empty())
         results.loadText_ += "DATA READER:\n  " + (newViewParameter + (" = " + inNewView)) + "\nEND\n";
     return results;

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -91,8 +92,8 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
         if (!copy)
             return nullptr;
         std::unique_ptr<Variable> turned = source->clone();
-        static_cast<VectorVariable&>(*turned).editAll(
-            [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
+        const auto turn = [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); };
+        static_cast<VectorVariable&>(*turned).editAll([&](TripletYOLVector& list) { turnVectors(name, list, turn); });
         turned->setDomain(domain);
         setVariable(std::move(turned));
         turnedFrom_[key] = source->getRevision();

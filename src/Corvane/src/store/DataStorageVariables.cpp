@@ -18,6 +18,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryUtilities.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -369,7 +370,8 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
         TripletYOLVector values;
         values.redefine(std::move(hybrid.values));
         if (info->second.group.find("/Fourier Coefficients") == std::string::npos)
-            transformVectorDirections(domain, values);
+            turnVectors(vector->getName(), values,
+                        [&](TripletYOLVector& list) { transformVectorDirections(domain, list); });
         put(overwrite ? vector->editTripletValues({VarType::Conservative, VarLocation::Vertex, "All"})
                       : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
             values);

@@ -9,6 +9,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -134,7 +135,9 @@ class VariableFiller {
             TripletYOLVector triplets;
             triplets.redefine(std::move(values));
             if (isTurned_)
-                DataStorage::instance()->transformVectorDirections(domain_, triplets);
+                turnVectors(variable_.getName(), triplets, [&](TripletYOLVector& list) {
+                    DataStorage::instance()->transformVectorDirections(domain_, list);
+                });
             vector->setTripletValues(std::move(triplets), where);
         } else if (auto* scalar = dynamic_cast<ScalarVariable*>(&variable_))
             scalar->setFloatValues(FloatYOLVectorConcrete(std::move(values)), where);

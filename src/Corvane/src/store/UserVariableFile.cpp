@@ -151,8 +151,15 @@ void DataStorage::readCustomVariables() {
             if (const iterator old = getVariableIter(key); !isLastVariable(old))
                 removeVariable(old);
 
+    // Of two files with the same variable the later one in the list counts, whichever has changed.
+    std::set<DIVarKey> stored;
+    const auto stillCounts = [&](const std::string& path, const UserVariableFile& file) {
+        return isUpToDate(path, file) &&
+               std::ranges::none_of(file.variables, [&](const DIVarKey& key) { return stored.contains(key); });
+    };
     for (const std::string& path : paths) {
-        if (userVariableFiles_.contains(path))
+        if (const auto known = userVariableFiles_.find(path);
+            known != userVariableFiles_.end() && stillCounts(path, known->second))
             continue;
         if (!YOLFile::isRegularFile(path)) {
             std::cerr << "Invalid user variable file specified: '" << path << "'\n";
@@ -180,6 +187,7 @@ void DataStorage::readCustomVariables() {
                 setVariable(std::move(variable), DIVarKey::VarType::clone); // a change of the object doesn't delete it
                 updateVariableRanges(column.name, VarType::Conservative, false, 0, true);
                 file.variables.insert({column.name, variables.domain});
+                stored.insert({column.name, variables.domain});
             }
             userVariableFiles_[path] = std::move(file);
         } catch (const Refusal& refusal) {

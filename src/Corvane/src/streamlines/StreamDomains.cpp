@@ -8,11 +8,11 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableNameUtils.h"
 
 namespace yol {
 
@@ -43,9 +43,9 @@ TripletYOLVector findVelocity(const GeometricZAQObject& object, Geometry& geomet
 
 [[noreturn]] void refuseVariable(const GeometricZAQObject& object, const std::string& domain) {
     const std::string name = object.getValue("Variable");
-    throw data::error(className, "setupDomainMap",
-                      VariableNameUtils::describeMissing(
-                          name, UserMsg("Variable '%1' is not valid in domain '%2'.").arg(name).arg(domain)));
+    throw data::error(
+        className, "setupDomainMap",
+        describeUnknownVariable(name, UserMsg("Variable '%1' is not valid in domain '%2'.").arg(name).arg(domain)));
 }
 
 // None when the boundary's parameters don't tell.

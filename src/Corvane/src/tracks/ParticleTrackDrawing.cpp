@@ -1,5 +1,6 @@
 // How particle tracks are shown: lines, the numbers of the tracks, and symbols for the particles.
 
+#include "Corvane/src/objects/PointLabels.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/tracks/LineDrawing.h"
 #include "Corvane/src/tracks/ParticleGeometry.h"
@@ -9,7 +10,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Viewer/GraphicObject.h"
-#include "yol/Viewer/ViewerInterface.h"
 
 namespace yol {
 
@@ -117,28 +117,10 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
 }
 
 void drawLabels(GeometricZAQObject& object, const std::string& domain, const ParticleGeometry& tracks) {
-    auto overlay = std::make_unique<Overlay>(ColourMap());
-    Text text;
-    text.setType(Text::atPoint);
-    text.setHeight(object.getFloatValue("Text Height"));
-    text.setFont(object.getValue("Font"));
-    text.setColourIndex(overlay->getColourMap().addCustomColour(object.getValue("Text Colour Mode") == "User Specified"
-                                                                    ? object.getColour("Text Colour")
-                                                                    : ViewerInterface::instance()->getOutlineColour()));
-    for (const TrackLines::Start& start : tracks.getStartLocations()) {
-        text.setString(std::to_string(start.track));
-        text.setPosition(tracks.getVertices()[start.point]);
-        overlay->getTexts().push_back(text);
-    }
-    if (overlay->getTexts().empty())
-        return;
-    GraphicObject graphic;
-    graphic.setPath(object.getPath());
-    graphic.setDomain(domain);
-    graphic.setSubObj(labelsSubObject);
-    graphic.setColourMap(overlay->getColourMap());
-    graphic.setOverlay(overlay.release());
-    object.draw(&graphic);
+    std::vector<PointLabel> labels;
+    for (const TrackLines::Start& start : tracks.getStartLocations())
+        labels.push_back({std::to_string(start.track), tracks.getVertices()[start.point]});
+    drawPointLabels(object, domain, labelsSubObject, labels, false);
 }
 
 } // namespace

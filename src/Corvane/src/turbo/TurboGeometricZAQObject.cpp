@@ -54,6 +54,10 @@ ZAQObject* TurboGeometricZAQObject::clone() const {
 }
 
 void TurboGeometricZAQObject::calculate(const std::string& event) {
+    if (event == "geometry") // other lines may have borrowed its averages
+        for (ZAQObject* other : ObjectDB::instance()->getAllObjectsByCategory("turbo-object"))
+            for (const std::string& name : StringUtilities::stringToSet(getValue(relatedList), ','))
+                dynamic_cast<GeometricZAQObject&>(*other).GeometricZAQObject::deleteVariable(name);
     if (event == "circ average") {
         const std::string points = getValue("Maximum Number of Sampling Points");
         if (std::exchange(samplingPoints_, points) != points) {

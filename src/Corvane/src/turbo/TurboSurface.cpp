@@ -89,6 +89,8 @@ void SurfaceBuilder::build() {
         return buildCone();
     if (!options.contains(option))
         scope_.refuse(UserMsg("Unsupported Surface Type option '%1'.").arg(option));
+    if (isCylindricalOnly_ && object_.getType().starts_with("INTERNAL ")) // a turbo plot waits for its components
+        return object_.deleteAllGeometry();
     cut_.variable = options.at(option);
     if (is(CoordVariable::Theta) && scope_.cylindricalDomains.empty() && !object_.getAvailableDomainNameList().empty())
         scope_.refuse(

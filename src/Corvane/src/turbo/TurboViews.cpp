@@ -73,10 +73,11 @@ struct Pick {
 constexpr const char* meshType = "/COMPBGMESH:";
 constexpr const char* outlineType = "/COMPHIGHLIGHT:";
 
-void drawHighlight(const std::string& path, Geometry& geometry) {
+void drawHighlight(const std::string& path, Geometry& geometry, const char* lineWidth) {
     GraphicObject graphic;
     graphic.setPath(path);
     graphic.setHighlightType("Surface Mesh");
+    graphic.setLineWidth(lineWidth);
     graphic.setGeometry(&geometry);
     graphic.setAllChanged(true);
     graphic.setColourMap(ColourMapZAQObject::getMinimalColourMapZAQObject()->getColourMap());
@@ -176,13 +177,13 @@ void drawComponents(DomainGeometricZAQObject& domain) {
     if (!coordinates)
         return eraseComponents(domain.getPath());
     for (const ComponentSettings& settings : ComponentSettings::of(domain)) {
-        drawHighlight(outlineType + settings.name, *makeOutline(settings));
+        drawHighlight(outlineType + settings.name, *makeOutline(settings), "3"); // on top of the wireframe
         const auto component =
             std::ranges::find(coordinates->components, settings.name, &CTransformImp_XYZ2MTS::getComponentName);
         if (component == coordinates->components.end())
             ViewerInterface::instance()->deleteFromViewer(meshType + settings.name, "__ALL DOMAINS__", -1, true);
         else
-            drawHighlight(meshType + settings.name, *makeBackgroundMesh(**component, coordinates->cylindrical));
+            drawHighlight(meshType + settings.name, *makeBackgroundMesh(**component, coordinates->cylindrical), "1");
     }
 }
 

@@ -8,6 +8,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 
@@ -20,15 +21,17 @@ std::string getMaster(const std::string& domain) {
 }
 
 // Coefficients of vectors stand in the file's own directions.
-void turn(Variable& variable, VarType type, const std::string& domain) {
+void turn(Variable& variable, const std::string& domain) {
     auto* vector = dynamic_cast<VectorVariable*>(&variable);
     if (!vector)
         return;
-    TripletYOLVector& values = vector->editTripletValues({type, VarLocation::Vertex});
     DataStorage& store = *DataStorage::instance();
-    store.transformVectorDirections(getMaster(domain), values);
-    if (const Geometry* mesh = store.getGeometry(domain); mesh && mesh->getMasterGeom())
-        mesh->getTransformer().transformDirections(values);
+    const Geometry* mesh = store.getGeometry(domain);
+    vector->editAll([&](TripletYOLVector& values) {
+        store.transformVectorDirections(getMaster(domain), values);
+        if (mesh && mesh->getMasterGeom())
+            mesh->getTransformer().transformDirections(values);
+    });
 }
 
 // Boundaries have values of their own where all coefficients have some.
@@ -76,11 +79,18 @@ Variable* FourierVariableGenerator::getVariable(const std::string& name, const s
         throw data::notFound("FourierVariableGenerator", "getVariable",
                              UserMsg("Unable to compute variable %1").arg(name));
 
+    // A spread cannot be turned; what it is made of can.
+    const bool turnsParts = isSpread(name) && parts.front()->isVector();
+    std::vector<std::unique_ptr<Variable>> turned;
+    if (turnsParts)
+        for (const Variable*& part : parts) {
+            turn(*turned.emplace_back(part->clone()), domain);
+            part = turned.back().get();
+        }
     std::unique_ptr<Variable> variable = series.add(parts, {VarType::Conservative, VarLocation::Vertex});
-    turn(*variable, VarType::Conservative, domain);
     addHybridValues(*variable, series, parts);
-    if (variable->getAllTypes(VarLocation::Vertex).contains(VarType::Hybrid))
-        turn(*variable, VarType::Hybrid, domain);
+    if (!turnsParts)
+        turn(*variable, domain);
     return VariableUtilities::storeGenerated(name, domain, std::move(variable));
 }
 

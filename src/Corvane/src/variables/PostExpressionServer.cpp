@@ -44,9 +44,13 @@ void PostExpressionServer::setVariableMaker(VariableMaker maker) {
     variableMaker = maker;
 }
 
+bool PostExpressionServer::makeNamedVariable(const std::string& name) {
+    return variableMaker && variableMaker(name);
+}
+
 bool PostExpressionServer::getVariable(const std::string& name, VariableDescription& description) {
     return ExpressionServer::getVariable(name, description) ||
-           (variableMaker && variableMaker(name) && ExpressionServer::getVariable(name, description));
+           (makeNamedVariable(name) && ExpressionServer::getVariable(name, description));
 }
 
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {

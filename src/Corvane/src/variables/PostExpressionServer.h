@@ -12,6 +12,7 @@ class PostExpressionServer : public ExpressionServer, public FunctionCalculator:
     // Makes the object of a variable that exists as soon as somebody names it; false for all other names.
     using VariableMaker = bool (*)(const std::string& name);
     static void setVariableMaker(VariableMaker maker);
+    static bool makeNamedVariable(const std::string& name);
 
     bool getVariable(const std::string& name, VariableDescription& description) override;
     std::shared_ptr<const ExpressionDef> getExpression(const std::string& name) override;

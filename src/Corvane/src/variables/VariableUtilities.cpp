@@ -229,7 +229,8 @@ bool goesWith(const VariableZAQObject& variable, const std::set<const ZAQObject*
 
 Names VariableUtilities::getVariablesToUnload() {
     VariableDefStore::instance()->forgetSuffixes();
-    std::set<std::string> remaining = TROVDI::instance()->getAllFlowVariableNames();
+    const std::set<std::string> flows = TROVDI::instance()->getAllFlowVariableNames();
+    std::set<std::string> remaining = flows;
     for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap(""))
         remaining.insert(name);
     const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
@@ -237,7 +238,9 @@ Names VariableUtilities::getVariablesToUnload() {
         return TROVDI::instance()->isTBRDomain(domain); // other results have only those of their files
     });
     const auto remains = [&](const std::string& name) { // itself, or what it is a statistic of ("Force.Trnavg")
-        return remaining.contains(name) || (hasStatistics && remaining.contains(name.substr(0, name.rfind(".Trn"))));
+        const std::string base = name.substr(0, name.rfind(".Trn"));
+        return remaining.contains(name) || remaining.contains(base + ".Fourier Coefficient A0") ||
+               (hasStatistics && flows.contains(base));
     };
 
     Names paths;

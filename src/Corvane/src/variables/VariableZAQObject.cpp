@@ -88,6 +88,17 @@ bool VariableZAQObject::isParameterActive(const std::string& name) const {
     return GenericZAQObject::isParameterActive(name);
 }
 
+// An average changes with the turbo line that it lies on, also where it is used on another one.
+void VariableZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
+                                         std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
+    GenericZAQObject::findDependencies(facets, value, found, mentioned);
+    if (facets.name != "Related Object" || value.empty())
+        return;
+    const auto* owner = dynamic_cast<const GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(value));
+    if (owner && owner->isA("turbo-object"))
+        found.push_back({findScheduler("top"), owner->findScheduler("geometry")});
+}
+
 void VariableZAQObject::calculate(const std::string& event) {
     if (getBoolValue("Is Local Variable"))
         return;

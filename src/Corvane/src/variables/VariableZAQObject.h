@@ -23,6 +23,8 @@ class VariableZAQObject : public GenericZAQObject {
     // A user variable refuses names that results and other variables have.
     void initialize(const std::string& parentPath, const std::string& name) override;
     void calculate(const std::string& event) override;
+    void findDependencies(const ParameterFacets& facets, const std::string& value, std::vector<Dependency>& found,
+                          std::set<std::string>& mentioned) const override;
     bool isParameterActive(const std::string& name) const override;
 
     std::vector<VariableZAQObject*> getComponentObjects() const; // x, y, z; none for a scalar

@@ -21,9 +21,7 @@ using DomainInstances::readVector;
 namespace {
 
 const ZAQObject* findTransform(const ZAQObject* owner) {
-    const std::vector<ZAQObject*> children =
-        owner ? owner->getChildObjectsByType("OBJECT VIEW TRANSFORM") : std::vector<ZAQObject*>();
-    return children.empty() ? nullptr : children.front();
+    return owner ? ObjectDB::instance()->getObjectByPath(owner->getPath() + "/OBJECT VIEW TRANSFORM") : nullptr;
 }
 
 std::string write(const Triplet& vector) {

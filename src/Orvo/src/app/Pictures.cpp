@@ -124,8 +124,8 @@ void plugInPictures(AppWindow& window) {
     ViewerWindow* viewer = ViewerWindow::instance();
     QObject::connect(viewer, &ViewerWindow::printRequested, [&window] { window.run("print"); });
     QObject::connect(viewer, &ViewerWindow::viewerOptionsRequested, [&window] { window.editOptions("Viewer"); });
-    QObject::connect(viewer, &ViewerWindow::objectPicked, &window, [](const QString& path) {
-        mainWindow().run(getTurboPlotKind(path).isEmpty() ? "editObject" : "editTurboPlot", path);
-    });
-    QObject::connect(viewer, &ViewerWindow::editObjectRequested, &window, &MainWindowIF::editObject);
+    for (const auto signal : {&ViewerWindow::objectPicked, &ViewerWindow::editObjectRequested})
+        QObject::connect(viewer, signal, &window, [](const QString& path) {
+            mainWindow().run(getTurboPlotKind(path).isEmpty() ? "editObject" : "editTurboPlot", path);
+        });
 }

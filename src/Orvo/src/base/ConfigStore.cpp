@@ -22,7 +22,7 @@ QStringMap makeTypeIcons() {
         {"coord", {"COORDINATE FRAME"}},
         {"transformation", {"DEFAULT INSTANCE TRANSFORM", "INSTANCE TRANSFORM"}},
         {"legend", {"DEFAULT LEGEND", "LEGEND"}},
-        {"domain", {"DOMAIN"}},
+        {"domain", {"DOMAIN", "DOMAIN GROUP"}},
         {"expression", {"EXPRESSION"}},
         {"isosurf", {"ISOSURFACE", "INTERNAL ISOSURFACE"}},
         {"point", {"INTERNAL PARTICLE INJECTION REGION", "POINT"}},

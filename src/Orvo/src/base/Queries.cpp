@@ -77,8 +77,8 @@ bool isTBRFCComplete(const QString& file) {
     return askAboutFile("is TBR FC complete", file);
 }
 bool isObjectCaseTBR(const QString& path) {
-    const ParamMap internal = engine().getObjectInternalParamsByPath(path);
-    return internal.contains("Case Name") && isFileTBR(internal.value("Case Name"));
+    const QString caseName = engine().getObjectParamValueByPath(path, "Case Name");
+    return !caseName.isEmpty() && isFileTBR(caseName);
 }
 QString getTBRMaximumPeriodPhase(const QString& caseName) {
     return ask("tbr maximum period phase", caseName);

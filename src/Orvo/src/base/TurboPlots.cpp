@@ -19,7 +19,8 @@ bool isTurboViewName(const QString& name) {
 }
 
 QString makeTurboLegendTitle(const QString& plotPath, const QString& title) {
-    if (title.isEmpty() || getTurboPlotKind(plotPath) != meridional)
+    if (title.isEmpty() ||
+        engine().getObjectParamValueByPath(meridionalLegend, "Legend Plot") != QStringUtils::getNameFromPath(plotPath))
         return {};
     return EngineInterface::makeZAQ(
         {{meridionalLegend, {{"Legend Title Mode", "User Specified"}, {"Legend Title", title}}}});

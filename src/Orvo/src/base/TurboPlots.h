@@ -29,6 +29,6 @@ inline const QString bladeToBlade = "Blade-to-Blade", meridional = "Meridional",
 
 QString getTurboPlotKind(const QString& path); // the plot that the object belongs to; empty for all others
 bool isTurboViewName(const QString& name);
-// The text that titles the legend of a meridional plot, whose own variable has the long name of an average. Empty for
-// other objects.
+// The text that titles the meridional legend, whose plot has a variable with the long name of an average. Empty for
+// other objects than that plot.
 QString makeTurboLegendTitle(const QString& plotPath, const QString& title);

@@ -128,7 +128,10 @@ void addSurfaceSource(const Rows& tab) {
     offset.row("Offset Mode", "Mode");
     offset.row("Offset Direction", "Direction").slider(-1, 1).shownIf(is("Offset Type", "Translational"));
     offset.row("Offset Distance", "Distance").slider(timesExtent(-0.5, 0.5)).shownIf(is("Offset Mode", "Uniform"));
-    addVariable(offset, "Offset Variable").usedIf(is("Offset Mode", "Variable"));
+    addVariable(offset, "Offset Variable").usedIf(is("Offset Mode", "Variable")).onShow([](const Values& values) {
+        if (values.isEdit() && values["Offset Variable"].isEmpty())
+            values.set("Offset Variable", "Pressure");
+    });
 
     const Rows transform = tab.section().shownIf(isTransformed);
     const Rows rotation = transform.checkGroup("Apply Rotation", "Rotation");

@@ -49,8 +49,9 @@ RangeSource rangeAlongTracks(const QString& quantity) {
         const bool isOfMaterial = isFromResults().holds(values) && values.widget("Track Material");
         const QString material =
             isOfMaterial ? values["Track Material"] : getNameFromPath(values.objectPath()).section(" PT for ", 1);
-        const QString variable = isImported().holds(values) ? ".Particle " : ".Particle Traveling ";
-        return Range::ofVariable(material + variable + quantity, "Conservative");
+        const Range range = Range::ofVariable(material + ".Particle " + quantity, "Conservative");
+        return range.isEmpty() ? Range::ofVariable(material + ".Particle Traveling " + quantity, "Conservative")
+                               : range;
     };
 }
 
@@ -141,6 +142,7 @@ void addBoundaryFilter(const Rows& rows, const QString& end, const QStringList& 
     row.whileInSight([end, &locator = row.as<LocatorParamWgt>()](const Values& values) {
         locator.setAllowedNames(readFromTracks(values, end + " Boundary List"));
     });
+    startWithFirstLocation(row);
 }
 
 void addFilter(const Rows& filter) {

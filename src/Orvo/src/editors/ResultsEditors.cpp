@@ -1,9 +1,20 @@
 #include "Orvo/src/editors/ResultsEditors.h"
 
 #include "Orvo/src/base/Queries.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/Tabs.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
+
+namespace {
+
+void addNeighbour(const Rows& rows, const QString& parameter, const QString& label) {
+    rows.fact(parameter);
+    rows.display(label, [parameter](const Values& values) { return getLocationDisplayName(values[parameter]); })
+        .shownIf(!is(parameter, ""));
+}
+
+} // namespace
 
 bool CaseObjectEditor::isValidAfterReload() {
     for (const QString& casePath : engine().getObjectPathsByType("CASE"))
@@ -34,10 +45,10 @@ DomainEditor::DomainEditor(QWidget* parent, const QString& name) : CaseObjectEdi
     const Rows attributes = info.group("Other Attributes");
     for (const auto& [parameter, label] : {QStringPair{"Angular Velocity", "Angular Velocity (Domain Motion)"},
                                            {"Solid Motion Angular Velocity", "Angular Velocity (Solid Motion)"},
-                                           {"Reference Pressure", "Reference Pressure"},
-                                           {"UpStream Domain", "Previous Domain"},
-                                           {"DownStream Domain", "Next Domain"}})
+                                           {"Reference Pressure", "Reference Pressure"}})
         attributes.readOnly(parameter, label).shownIf(!is(parameter, ""));
+    addNeighbour(attributes, "UpStream Domain", "Previous Domain");
+    addNeighbour(attributes, "DownStream Domain", "Next Domain");
 
     const Rows data = form.tab("Data Instancing");
     addDataInstancing(data);

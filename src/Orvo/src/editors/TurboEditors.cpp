@@ -3,6 +3,7 @@
 #include "Orvo/src/widgets/Tabs.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/NumberWidgets.h"
+#include "yol/ZAQAPI/ParameterValues.h"
 
 namespace {
 
@@ -44,6 +45,9 @@ void addTwoPoints(const Rows& rows, const Condition& isCylindrical) {
         row.rule([isCylindrical, &point = row.as<Float3ParamWgt>()](const Values& values) {
             point.showZ(!isCylindrical.holds(values));
             point.setPickable(!isCylindrical.holds(values));
+            const bool lacksZ = yol::splitListValue(point.getValue().toStdString()).size() < size_t(point.getCount());
+            if (lacksZ && values.isEdit() && point.isVisible())
+                point.setValue(point.getValue() + ", 0");
         });
         row.slider([isCylindrical](const Values& values, int axis) {
             return (isCylindrical.holds(values) ? timesExtent(axis - 1, 1) : coordinates())(values, axis);

@@ -5,6 +5,7 @@
 #include "Orvo/src/base/Queries.h"
 #include "Orvo/src/reports/ReportPropertiesEditor.h"
 #include "Orvo/src/reports/TextTools.h"
+#include "Orvo/src/widgets/BlockView.h"
 #include "yol/GuiApplication/HelpLink.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/MessageHandler.h"
@@ -12,41 +13,9 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 
-#include <QListWidget>
-#include <QStyledItemDelegate>
 #include <QToolBar>
 
 namespace {
-
-// The name in bold, and below it two lines of the description, which is the tool tip.
-class TemplateDelegate : public QStyledItemDelegate {
-  public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-    static constexpr int margin = 4;
-
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
-        return {0, 3 * option.fontMetrics.height() + 2 * margin};
-    }
-
-    void paint(QPainter* painter, const QStyleOptionViewItem& given, const QModelIndex& index) const override {
-        QStyleOptionViewItem option = given;
-        initStyleOption(&option, index);
-        const QString name = std::exchange(option.text, {});
-        option.widget->style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, option.widget);
-        QRect place = option.rect.adjusted(option.decorationSize.width() + 3 * margin, margin, -margin, -margin);
-        QFont bold = option.font;
-        bold.setBold(true);
-        painter->save();
-        painter->setPen(
-            option.palette.color(option.state & QStyle::State_Selected ? QPalette::HighlightedText : QPalette::Text));
-        painter->setFont(bold);
-        painter->drawText(place, 0, name);
-        place.setTop(place.top() + option.fontMetrics.height());
-        painter->setFont(option.font);
-        painter->drawText(place, Qt::TextWordWrap, index.data(Qt::ToolTipRole).toString());
-        painter->restore();
-    }
-};
 
 // The engine registers these files at its start.
 void keepUserTemplatePath(const QString& path, bool isKept) {
@@ -72,8 +41,6 @@ class ReportTemplatesDialog : public QDialog, public HelpLink {
                               {"Edit properties...", "edit", [this] { editProperties(); }},
                               {"Delete", "trash", [this] { deleteCurrentItem(); }}});
         tools_->setOrientation(Qt::Vertical);
-        list_->setItemDelegate(new TemplateDelegate(list_));
-        list_->setIconSize({32, 32});
         list_->setContextMenuPolicy(Qt::ActionsContextMenu);
         list_->addActions(tools_->actions());
         append_->setChecked(true);
@@ -89,8 +56,8 @@ class ReportTemplatesDialog : public QDialog, public HelpLink {
         grid->addWidget(tools_, 0, 1);
         grid->addLayout(buttons, 1, 0, 1, 2);
 
-        connect(list_, &QListWidget::itemSelectionChanged, this, [this] { templatePicked(); });
-        connect(list_, &QListWidget::itemDoubleClicked, this, [this] { load(); });
+        connect(list_, &BlockView::itemPicked, this, [this] { templatePicked(); });
+        connect(list_, &BlockView::itemSelected, this, [this] { load(); });
         connect(load_, &QPushButton::clicked, this, [this] { load(); });
         connect(close, &QPushButton::clicked, this, &QDialog::reject);
         refreshTemplates();
@@ -111,15 +78,15 @@ class ReportTemplatesDialog : public QDialog, public HelpLink {
             for (const auto& [name, info] : templates_)
                 if (info.getCategory() == category) {
                     const QString mark = info.isBeta ? QUserMsg("(Beta)").str() + " " : QString();
-                    (new QListWidgetItem(yol::getIcon(icons[category]), name, list_))
-                        ->setToolTip(mark + QStringUtils::getStringFromSafeZAQ(info.description));
+                    list_->addItem(name, mark + QStringUtils::getStringFromSafeZAQ(info.description),
+                                   yol::getIcon(icons[category]));
                 }
         templatePicked();
     }
 
     std::optional<TemplateInfoClass> picked() const {
-        const QList<QListWidgetItem*> items = list_->selectedItems();
-        return items.isEmpty() ? std::nullopt : std::optional(templates_.at(items.first()->text()));
+        const QString name = list_->getSelectedItemName();
+        return name.isEmpty() ? std::nullopt : std::optional(templates_.at(name));
     }
 
     void templatePicked() {
@@ -177,7 +144,7 @@ class ReportTemplatesDialog : public QDialog, public HelpLink {
     }
 
     Templates templates_;
-    QListWidget* list_ = new QListWidget;
+    BlockView* list_ = new BlockView;
     QToolBar* tools_;
     QPushButton* load_ = new QPushButton(QUserMsg("Load"));
     QRadioButton* replace_ = new QRadioButton(QUserMsg("Replace current state"));

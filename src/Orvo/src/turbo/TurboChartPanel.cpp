@@ -49,8 +49,9 @@ QString seriesPath(const QString& kind, int number) {
     return TurboChartPanel::chartPath(kind) + numbered("/CHART SERIES:Series", number);
 }
 
-QString axisKey(const QString& letter) {
-    return "/INTERNAL TURBO LINE:" + letter + " Axis";
+// Keys of the states. An axis that compares two lines has an averaging of its own, for it cannot do without.
+QString axisKey(const QString& letter, bool isCompared = false) {
+    return "/INTERNAL TURBO LINE:" + letter + (isCompared ? " Comparison" : " Axis");
 }
 
 // In "Pressure ACA Ratio on Hub to Shroud Line 1".
@@ -109,11 +110,6 @@ void addHubToShroudRows(const Rows& rows) {
 class ChartWriter {
   public:
     ChartWriter(const QString& kind, ParamCollection state) : kind_(kind), line_(state[QString()]) {
-        for (const QString& letter : axisLetters) {
-            ParamMap& axis = state[axisKey(letter)];
-            const bool isAveraged = !chartOnlyVariables.contains(axis["Variable"]) && axis.contains(averagingMode);
-            axes_[letter] = {axis["Variable"], isAveraged ? axis[averagingMode] : "None", axis[averagingSamples]};
-        }
         for (const QString& name : {lineCount, display, comparedAxis, secondPlace})
             if (auto taken = line_.extract(name))
                 twoLines_[name] = taken.mapped();
@@ -121,6 +117,13 @@ class ChartWriter {
             lineNumbers_ = {1, 2};
         if (lineNumbers_.size() == 2 && twoLines_[display] != "Separate Lines")
             compared_ = twoLines_[comparedAxis];
+        for (const QString& letter : axisLetters) {
+            const QString variable = state[axisKey(letter)]["Variable"];
+            const ParamMap& averaging = state[axisKey(letter, letter == compared_)];
+            axes_[letter] = {variable,
+                             chartOnlyVariables.contains(variable) ? "None" : averaging.value(averagingMode, "None"),
+                             averaging.value(averagingSamples)};
+        }
     }
 
     QString findProblem() const {
@@ -239,7 +242,7 @@ class ChartWriter {
                                   : loaded.size() > 1      ? QStringList(loaded.begin(), loaded.end())
                                                            : QStringList{""};
         for (int i = 0; i < cases.size(); ++i) {
-            ParamMap line = i == 0 ? lookOfLine() : ParamMap{{"Is Valid", "false"}}; // the engine finds it a look
+            ParamMap line = lookOfLine();
             line["Line Name"] = name;
             if (!cases[i].isEmpty()) {
                 line["Line Name"] += " for " + getCaseDisplayName(cases[i], true, false);
@@ -323,12 +326,16 @@ void TurboChartPanel::addAxes() {
     if (kind_ == hubToShroud)
         rows().radio(comparedAxis, "Compare", {{"X", "X Values"}, {"Y", "Y Values"}}).shownIf(isComparing);
     for (const QString& letter : axisLetters) {
-        const Rows axis = rows().group(letter + " Axis").ofChild(axisKey(letter));
+        const Rows group = rows().group(letter + " Axis"), axis = group.ofChild(axisKey(letter));
         auto& variable = addVariable(axis, "Variable").as<VariableParamWgt>();
         if (letter == "X")
             variable.setAdditionList(chartOnlyVariables.first(kind_ == bladeLoading ? 2 : 1));
+        const Condition isCompared = isComparing && is(comparedAxis, letter);
         if (kind_ == hubToShroud || kind_ == inletToOutlet)
-            addAveraging(axis, isComparing && is(comparedAxis, letter));
+            addAveraging(axis.section().shownIf(!isCompared));
+        if (kind_ == hubToShroud)
+            addAveraging(group.ofChild(axisKey(letter, true)).section().shownIf(isCompared),
+                         {"Length", "Area", "Mass"});
     }
 }
 
@@ -356,22 +363,25 @@ ParamCollection TurboChartPanel::readState() {
         line = {{"Domain List", surface.value("Domain List", domains.empty() ? QString() : domains.front())},
                 {"Span", surface.value("Value", "0.5")}};
     }
-    readAxes(state, path, !engine().doesObjectExist(seriesPath(kind_, 1)));
+    readAxes(state, path);
     return state;
 }
 
 // The names of the series' variables tell how they are averaged.
-void TurboChartPanel::readAxes(ParamCollection& state, const QString& line, bool isFirstUse) const {
+void TurboChartPanel::readAxes(ParamCollection& state, const QString& line) const {
+    const QString samples = state[QString()].value(averagingSamples, "20");
     for (int i = 0; i < 2; ++i) {
-        QString shown =
-            engine().getObjectParamValueByPath(seriesPath(kind_, 1), "Chart " + axisLetters[i] + " Variable");
+        const QString& letter = axisLetters[i];
         const AxisDefaults& usual = axisDefaults.at(kind_)[i];
-        const auto [variable, averaging] =
-            isFirstUse ? QStringPair(usual.variable, usual.averaging)
-                       : splitAveragedVariable(shown.remove(comparisonMark()), getNameFromPath(line));
-        state[axisKey(axisLetters[i])] = {{"Variable", variable},
-                                          {averagingMode, averaging},
-                                          {averagingSamples, state[QString()].value(averagingSamples, "20")}};
+        ParamMap& axis = state[axisKey(letter)];
+        axis = {{"Variable", usual.variable}, {averagingMode, usual.averaging}, {averagingSamples, samples}};
+        state[axisKey(letter, true)] = {{averagingMode, "Area"}, {averagingSamples, samples}};
+        QString shown = engine().getObjectParamValueByPath(seriesPath(kind_, 1), "Chart " + letter + " Variable");
+        if (shown.isEmpty())
+            continue;
+        const bool isCompared = shown.contains(comparisonMark());
+        std::tie(axis["Variable"], state[axisKey(letter, isCompared)][averagingMode]) =
+            splitAveragedVariable(shown.remove(comparisonMark()), getNameFromPath(line));
     }
 }
 

@@ -24,7 +24,7 @@ class TurboChartPanel : public TurboPlotPanel {
   private:
     void addLineRows();
     void addAxes();
-    void readAxes(ParamCollection& state, const QString& line, bool isFirstUse) const;
+    void readAxes(ParamCollection& state, const QString& line) const;
 
     QString kind_;
 };

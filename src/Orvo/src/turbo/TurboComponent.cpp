@@ -30,17 +30,22 @@ QString TurboComponent::label() const {
 }
 
 TurboComponents readTurboComponents() {
+    QStringSet machines;
+    for (const auto& [domain, isComponent] : engine().getParamForAllObjects("Is Turbo Config Domain"))
+        if (isTrue(isComponent))
+            machines.insert(splitRelativePathName(domain).first);
     TurboComponents components;
     for (const QString& domain : engine().getObjectPathsByType("DOMAIN")) {
         const auto value = [&](const char* parameter) { return engine().getObjectParamValueByPath(domain, parameter); };
-        if (!isTrue(value("Is Turbo Config Domain")) || value("Object State") != "available")
+        const bool isFromFile = machines.contains(splitRelativePathName(domain).first);
+        if ((isFromFile && !isTrue(value("Is Turbo Config Domain"))) || value("Object State") != "available")
             continue;
-        for (const QString& name : splitValue(value("Component List"))) {
+        for (const QString& name : splitValue(isFromFile ? value("Component List") : getNameFromPath(domain))) {
             const auto isIn = [&](const char* list) { return isInList(value(list), name); };
             const TurboComponent::State state = isIn("Initialized Components") ? TurboComponent::initialised
                                                 : isIn("Failed Components")    ? TurboComponent::failed
                                                                                : TurboComponent::uninitialised;
-            components.push_back({name, domain, state, isIn("Components to Ignore")});
+            components.push_back({name, domain, state, isIn("Components to Ignore"), isFromFile});
         }
     }
     return components;
@@ -74,7 +79,11 @@ void uninitialiseComponents(const TurboComponents& components) {
 }
 
 void initTurboAll() {
-    engine().sendZAQ("> turbo init\n");
+    const TurboComponents components = readTurboComponents();
+    if (std::ranges::any_of(components, &TurboComponent::isFromFile))
+        engine().sendZAQ("> turbo init\n");
+    else
+        initialiseComponents(components);
 }
 
 void uninitTurboAll() {

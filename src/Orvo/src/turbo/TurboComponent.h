@@ -12,6 +12,7 @@ struct TurboComponent {
     QString domain; // its path
     State state = uninitialised;
     bool isIgnored = false;
+    bool isFromFile = true; // where the results know of no machine, the user may make one of their domains
 
     QString label() const; // "Impeller (Domain 1)"
 };

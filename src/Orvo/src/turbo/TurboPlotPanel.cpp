@@ -37,17 +37,8 @@ void TurboPlotPanel::doUpdateZAQ() {
     setState(changes);
 }
 
-void addAveraging(const Rows& rows, const Condition& isRequired) {
-    const Row mode = rows.row(averagingMode, "Circ Average");
-    mode.rule([isRequired, &combo = mode.as<ComboParamWgt>()](const Values& values) {
-        Choices modes = {"None", "Length", "Area", "Mass"};
-        if (isRequired.holds(values)) {
-            modes.erase(modes.begin());
-            if (combo.getValue() == "None")
-                combo.setValue("Area");
-        }
-        combo.setChoices(modes);
-    });
+void addAveraging(const Rows& rows, const Choices& modes) {
+    rows.row(averagingMode, "Circ Average").choices(modes);
     rows.row(averagingSamples, "Max Samples").range(2, 3600).shownIf(is(averagingMode, "Length"));
 }
 

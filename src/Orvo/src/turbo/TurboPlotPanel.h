@@ -36,7 +36,7 @@ class TurboPlotPanel : public ZAQObjectEditor {
 
 inline const QString averagingMode = "Circumferential Average Mode",
                      averagingSamples = "Maximum Number of Sampling Points";
-void addAveraging(const Rows& rows, const Condition& isRequired = !always());
+void addAveraging(const Rows& rows, const Choices& modes = {"None", "Length", "Area", "Mass"});
 // "Pressure" and "Area" for "Pressure ACA on Line 1"; the name itself and "None" for a variable that is no average
 // there.
 QStringPair splitAveragedVariable(const QString& variable, const QString& location);

@@ -49,7 +49,7 @@ void modifyGlobalRotationAxis() {
     DialogWindow dialog(&mainWindow(), axisTitle());
     dialog.setWidget(editor);
     dialog.setCharWidth(64);
-    dialog.setCharHeight(18);
+    dialog.setCharHeight(20);
     yol::gui::runModal(dialog);
 }
 

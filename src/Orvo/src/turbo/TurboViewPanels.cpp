@@ -1,15 +1,14 @@
 #include "Orvo/src/turbo/TurboViewPanels.h"
 
+#include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/TurboPlots.h"
 #include "Orvo/src/turbo/TurboChartPanel.h"
 #include "Orvo/src/turbo/TurboComponent.h"
 #include "Orvo/src/turbo/TurboViews.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
-#include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/VariableWidgets.h"
 #include "yol/GuiProxy/EngineInterface.h"
-#include "yol/GuiWidgets/TextWidgets.h"
 
 using namespace QStringUtils;
 using namespace turbo;
@@ -139,15 +138,16 @@ void TurboViewPanel::showPlot() {
 
 void TurboViewPanel::resetPlot() {
     TurboPlotPanel::resetPlot();
-    isFirstInitialisation_ = true;
+    hadSeveralCases_ = false;
     if (ParamWgt* domain = getForm().find("Domain", instancing))
         domain->setValue({});
 }
 
 void TurboViewPanel::initialize() {
+    const bool pinsCase = !std::exchange(hadSeveralCases_, hasMultipleCases()); // once: the user may choose another
     TurboMacroText text(setup_.macro, "initialize");
     text.set("/DEFAULT INSTANCE TRANSFORM:Default Transform", {{"Instancing Info From Domain", "On"}});
-    text.set(setup_.view, with(turboViewSettings(std::exchange(isFirstInitialisation_, false)), setup_.viewSettings));
+    text.set(setup_.view, with(turboViewSettings(pinsCase), setup_.viewSettings));
     if (!engine().doesObjectExist(setup_.view)) {
         text.show(setup_.view, setup_.shownAtFirst);
         if (setup_.showsChartLines)
@@ -302,6 +302,8 @@ ParamCollection BladeToBladePanel::readState() {
         surface[plotType] = "Colour";
     if (!engine().doesObjectExist(bladeToBladeVector))
         state[bladeToBladeVector]["Locator Sampling Method"] = "Equally Spaced";
+    if (!engine().doesObjectExist(bladeToBladeStream))
+        state[bladeToBladeStream]["Number of Samples"] = "25";
     readInstancing(state);
     return state;
 }

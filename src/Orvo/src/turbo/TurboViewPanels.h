@@ -36,7 +36,7 @@ class TurboViewPanel : public TurboPlotPanel {
     void writeInstancing(TurboMacroText& text, const ParamMap& instancing) const;
 
     Setup setup_;
-    bool isFirstInitialisation_ = true;
+    bool hadSeveralCases_ = false;
 };
 
 // Hub, shroud, blades and the other regions of the machine.

@@ -61,7 +61,9 @@ void TurboWorkspace::enter() {
     std::erase_if(usersViewports_, [](const auto& parameter) {
         return parameter.first.startsWith("Background") || parameter.first.startsWith("Global");
     });
-    engine().setParameters({{paths::viewportManager, {{"Synchronize Visibility", "false"}}}});
+    // The turbo views have frames and objects of their own.
+    engine().setParameters(
+        {{paths::viewportManager, {{"Synchronize Visibility", "false"}, {"Synchronize Camera", "false"}}}});
     ensureInitialisationView();
     const bool isTurbo = engine().isTurboInitialized();
     if (isTurbo && hadThreeViews_)
@@ -120,7 +122,8 @@ void TurboWorkspace::askToInitialise() {
     if (!isActive_ || !engine().isIdle() || !std::exchange(isOfferPending_, false)) // an update follows the work
         return;
     const TurboComponents components = readTurboComponents();
-    if (components.empty() || countInitialised(components) > 0 || preferences().getBoolValue(preference))
+    if (std::ranges::none_of(components, &TurboComponent::isFromFile) || countInitialised(components) > 0 ||
+        preferences().getBoolValue(preference))
         return;
     enum Answer { yes, never, no };
     const int answer = MessageHandler::ask(

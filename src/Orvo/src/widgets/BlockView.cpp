@@ -50,23 +50,14 @@ BlockView::BlockView(QWidget* parent) : QListWidget(parent) {
     setResizeMode(Adjust);
     setWordWrap(true);
     setVerticalScrollMode(ScrollPerPixel);
-    setContextMenuPolicy(Qt::CustomContextMenu);
     connect(this, &QListWidget::itemSelectionChanged, this, [this] { Q_EMIT itemPicked(getSelectedItemName()); });
-    connect(this, &QListWidget::itemActivated, this,
+    connect(this, &QListWidget::itemDoubleClicked, this,
             [this](QListWidgetItem* item) { Q_EMIT itemSelected(item->text()); });
-    connect(this, &QWidget::customContextMenuRequested, this, [this](QPoint place) {
-        if (itemAt(place))
-            Q_EMIT rightButtonClicked(viewport()->mapToGlobal(place));
-    });
 }
 
 void BlockView::addItem(const QString& name, const QString& description, const QIcon& picture) {
     if (findItems(name, Qt::MatchExactly).isEmpty())
         (new QListWidgetItem(picture, name, this))->setData(descriptionRole, description);
-}
-
-void BlockView::removeItem(const QString& name) {
-    qDeleteAll(findItems(name, Qt::MatchExactly));
 }
 
 QString BlockView::getSelectedItemName() const {

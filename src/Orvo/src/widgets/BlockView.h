@@ -2,19 +2,17 @@
 
 #include <QListWidget>
 
-// A column of blocks, each a picture beside a bold title above a description. A click picks one, a double click or
-// Return selects it.
+// A column of blocks, each a picture beside a bold title above a description. A click picks one, a double click
+// selects it.
 class BlockView : public QListWidget {
     Q_OBJECT
   public:
     explicit BlockView(QWidget* parent = nullptr);
 
     void addItem(const QString& name, const QString& description, const QIcon& picture); // once for each name
-    void removeItem(const QString& name);
-    QString getSelectedItemName() const; // empty while none is picked
+    QString getSelectedItemName() const;                                                 // empty while none is picked
 
   Q_SIGNALS:
     void itemPicked(const QString& name);
     void itemSelected(const QString& name);
-    void rightButtonClicked(const QPoint& onScreen);
 };

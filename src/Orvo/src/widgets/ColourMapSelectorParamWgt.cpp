@@ -8,6 +8,7 @@
 #include "yol/GuiApplication/NameTypeDialog.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/Utilities/ColourMap.h"
+#include "yol/Utilities/NameParseUtilities.h"
 
 ColourMapSelectorParamWgt::ColourMapSelectorParamWgt(QWidget* parent, const QString& name)
     : ColourMapParamWgt(parent, name) {
@@ -29,10 +30,15 @@ QString ColourMapSelectorParamWgt::currentColourMapName() const {
     return name == "Default Colour Map" || name.isEmpty() ? engine().getDefaultColourMapName() : name;
 }
 
-QString ColourMapSelectorParamWgt::askForNewName(const QString& title) {
+QString ColourMapSelectorParamWgt::askForNewName(const QString& title, const QString& model) {
     const yol::PostNameValidator validator;
-    const auto chosen =
-        NameTypeDialog::getNameType(this, {.title = title, .types = {"Color Map"}, .validator = &validator});
+    NameTypeDialog::Options options = {.title = title, .types = {"Color Map"}, .validator = &validator};
+    if (!model.isEmpty()) {
+        const yol::ZAQPath original(colourMapPathForName(model).toStdString());
+        options.name =
+            yol::MakeQString(yol::NameParseUtilities::createRelatedObjectName(original, validator).getLastName());
+    }
+    const auto chosen = NameTypeDialog::getNameType(this, options);
     return chosen ? chosen->name : QString();
 }
 
@@ -58,7 +64,7 @@ void ColourMapSelectorParamWgt::menuSelectInsert() {
 }
 
 void ColourMapSelectorParamWgt::menuSelectDuplicate() {
-    const QString source = currentColourMapName(), name = askForNewName(QUserMsg("Duplicate %1").arg(source));
+    const QString source = currentColourMapName(), name = askForNewName(QUserMsg("Duplicate %1").arg(source), source);
     if (name.isEmpty())
         return;
     ParamMap map = engine().getObjectParamsByPath(colourMapPathForName(source));

@@ -13,7 +13,7 @@ class ColourMapSelectorParamWgt : public ColourMapParamWgt {
 
   private:
     QString currentColourMapName() const;
-    QString askForNewName(const QString& title);
+    QString askForNewName(const QString& title, const QString& model = {});
     void runEditor(const QString& name);
     void menuSelectInsert();
     void menuSelectDuplicate();

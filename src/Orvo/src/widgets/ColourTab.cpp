@@ -32,16 +32,31 @@ void addAveraging(const Rows& rows, const Reader<Choices>& averagings) {
         .shownIf(is("Circumferential Average Mode", "Length"));
 }
 
+// Shows the range of the plot's own variable, and gives it to the colours while they follow the plot.
+void addPlotRange(const Rows& rows, const RangeRows& plot, const Condition& byPlot) {
+    rows.display("Range", [plot](const Values& values) { return translated(values[plot.type]); });
+    for (const bool isMax : {false, true})
+        rows.display(isMax ? "Max" : "Min", describeRangeEnd(plot, isMax));
+    rows.rule([byPlot, plot](const Values& values) {
+        if (!values.isEdit() || !byPlot.holds(values))
+            return;
+        values.set("Range", values[plot.type]);
+        values.set("Min", values[plot.min]);
+        values.set("Max", values[plot.max]);
+    });
+}
+
 } // namespace
 
-void addColourScaleAndMap(const Rows& rows) {
-    rows.row("Colour Scale", "Color Scale");
+void addColourScaleAndMap(const Rows& rows, const Condition& isScaleFree) {
+    rows.row("Colour Scale", "Color Scale").enabledIf(isScaleFree);
     rows.add<ColourMapSelectorParamWgt>("Colour Map");
 }
 
 void addColourTab(const FormBuilder& form, const ColourTabOptions& options) {
     const Condition isConstant = is("Colour Mode", "Constant"), byOwnVariable = is("Colour Mode", "Variable"),
                     byPlot = is("Colour Mode", "Use Plot Variable");
+    const Condition hasOwnRange = options.plotRange ? !byPlot : always();
     const VariableSource variable = colouringVariable(options.plot);
     const Rows tab = form.tab("Color", "Colour");
     tab.row("Colour Mode", "Mode").choices(options.modes);
@@ -49,21 +64,16 @@ void addColourTab(const FormBuilder& form, const ColourTabOptions& options) {
     const Rows group = tab.group({}).shownIf(!isConstant);
     addVariable(group, "Colour Variable").shownIf(byOwnVariable);
     group.display("Variable", variable.name).shownIf(byPlot);
-    addVariableRange(options.plotRange ? group.section().shownIf(!byPlot) : group, {.variable = variable});
+    addVariableRange(group.section().shownIf(hasOwnRange), {.variable = variable});
     if (options.plotRange)
-        group.display("Range", valueOf(options.plotRange->type))
-            .shownIf(byPlot)
-            .rule([byPlot, plot = *options.plotRange](const Values& values) {
-                if (!values.isEdit() || !byPlot.holds(values))
-                    return;
-                values.set("Range", values[plot.type]);
-                values.set("Min", values[plot.min]);
-                values.set("Max", values[plot.max]);
-            });
+        addPlotRange(group.section().shownIf(byPlot), *options.plotRange, byPlot);
     addBoundaryValues(group, "Colour Variable Boundary Values", variable.name).shownIf(byOwnVariable);
-    addColourScaleAndMap(group);
+    addColourScaleAndMap(group, hasOwnRange);
     if (options.averagings)
         addAveraging(group, options.averagings);
 
-    tab.row("Colour", "Color").labelIf(!isConstant, "Undef. Color").shownIf(isConstant || byOwnVariable || byPlot);
+    tab.row("Colour", "Color")
+        .labelIf(!isConstant, "Undef. Color")
+        .shownIf(isConstant || byOwnVariable || byPlot)
+        .enabledIf(hasOwnRange);
 }

@@ -72,7 +72,7 @@ void addInstanceAxis(const Rows& rows, bool isOfDomain) {
     const Rows axis = rows.section().enabledIf(!is("Axis From File", "From File"));
     addRotationAxis(axis, "Method", methods);
     const Rows frame = axis.section().shownIf(is("Rotation Axis Type", "Coordinate Frame"));
-    frame.add<LocatorParamWgt>("Coord Frame", "Direction", LocatorOptions{.types = {"COORDINATE FRAME"}});
+    addLocations(frame, "Coord Frame", "Direction", {.types = {"COORDINATE FRAME"}, .highlights = false});
     frame.row("Axis");
 }
 
@@ -97,9 +97,10 @@ void addViewTab(const FormBuilder& form) {
     transform.checkGroup("Apply Scale").row("Scale Vector", "Scale").slider(0.1, 10);
     if (tab.hasParameter("Instancing Transform"))
         tab.checkGroup("Apply Instancing Transform")
-            .add<LocatorParamWgt>(
-                "Instancing Transform", "Transform",
-                LocatorOptions{.categories = {"instance-transformation"}, .dialogTitle = "Transform Selector"});
+            .add<LocatorParamWgt>("Instancing Transform", "Transform",
+                                  LocatorOptions{.categories = {"instance-transformation"},
+                                                 .highlights = false,
+                                                 .dialogTitle = "Transform Selector"});
 }
 
 void addInstancing(const Rows& rows, bool isOfDomain) {

@@ -44,13 +44,6 @@ QString getObjectPathFromName(const QString& name) {
     return active != candidates.end() ? *active : candidates.value(0);
 }
 
-QStringList findObjectPathsByName(const QString& name, const QString& type) {
-    QStringList paths = getLocationPaths(name);
-    if (!name.startsWith('/'))
-        paths.removeIf([&](const QString& path) { return getTypeFromPath(path) != type; });
-    return paths;
-}
-
 QString toLocationList(const QStringList& paths) {
     const QSet<QString> chosen(paths.begin(), paths.end());
     QStringList items;

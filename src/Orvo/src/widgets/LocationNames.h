@@ -10,6 +10,5 @@ bool isLocationNameShared(const QString& path);                            // by
 
 QStringList getLocationPaths(const QString& list);  // of all objects that a list of names and paths stands for
 QString getObjectPathFromName(const QString& name); // of several, that of the active case
-QStringList findObjectPathsByName(const QString& name, const QString& type);
 // The shortest list that stands for just these objects: names, and paths where a name would mean more.
 QString toLocationList(const QStringList& paths);

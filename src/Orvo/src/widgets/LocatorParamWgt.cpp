@@ -117,6 +117,8 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
     : ComboParamWgt(parent, name), options_(options) {
     setChoiceSource([this] { return listChoices(); });
     connect(addButton("…", "Location editor"), &QToolButton::clicked, this, &LocatorParamWgt::selectMultiple);
+    if (!options.highlights)
+        return;
     connect(getCombo(), &QComboBox::highlighted, this,
             [this](int row) { highlighter_.highlight(ownPart(getCombo()->itemData(row).toString()), domains_); });
     getCombo()->installEventFilter(this);
@@ -124,8 +126,6 @@ LocatorParamWgt::LocatorParamWgt(QWidget* parent, const QString& name, const Loc
 
 bool LocatorParamWgt::eventFilter(QObject*, QEvent* event) {
     const QEvent::Type type = event->type();
-    if (type == QEvent::FocusIn)
-        Q_EMIT gainedFocus(getValue());
     if (type == QEvent::FocusIn || type == QEvent::Enter)
         highlighter_.highlight(ownPart(getValue()), domains_);
     else if (type == QEvent::Hide ||
@@ -198,10 +198,6 @@ QString LocatorParamWgt::describe(const QString& value) const {
     return names.join(", ");
 }
 
-QString LocatorParamWgt::getExpandedValue() const {
-    return getLocationPaths(ownPart(getValue())).join(',');
-}
-
 void LocatorParamWgt::selectMultiple() {
     highlighter_.stopHighlighting();
     PostLocatorSelectionDialog dialog(this, getOfferedPaths(), getLocationPaths(ownPart(getValue())), options_.multiple,
@@ -242,7 +238,9 @@ QString LocatorParamWgt::withOwnPart(const QString& part) const {
 }
 
 DomainParamWgt::DomainParamWgt(QWidget* parent, const QString& name)
-    : LocatorParamWgt(parent, name, {.categories = {"domain"}, .multiple = true, .dialogTitle = "Domain Selector"}) {}
+    : LocatorParamWgt(
+          parent, name,
+          {.categories = {"domain"}, .multiple = true, .highlights = false, .dialogTitle = "Domain Selector"}) {}
 
 PostLocatorSelectionDialog::PostLocatorSelectionDialog(QWidget* parent, const QStringList& paths,
                                                        const QStringList& selected, bool multiple,
@@ -270,12 +268,22 @@ Row addLocations(const Rows& rows, const QString& name, const QString& label, co
         locator.updateDomainList(domains && domains->isShown() ? domains->getValue() : QString());
         locator.options().excluded = excluded + QStringList{values.objectPath()};
     });
-    if (options.allowEmpty)
-        return row;
-    return row.whileInSight([&locator](const Values& values) {
-        if (!locator.getValue().isEmpty() || !locator.isEnabled() || engine().doesObjectExist(values.objectPath()))
+    return options.allowEmpty ? row : startWithFirstLocation(row);
+}
+
+Row startWithFirstLocation(const Row& row) {
+    const auto takeFirst = [&locator = row.as<LocatorParamWgt>()] {
+        if (!locator.getValue().isEmpty() || !locator.isEnabled())
             return;
         if (const Choices choices = locator.getChoices(); !choices.empty())
             locator.setValue(choices.front().value);
+    };
+    row.onShow([takeFirst](const Values& values) {
+        if (values.isEdit())
+            takeFirst();
+    });
+    return row.whileInSight([takeFirst](const Values& values) {
+        if (!engine().doesObjectExist(values.objectPath()))
+            takeFirst();
     });
 }

@@ -11,6 +11,7 @@ struct LocatorOptions {
     QStringList entries = {};    // words that stand first in the list
     bool multiple = false;
     bool allowEmpty = false; // the list has an empty entry
+    bool highlights = true;  // false for what has no place in the view
     QString dialogTitle = "Location Selector";
 };
 
@@ -31,11 +32,7 @@ class LocatorParamWgt : public ComboParamWgt {
     void setPrefixFilter(const QString& prefix, bool isRequired);
 
     QStringList getOfferedPaths() const;
-    QString getExpandedValue() const; // as paths
-    void selectMultiple();            // the dialog
-
-  Q_SIGNALS:
-    void gainedFocus(const QString& value);
+    void selectMultiple(); // the dialog
 
   protected:
     QString describe(const QString& value) const override;
@@ -73,6 +70,8 @@ class PostLocatorSelectionDialog : public LocatorSelectionDialog {
 };
 
 Row addDomains(const Rows& rows, const QString& name = "Domain List");
-// Offers the locations in the form's domains, but not the edited object. A new object starts with the first of them,
-// unless the value may be empty.
+// Offers the locations in the form's domains, but not the edited object; the first of them at the start, unless the
+// value may be empty.
 Row addLocations(const Rows& rows, const QString& name, const QString& label, const LocatorOptions& options);
+// An empty row takes its first entry: for a new object, and when a choice of the user brings it into sight.
+Row startWithFirstLocation(const Row& row);

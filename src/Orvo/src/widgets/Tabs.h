@@ -14,7 +14,7 @@ struct ColourTabOptions {
 };
 inline const Choices plotColourModes = {"Constant", "Variable", "Use Plot Variable"};
 void addColourTab(const FormBuilder& form, const ColourTabOptions& options = {});
-void addColourScaleAndMap(const Rows& rows);
+void addColourScaleAndMap(const Rows& rows, const Condition& isScaleFree = always());
 
 // ---- Render
 

@@ -126,12 +126,18 @@ void addVariableRange(const Rows& rows, const RangeRows& range) {
     for (const bool isMax : {false, true}) {
         const QString label = isMax ? range.maxLabel : range.minLabel;
         addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
-        found.display(label, [range, isMax](const Values& values) {
-            const bool isLocal = values[range.type] == "Local" || lacksGlobalRange(values, range.variable);
-            return describeRangeEnd(range.variable.name(values),
-                                    (isLocal ? localRange : globalRange)(values, range.variable), isMax);
-        });
+        found.display(label, describeRangeEnd(range, isMax));
     }
+}
+
+Reader<QString> describeRangeEnd(const RangeRows& range, bool isMax) {
+    return [range, isMax](const Values& values) {
+        if (values[range.type] == "User Specified")
+            return values[isMax ? range.max : range.min];
+        const bool isLocal = values[range.type] == "Local" || lacksGlobalRange(values, range.variable);
+        return describeRangeEnd(range.variable.name(values),
+                                (isLocal ? localRange : globalRange)(values, range.variable), isMax);
+    };
 }
 
 QString describeRangeEnd(const QString& variable, const QStringPair& range, bool isMax) {

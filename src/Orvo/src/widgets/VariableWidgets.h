@@ -65,3 +65,4 @@ void addVariableRange(const Rows& rows, const RangeRows& range);
 
 // One end of a range as the user reads it: "110 [Pa]", or "unknown".
 QString describeRangeEnd(const QString& variable, const QStringPair& range, bool isMax);
+Reader<QString> describeRangeEnd(const RangeRows& range, bool isMax); // of whichever kind is chosen

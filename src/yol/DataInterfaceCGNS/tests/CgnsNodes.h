@@ -78,12 +78,13 @@ inline void writeNode(int file, double parent, const Node& node) {
         writeNode(file, id, child);
 }
 
-inline void writeFile(const std::string& path, const Nodes& bases, int container = CGIO_FILE_HDF5) {
+inline void writeFile(const std::string& path, const Nodes& bases, int container = CGIO_FILE_HDF5,
+                      double version = 4.4) {
     int file = 0;
     double root = 0;
     cgio_open_file(path.c_str(), CGIO_MODE_WRITE, container, &file);
     cgio_get_root_id(file, &root);
-    writeNode(file, root, {"CGNSLibraryVersion", "CGNSLibraryVersion_t", Reals{4.4}});
+    writeNode(file, root, {"CGNSLibraryVersion", "CGNSLibraryVersion_t", Reals{version}});
     for (const Node& node : bases)
         writeNode(file, root, node);
     cgio_close_file(file);

@@ -2,6 +2,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/GeometryIntersector.h"
+#include "yol/Geometry/TurnedVectors.h"
 
 using namespace yol;
 
@@ -233,4 +234,16 @@ TEST_F(GeometryVariableTest, AMovedCopyTurnsItsVectors) {
 TEST(GeometryAPI, MakesTheKindsThatAreRegistered) {
     EXPECT_TRUE(GeometryAPI::instance()->newGeometry());
     EXPECT_THROW(GeometryAPI::instance()->newGeometry("NoSuchGeometry"), data::notFound);
+}
+
+TEST(Variable, SpreadsAreNotTurnedLikeDirections) {
+    const auto quarterTurn = [](TripletYOLVector& list) {
+        for (size_t i = 0; i < list.size(); ++i)
+            list[i] = Triplet(-list[i].y(), list[i].x(), list[i].z());
+    };
+    for (const auto& [name, x] : {std::pair("Velocity.Trnavg", -2.f), {"Velocity.Trnsdv", 2}, {"Velocity.Trnrms", 2}}) {
+        TripletYOLVector values(1, Triplet(1, 2, 3));
+        turnVectors(name, values, quarterTurn);
+        EXPECT_EQ(values[0], Triplet(x, 1, 3)) << name;
+    }
 }

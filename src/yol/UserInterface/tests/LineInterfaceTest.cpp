@@ -25,12 +25,12 @@ class LineInterfaceTest : public EngineFixture {
 TEST_F(LineInterfaceTest, RunsStatementsAndGoesOnAfterErrors) {
     EXPECT_EQ(run("PLANE: A\n  X = 1 \\\n  + 2\nEND\n"
                   "nonsense\n"
-                  "# comment\n\n> unknown action\n"
+                  "# comment\n\n> dlete action\n"
                   "PLANE: B\n  > delete A\n  X = 5\nEND\n"
                   "PLANE: C\n  X = 1\n"),
               0);
     EXPECT_EQ(errors.str(), "ERROR: line 5: Syntax error near 'nonsense'.\n"
-                            "ERROR: line 8: Action 'unknown' is not known.\n"
+                            "ERROR: line 8: Action 'dlete' is not known. Did you mean 'delete'?\n"
                             "ERROR: The input ends inside an object that begins in line 13. It was not applied.\n");
     EXPECT_EQ(ObjectDB::instance()->getAllObjectPaths(), Names{"/PLANE:B"});
 }

@@ -29,14 +29,14 @@ TEST_F(ProcessText, AFailedBlockChangesNothingAndNamesItsLine) {
     for (const Case& c : std::initializer_list<Case>{
              {"PLANE: Old\nX = 2\nnonsense\nEND", 6, "Syntax error near 'nonsense'."},
              {"PLANE: Old\nX = 2\n", 5, "END is missing for 'PLANE:Old'."},
-             {"PLANE: Old\nX = 2\nPLAIN: B\nEND\nEND", 6, "There is no object type 'PLAIN'."},
+             {"PLANE: Old\nX = 2\nPLAIN: B\nEND\nEND", 6, "There is no object type 'PLAIN'. Did you mean 'PLANE'?"},
              {"PLANE: Old\nX = 2\nPLANE: a,b\nEND\nEND", 6,
               "'a,b' cannot be a name: it must not hold / : , = or control characters."},
              {"PLANE: New\nLocation List = New\nEND", 4, "'/PLANE:New' cannot use '/PLANE:New', which depends on it."},
              {"&replace PLANE: Old\nEND", 4, "Lines that begin with '&' are not supported: '&replace PLANE: Old'."},
              {"END", 4, "Syntax error near 'END'."},
              {"X = 5", 4, "Syntax error near 'X = 5'."},
-             {"> nothing known", 4, "Action 'nothing' is not known."},
+             {"> dlete Old", 4, "Action 'dlete' is not known. Did you mean 'delete'?"},
          }) {
         EXPECT_EQ(errorOf(std::string("PLANE: First\nX = 1\nEND\n") + c.block), c.message);
         EXPECT_EQ(core->getErrorLine(), c.line) << c.block;

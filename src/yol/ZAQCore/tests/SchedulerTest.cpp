@@ -49,7 +49,7 @@ TEST_F(SchedulerTest, AnObjectFollowsItsChildren) {
 TEST_F(SchedulerTest, CirclesAreRefused) {
     run(diamond);
     EXPECT_EQ(errorOf("PLANE: A\nX = 3\nLocation List = D\nEND"),
-              "'/PLANE:A' cannot use '/PLANE:D', which depends on it.");
+              "'/PLANE:A' cannot use '/PLANE:D', which depends on it through '/PLANE:C'.");
     EXPECT_EQ(value("/PLANE:A", "Location List"), "");
     EXPECT_EQ(value("/PLANE:A", "X"), "0 [m]");
     EXPECT_NE(errorOf("PLANE: A\nITEM: 1\nLocation List = A\nEND\nEND"), "") << "a child that uses its parent";

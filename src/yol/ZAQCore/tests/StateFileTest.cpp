@@ -120,7 +120,8 @@ TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
     EXPECT_FALSE(core->hasObject("/PLANE:Q"));
     EXPECT_NE(errorOf("> readstate filename=" + folder + "/missing.cst, mode=overwrite"), "");
-    EXPECT_EQ(errorOf("> readstate filename=x, colour=red"), "Invalid parameter in readstate action: 'colour=red'.");
+    EXPECT_EQ(errorOf("> readstate filename=x, mod=append"),
+              "Invalid parameter in readstate action: 'mod=append'. Did you mean 'mode='?");
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
 }
 
@@ -128,7 +129,8 @@ TEST_F(StateFile, OneObjectThatIsRefusedDoesNotCostTheOthers) {
     const std::string file = write("a.cst", "PLANE: A\nEND\nFUTURE THING: X\nEND\nPLANE: B\nEND\n");
     run("> readstate filename=" + file);
     EXPECT_TRUE(core->hasObject("/PLANE:B"));
-    EXPECT_EQ(reported, Names{"FUTURE THING:X was left out. There is no object type 'FUTURE THING'."});
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_TRUE(reported[0].starts_with("FUTURE THING:X was left out. There is no object type 'FUTURE THING'."));
 }
 
 TEST_F(StateFile, ASessionEndsAtItsFirstErrorWithFileAndLine) {

@@ -149,6 +149,35 @@ TEST_F(Animation, RefusesWhatMakesNoSenseAndKeepsItsKeyframes) {
     EXPECT_TRUE(exists("/PLANE:Cut"));
 }
 
+TEST_F(Animation, OfRelease16GivesTheSameFrames) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Cut\nEND\nUSER SURFACE:Copy\n Option = Transformed Surface\n Surface Name = Cut\n Colour = 0, 0.8, "
+        "0\nEND\n"
+        "REPORT:\n PUBLISH:\n  Generate 3D Viewer Files = True\n END\nEND\n");
+    makeTwoKeyframes();
+    run("> animate save, filename=" + folder + "now.can\n");
+    std::string old = YOLStream(folder + "now.can").getFileAsString();
+    for (const auto& [now, then] :
+         {std::pair{"18.2", "16.0"}, {"Generate 3D Viewer Files", "Generate WQS"}, {"  Colour = 0, 0.8, 0\n", ""}}) {
+        ASSERT_NE(old.find(now), std::string::npos) << now;
+        old = StringUtilities::replaceSubstring(old, now, then);
+    }
+    std::ofstream(folder + "old.can") << old;
+
+    const auto getFrames = [this](const std::string& file) {
+        run("> animate close\n> close\n> animate load, filename=" + folder + file + "\n");
+        std::string states;
+        for (const char* frame : {"1", "3", "5"}) {
+            run(std::string("> animate goto=") + frame + "\n");
+            states += getState();
+        }
+        return states;
+    };
+    const std::string frames = getFrames("old.can");
+    EXPECT_NEAR(evaluate("areaAve(X)@Copy"), 2, 1e-5);
+    EXPECT_EQ(frames, getFrames("now.can"));
+}
+
 TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
     load("pump.res", resultswriter::writePump, ", timestep=0", 200);
     run("> animate new=\n> load timestep=10\n> animate new=\nKEYFRAME:KeyframeNo1\n Number Of Frames = 4\nEND\n"

@@ -108,6 +108,19 @@ TEST_F(PictureJourney, ShowsCopiesBesideEachOtherAndCutsThemOff) {
     EXPECT_FALSE(isGreen(half.at(0.8, 0.5)));
 }
 
+TEST_F(PictureJourney, ASessionOfRelease10PrintsThePictureOfItsEqual) {
+    const auto print = [this](const std::string& session) {
+        EXPECT_EQ(runSession("> readsession filename=" LUMORA_TEST_DATA "/../../session/tests/releases/" + session +
+                             ".cse\n> print Width=600, Height=300, Filename=" + session + ".png\n"),
+                  0)
+            << errors();
+        return Picture(folder + session + ".png");
+    };
+    const Picture old = print("10");
+    ASSERT_EQ(old.width, 600);
+    EXPECT_TRUE(old.pixels == print("10.today").pixels);
+}
+
 TEST_F(PictureJourney, FitsTheNextResultsToo) {
     const std::string pump = "> load filename=pump.res\n", print = "> print Width=400, Height=300, Filename=";
     command(LUMORA_BIN "/makeresults pump pump.res > makeresults.log");

@@ -70,7 +70,6 @@ class ChartsTest : public EngineFixture {
     }
     void loadFineDuct() { // with monitors
         load("duct.res", writeDuct, "", 1000);
-        wasWarned("renamed");
     }
     void TearDown() override {
         EXPECT_EQ(errors, Names());

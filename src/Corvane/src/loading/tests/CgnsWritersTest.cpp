@@ -17,9 +17,9 @@ constexpr int bar2 = 3, tri3 = 5, quad4 = 7, hexa8 = 17, mixed = 20, ngon = 22, 
 
 class CgnsWriters : public EngineFixture {
   protected:
-    std::string open(const Nodes& bases, int container = CGIO_FILE_HDF5) {
+    std::string open(const Nodes& bases, int container = CGIO_FILE_HDF5, double version = 4.4) {
         const std::string path = folder + "file" + std::to_string(++files_) + ".cgns";
-        writeFile(path, bases, container);
+        writeFile(path, bases, container, version);
         warnings.clear();
         run("> load filename=" + path + "\n");
         EXPECT_TRUE(errors.empty()) << errors.front();
@@ -89,6 +89,12 @@ TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
         {"counted polyhedra",
          {section("Faces", ngon, {1, 6}, {connectivity(counted)}),
           section("Cells", nface, {7, 7}, {connectivity({6, 1, 2, 3, 4, 5, 6})}), lid}},
+        {"inside out",
+         {section("Cells", hexa8, {1, 1}, {connectivity({5, 6, 8, 7, 1, 2, 4, 3})}),
+          section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})}},
+        {"faces inwards",
+         {polygons, section("Cells", nface, {7, 7}, {connectivity({6, -1, -2, -3, -4, -5, -6})}), lid}},
+        {"signs at random", {polygons, section("Cells", nface, {7, 7}, {connectivity({6, 1, -2, 3, -4, 5, 6})}), lid}},
         {"parents of polygons",
          {with(polygons, {array("ParentElements", Ints{7, 7, 7, 7, 7, 7, 0, 0, 0, 0, 0, 0})}), lid}}};
     for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF})
@@ -97,7 +103,65 @@ TEST_F(CgnsWriters, DescribeOneCubeAndItsLidInManyWays) {
             open({base("Base", 3, {cube(parts)})}, container);
             EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
             EXPECT_NEAR(calculate("areaInt", "Lid", "Z"), 1, 1e-6);
+            EXPECT_NEAR(calculate("areaInt", "Lid", "Normal Z"), 1, 1e-6);
         }
+    const Node shifted = section("All", mixed + 1, {1, 1}, {connectivity({hexa8 + 1, 1, 2, 4, 3, 5, 6, 8, 7})});
+    open({base("Base", 3, {cube({shifted})})}, CGIO_FILE_ADF, 3.0);
+    EXPECT_NEAR(calculate("volume", "Cube"), 1, 1e-6);
+}
+
+// Long enough to be read by all cores.
+TEST_F(CgnsWriters, GiveCylindricalCoordinates) {
+    Nodes grid = lattice(3, 91, 41, 1);
+    grid[0].name = "CoordinateR";
+    grid[1].name = "CoordinateTheta";
+    grid[2].name = "CoordinateX";
+    std::string units;
+    for (const std::string unit : {"Kilogram", "Meter", "Second", "Kelvin", "Degree"})
+        units += unit + std::string(32 - unit.size(), ' ');
+    for (const int container : {CGIO_FILE_HDF5, CGIO_FILE_ADF}) {
+        open({base("Base", 3,
+                   {{"Units", "DimensionalUnits_t", units}, zone("Quarter", {3, 91, 41, 2, 90, 40, 0, 0, 0}, grid)})},
+             container);
+        EXPECT_NEAR(calculate("volume", "Quarter"), 40 * 2 * M_PI, 0.02);
+        EXPECT_NEAR(calculate("maxVal", "Quarter", "Z"), 3, 1e-5);
+        EXPECT_NEAR(calculate("minVal", "Quarter", "Y"), 0, 1e-5);
+    }
+}
+
+TEST_F(CgnsWriters, GiveValuesOfCellsCarelessly) {
+    const Node lid = section("Lid", quad4, {1, 1}, {connectivity({5, 6, 8, 7})});
+    const Node cells = section("Cells", hexa8, {2, 2}, {connectivity({1, 2, 4, 3, 5, 6, 8, 7})});
+    const auto values = [](const char* name, Reals pressure) {
+        return solution(name, {location("CellCenter"), array("Pressure", pressure), array("X", pressure)});
+    };
+    const std::map<std::string, Node> ways = {
+        {"no location", cube({lid, cells, solution("Values", {array("Pressure", Reals{7})})})},
+        {"for faces too", cube({lid, cells, values("Values", {1, 7})})},
+        {"after the first guess", cube({lid, cells, values("Flow#Init", {1}), values("Flow#Last", {7})})},
+        {"faces counted as cells",
+         with(zone("Cube", {8, 2, 0}, lattice(2, 2, 2)), {lid, cells, values("Values", {7})})}};
+    for (const auto& [way, node] : ways) {
+        open({base("Base", 3, {node})});
+        EXPECT_NEAR(calculate("volumeAve", "Cube", "Pressure"), 7, 1e-5) << way;
+        EXPECT_NEAR(calculate("volumeAve", "Cube", "X"), 0.5, 1e-5) << way;
+    }
+}
+
+TEST_F(CgnsWriters, MakeTheMeshAnewBetweenSteps) {
+    const auto padded = [](const std::string& name) { return name + std::string(32 - name.size(), ' '); };
+    const Node times{"Times",
+                     "BaseIterativeData_t",
+                     Ints{2},
+                     {array("TimeValues", Reals{1, 2}), array("ZonePointers", padded("Cube") + padded("Block"))}};
+    open({base("Base", 3,
+               {times, cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, 1))})}),
+                with(block("Block"), {solution("Values", {array("Pressure", Reals(36, 2))})})})});
+    run("PLANE: Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    for (const auto& [step, integral] : {std::pair{2, 12}, {1, 1}, {2, 12}}) {
+        run("> load timestep=" + std::to_string(step) + "\n");
+        EXPECT_NEAR(calculate("areaInt", "Cut", "Pressure"), integral, 1e-5);
+    }
 }
 
 TEST_F(CgnsWriters, GroupBlocksAndBoundariesInFamilies) {
@@ -144,7 +208,12 @@ TEST_F(CgnsWriters, MakeALayerOfTwoDimensions) {
              {values, section("Mixed", mixed, {1, 2}, {connectivity({quad4, 1, 4, 5, 2, tri3, 2, 3, 6})}),
               section("Polygon", ngon, {3, 3}, {connectivity({3, 2, 5, 6})}),
               section("West", bar2, {4, 4}, {connectivity({1, 4})})});
-    for (const Node& plane : {sheet, faces}) {
+    const Node edges = with(zone("Plane", {6, 1, 0}, lattice(3, 2, 1)),
+                            {solution("Values", {array("Velocity_1", Reals(6, 3)), array("Velocity_2", Reals(6, 4))}),
+                             section("Edges", ngon, {1, 4}, {connectivity({2, 1, 4, 2, 3, 6, 2, 1, 3, 2, 4, 6})}),
+                             section("Cells", nface, {5, 5}, {connectivity({4, 1, 2, 3, 4})}),
+                             conditions({condition("West", "EdgeCenter", {1, 1})})});
+    for (const Node& plane : {sheet, faces, edges}) {
         open({base("Base", 2, {plane})});
         EXPECT_NEAR(calculate("volume", "Plane"), 0.04, 1e-7);
         EXPECT_NEAR(calculate("area", "West"), 0.02, 1e-7);
@@ -166,6 +235,21 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
         EXPECT_NEAR(calculate("areaInt", "Wall", "Pressure"), 35, 1e-4);
         EXPECT_EQ(variable("Pressure").units, "");
     }
+}
+
+TEST_F(CgnsWriters, KeepTheValuesOfFacesInSurfacesAndTheirFamilies) {
+    const Node wall{"FamilyName", "FamilyName_t", "WALL"};
+    const auto strip = [&](const char* name, int firstX, Reals pressure) {
+        return with(
+            zone(name, {6, 3, 0}, lattice(3, 2, 1, firstX)),
+            {wall, solution("Values", {location("CellCenter"), array("Pressure", std::move(pressure))}),
+             section("Faces", mixed, {1, 3}, {connectivity({tri3, 2, 3, 6, quad4, 1, 2, 5, 4, tri3, 2, 6, 5})})});
+    };
+    open({base("Base", 3, {cube({hexahedron()})}),
+          base("Walls", 2, {strip("A", 0, {2, 10, 4}), strip("B", 2, {0, 1, 0})})});
+    EXPECT_NEAR(calculate("areaInt", "A", "Pressure"), 13, 1e-5);
+    EXPECT_NEAR(calculate("minVal", "A", "Pressure"), 2, 1e-5);
+    EXPECT_NEAR(calculate("areaInt", "WALL", "Pressure * X"), 2 * 5 / 6. + 5 + 4 * 4 / 6. + 2.5, 1e-4);
 }
 
 TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {

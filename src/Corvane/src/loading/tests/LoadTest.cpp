@@ -1,8 +1,10 @@
 #include "Corvane/src/commands/StateBackup.h"
+#include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
@@ -378,6 +380,29 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
+}
+
+TEST_F(Load, APhaseAndStatisticsBelongToTheirCase) {
+    load("rows.res", resultswriter::writeBladeRowAnnulus, "", 500);
+    load("duct.res", resultswriter::writeDuct, ", multifile=append");
+    const std::string before = expression("Phase");
+    reader.changeTimestepByCase(105, "Case rows", true);
+    CaseUpdates::activateCase("Case duct");
+    EXPECT_NE(expression("Phase"), before);
+    EXPECT_NEAR(std::stod(expression("Phase")), 0.25, 1e-6);
+
+    load("shaking.res", resultswriter::writeVibratingAnnulus, ", multifile=append", 500);
+    run("USER SCALAR VARIABLE:Swing\n  Expression = Total Mesh Displacement.Trnsdv\nEND\n");
+    run("> unload case=Case shaking\n");
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing"));
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure.Trnsdv"));
+}
+
+TEST_F(Load, CopiesOfAVibratingRowHaveItsSteadyVectors) {
+    load("rows.res", resultswriter::writeVibratingAnnulus, "", 500);
+    run("DATA READER:\n  CASE:Case rows\n    DOMAIN:Rotor\n      Number of Data Instances = 3\n    END\n  END\nEND\n"
+        "PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
+    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("minVal(Velocity)@Cut", "").getVal(), 10, 1e-4);
 }
 
 TEST_F(Load, MakesACaseOfEachConfiguration) {

@@ -56,6 +56,22 @@ TEST_F(UserVariableFile, IsReadOncePerChange) {
     }
 }
 
+TEST_F(UserVariableFile, TheLaterOfTwoCountsWhicheverHasChanged) {
+    const std::string later = folder + "later.csv";
+    write("X [m], Loss [W]", 8, 7);
+    std::filesystem::rename(path, later);
+    write("X [m], Loss [W]", 8, 1);
+    setenv("TROVPOST_CUSTOM_VARIABLES", (path + "," + later).c_str(), 1);
+    load("pump.res", resultswriter::writePump, "", 1);
+    EXPECT_EQ(scalar(name, chamber).at(0), 7);
+    write("X [m], Loss [W]", 8, 20);
+    goTo(3);
+    EXPECT_EQ(scalar(name, chamber).at(0), 7);
+    std::filesystem::remove(later);
+    goTo(4);
+    EXPECT_EQ(scalar(name, chamber).at(0), 20);
+}
+
 TEST_F(UserVariableFile, StaysWhenAnotherCaseGoes) {
     write("X [m], Loss [kW]", 8, 2);
     load("pump.res", resultswriter::writePump, "", 1);

@@ -26,7 +26,6 @@ class ObjectChangesTest : public EngineFixture {
   protected:
     ObjectChangesTest() {
         load("duct.res", resultswriter::writeDuct, "", 2000);
-        warnings.clear(); // of the load
         run("PLANE:Cut\n  Option = ZX Plane\n  Y = 0.5 [m]\nEND\n");
     }
     // What the user reads.

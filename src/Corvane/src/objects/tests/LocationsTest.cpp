@@ -152,7 +152,6 @@ const Case cases[] = {
 
 TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
     load("duct.res", resultswriter::writeDuct, "", 2000);
-    warnings.clear(); // of the load
     run("PLANE:Cut\n  Option = ZX Plane\n  Y = 0.5 [m]\n  Visibility = Off\nEND\n"
         "PLANE:Middle\n  X = 1 [m]\n  Visibility = Off\nEND\n"
         "ISOSURFACE:Iso\n  Value = 107 [Pa]\n  Visibility = Off\nEND\n"

@@ -123,8 +123,9 @@ TEST_F(Monitor, ARunThatEndsBadlyLeavesTheCaseUsable) {
     for (const auto& each : ends) {
         resultswriter::writeDuct(folder + "channel.res", 2); // of an earlier run
         SolverRun again(directory, 8, 4);
+        follow(); // before its first step
         again.writeStep();
-        follow();
+        run("> solmon update=true\n");
         again.writeStep();
         run("> solmon update=true\n");
         again.end(each.end);

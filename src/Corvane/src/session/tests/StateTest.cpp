@@ -87,7 +87,9 @@ TEST_F(State, ThatCannotBeReadCostsNothing) {
     } states[] = {
         {"missing results", StringUtilities::replaceSubstring(text, "duct.res", "gone.res"), "gone.res"},
         {"damaged results", StringUtilities::replaceSubstring(text, "duct.res", "damaged.res"), "could not be loaded"},
-        {"an older release", change("18.2", "17.1"), "17.1"},
+        {"no conversion",
+         change("18.2\nEND", "10.0\nEND\nVIEWPORT MANAGER:\nViewport Order = 1\nViewport Layout = Vertical\nEND"),
+         "conversion failed"},
         {"a syntax error", change("END\n", "END\nwhat is this\n"), "line"},
     };
     for (const auto& state : states) {

@@ -95,7 +95,6 @@ TEST_F(TurboCoordinates, FollowATurningRotorAndItsCopies) {
 
 TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     loadMachine("duct", resultswriter::writeDuct);
-    warnings.clear(); // about an expression of the file
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Radius"));
     setDomain("Duct", "Rotation Axis Type = Rotation Axis; Rotation Axis From = 1 [m], -2 [m], 0 [m];"
                       "Rotation Axis To = 3 [m], -2 [m], 0 [m]");

@@ -161,6 +161,9 @@ TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {
                     3);
         expectNear(along("Front", "Loss"), std::vector<float>(along("Front", "X").size(), 1), 0.1);
     }
+    // The difference follows the other line too, whose points now lie further out.
+    make("TURBO LINE:Back", "Point Distribution Method = Equal Area");
+    EXPECT_LT(along("Front", "Loss")[10], -10);
 }
 
 TEST_F(TurboObjects, SayWhatIsWrongAndLeaveTheOthersAlone) {

@@ -150,7 +150,6 @@ TEST_F(Quantities, FitEveryKindOfLocation) {
         "LINE:Straight\n  Point 1 = 0.5 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 1.5 [m], 0.5 [m], 0.5 [m]\nEND\n"
         "POLYLINE:Around\n  Option = Boundary Intersection\n  Boundary List = Walls\n  Location = Slice\nEND\n"
         "POINT:Probe\n  Point = 1.25 [m], 0.5 [m], 0.5 [m]\nEND\n");
-    errors.clear(); // an expression is named like a boundary
     check({{"area_x()@Slice", 1, "m^2"},
            {"area_x()@Grid", 1, "m^2"},
            {"massFlow()@Grid", -2, "kg s^-1"},

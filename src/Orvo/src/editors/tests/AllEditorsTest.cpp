@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QSlider>
+
 namespace {
 
 struct Sample {
@@ -152,6 +154,8 @@ TEST(AllEditors, ServeTracks) {
     EXPECT_EQ(user.read("Total Shown"), "0"); // none is thinner than nothing
     user.tab("Geometry").check("Diameter", false).press("Apply").tab("Info");
     EXPECT_EQ(user.read("Total Shown"), "2");
+    user.tab("Geometry").choose("Limits Option", "User Specified");
+    EXPECT_TRUE(user.visible<QSlider>().at(0)->isEnabled()); // it knows the times of the tracks
 }
 
 TEST(AllEditors, ServeTurboObjectsAndParticleClouds) {
@@ -166,6 +170,9 @@ TEST(AllEditors, ServeTurboObjectsAndParticleClouds) {
         .press("Apply");
     EXPECT_EQ(user.read("Value"), "10"); // still in degrees
     expectShownAndKept(user, "/TURBO SURFACE:Inner", true);
+    user.choose("Method", "Cone").choose("Coord. System", "Cylindrical").type("Point 1 (a,r)", "1.2", 1).press("Apply");
+    user.choose("Coord. System", "Cartesian").press("Apply"); // the point gets its third number back
+    ASSERT_EQ(user.box(), "");
 
     user.perform([] { mainWindow().newObject("TURBO LINE"); })
         .name("Across")

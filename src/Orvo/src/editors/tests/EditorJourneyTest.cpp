@@ -104,6 +104,13 @@ TEST(Editors, KeepWhatWasTypedWhenItIsRefused) {
     user.menu("Insert", "Variable").name("Wrong").type("Expression", "2 * Presure").press("Apply");
     expectOneMessage(user, "Presure");
     EXPECT_EQ(user.read("Expression"), "2 * Presure");
+
+    user.send("USER SCALAR VARIABLE:Gone\nExpression = Pressure\nEND\n");
+    user.menu("Insert", "Location", "Isosurface").name("Level").choose("Variable", "Gone");
+    user.send("> delete Gone\n").press("Apply");
+    EXPECT_EQ(user.box().count("'Gone'"), 1); // its legend does not say it again
+    expectOneMessage(user, "Gone");
+    EXPECT_EQ(user.read("Variable"), "Gone (missing)");
 }
 
 TEST(Editors, ChangeOnlyWhatTheUserChanged) {
@@ -125,6 +132,38 @@ TEST(Editors, ChangeOnlyWhatTheUserChanged) {
     EXPECT_EQ(user.value(cut, "Transparency"), "0");
     user.send("> delete Cut\n");
     EXPECT_TRUE(user.visible<ZAQObjectEditor>().isEmpty());
+}
+
+TEST(Editors, GiveALocationToANewMethodAndKeepItByDefault) {
+    User user("duct");
+    user.send("PLANE:Cut\nX = 1 [m]\nEND\nVOLUME:Cells\nEND\nPOINT:Top\nOption = Variable Maximum\nEND\n");
+    edit(user, "/VOLUME:Cells").choose("Method", "From Surface").press("Apply");
+    EXPECT_EQ(user.value("/VOLUME:Cells", "Location List"), "Cut");
+    edit(user, "/POINT:Top").choose("Variable", "X").press("Apply");
+    EXPECT_EQ(user.value("/POINT:Top", "Location"), ""); // anywhere, as before
+
+    user.menu("Insert", "Contour").name("Bands").choose("Locations", "Walls").press("Apply");
+    user.press("Default").press("Apply");
+    EXPECT_EQ(user.value("/CONTOUR:Bands", "Location List"), "Walls");
+}
+
+TEST(Editors, DrawContoursAtListedValuesWithTheirLegend) {
+    User user("duct");
+    user.menu("Insert", "Contour").name("Bands").choose("Locations", "Walls").choose("Range", "Value List");
+    user.type("Value List", "105, 115").press("Apply");
+    ASSERT_EQ(user.box(), "");
+    const QImage withLegend = user.picture();
+    user.tick("Default Legend View 1", false);
+    EXPECT_GT(difference(withLegend, user.picture()), 0.001);
+}
+
+TEST(Editors, ExpandTheDataOfBladeRows) {
+    User user("annulus-blade-row");
+    const QString domain = engine().getObjectPathsByType("DOMAIN").at(0),
+                  volume = "volume()@" + QStringUtils::getNameFromPath(domain);
+    const double single = user.evaluate(volume);
+    edit(user, domain).tab("Data Instancing").type("Number of Data Instances", "3").press("Apply");
+    EXPECT_NEAR(user.evaluate(volume), 3 * single, 1e-3 * single);
 }
 
 TEST(Editors, FollowThePreferredUnits) {
@@ -245,6 +284,7 @@ TEST(Editors, WriteTextsWithAnyCharacterAndTheirAnnotations) {
     EXPECT_EQ(user.read("Text String"), "Timestep = <aa>");
     user.type("Text String", "Run #3 \\").choose("Type", "Filename").press("More").press("Apply").press("Reset");
     EXPECT_EQ(user.read("Text String"), "Run #3 \\ <aa>");
+    EXPECT_EQ(user.read("Format"), "Entire Path"); // without a format there would be no name
     EXPECT_EQ(user.value(item + "2", "Text Item Active"), "On");
     user.press("Fewer").press("Apply");
     EXPECT_EQ(user.value(item + "2", "Text Item Active"), "Off");

@@ -106,8 +106,7 @@ TEST(Files, LoadsCasesUnderTypedNames) {
 TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
     User user("duct");
     const char* const unknown = "not recognized or supported";
-    for (const auto& [name, reason] :
-         {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "no import filter"}}) {
+    for (const auto& [name, reason] : {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "Unable to load"}}) {
         write(user.file(name), "something");
         openLoadDialog(user).chooseFile(name);
         while (!user.box().isEmpty() && !user.box().contains(name)) // a notice

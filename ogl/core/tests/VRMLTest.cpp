@@ -1,0 +1,76 @@
+#include "SceneStream.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+namespace {
+
+class VRML : public ::testing::Test {
+  protected:
+    QString write() {
+        viewer.SetWindowSize(700, 700);
+        lookFromFront(stream);
+        stream.replayInto(viewer);
+        viewer.output().type = 7;
+        viewer.SetOutputFileName(folder.filePath("scene").toStdString());
+        EXPECT_TRUE(viewer.WriteOutputFile(true, false));
+        std::ifstream file(viewer.output().fileName);
+        const QString text = QString::fromStdString({std::istreambuf_iterator<char>(file), {}});
+        EXPECT_EQ(text.count('{'), text.count('}'));
+        EXPECT_EQ(text.count('['), text.count(']'));
+        return text;
+    }
+
+    QTemporaryDir folder;
+    jeqViewer viewer;
+    SceneStream stream;
+};
+
+TEST_F(VRML, CopiesShareTheirShapeAndNothingElseStandsInTheScene) {
+    ObjectStream(stream, "blade")
+        .rectangle(1, 0, 2, 1, 0, 1)
+        .show({{ViewerToken::OBJECT_INSTANCE_ANGLE, "90"}, {ViewerToken::OBJECT_MIRROR_PLANE, "0 0 1 1 0 1 0 1 1"}},
+              {{ViewerToken::OBJECT_INSTANCES, 3}});
+    const QString text = write();
+    EXPECT_EQ(text.count("USE myShape"), 2);
+    EXPECT_TRUE(text.contains(QRegularExpression("rotation 0 0 (1|0.9999.*) 1.5707")));
+    EXPECT_EQ(text.count("IndexedFaceSet"), 1 + 3) << "mirror images are written out, the axes not at all";
+    EXPECT_EQ(text.count("emissiveColor 1 0 0"), 4);
+}
+
+TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {
+    for (const int kind : {0, 1}) {
+        ObjectStream object(stream, "texts" + std::to_string(kind));
+        object->Write(TextsRecord{1, 2, kind, {.5f, .75f, 0}, {1}, {0}, {.05f}, {0}, {"a \"b\\<BR><COLOR=FF0000>c"}});
+        if (kind == 0)
+            object->Write(LegendRecord{{.1f, .1f}, .5f, 0, 0, 0, 1, 1, 2, {0, 0, 0, 0, 1}, {"Heat", "", "", "1", "2"}});
+        object.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});
+    }
+    const QString text = write();
+    const QString scene = text.section("DEF myStaticOverlay0", 0, 0), overlay = text.section("DEF myStaticOverlay0", 1);
+    const QString lines = "string [\n\"a \\\"b\\\\\",\n\"c\",\n]";
+    EXPECT_TRUE(scene.section("Billboard", 1).contains(lines));
+    EXPECT_TRUE(overlay.section("translation 0 0.5 0", 1).contains(lines));
+    EXPECT_TRUE(overlay.contains("\"Heat\""));
+    EXPECT_TRUE(overlay.contains("color [\n0 0 1,\n0 0 1,\n0 1 0,\n0 1 0,\n1 0 0,")) << "the bar";
+}
+
+TEST_F(VRML, APictureLiesOnItsSurfaceWithinThePlainColour) {
+    const std::string blueOverGreen = "P3 1 2 255 0 0 255 0 255 0 ";
+    TextureRecord texture;
+    texture.direction[2] = 1;
+    texture.encoded.assign(blueOverGreen.begin(), blueOverGreen.end());
+    ObjectStream object(stream, "wall");
+    object.rectangle(-.25f, -.5f, .25f, .5f, 0, 1);
+    object->Write(texture);
+    object.show();
+    const QString text = write();
+    EXPECT_TRUE(text.contains("image 3 4 3\n0xff0000 0xff0000 0xff0000\n0xff0000 0x00ff00 0xff0000\n"
+                              "0xff0000 0x0000ff 0xff0000\n0xff0000 0xff0000 0xff0000\nrepeatS FALSE"));
+    EXPECT_TRUE(text.contains("TextureCoordinate {\npoint [\n0.33333334 0.25,\n0.6666667 0.25,\n0.6666667 0.75,"));
+}
+
+} // namespace

@@ -1,0 +1,108 @@
+// What a user is told of names that mean nothing and of counts that are too large.
+#include "Corvane/src/loading/tests/EngineFixture.h"
+#include "yol/Error/WarningsOnce.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+
+using namespace yol;
+
+namespace {
+
+class Messages : public EngineFixture {
+  protected:
+    Messages() { load("duct.res", resultswriter::writeDuct); }
+
+    // All that is said of a text; ";" stands for the end of a line.
+    std::string answerTo(std::string text) {
+        std::ranges::replace(text, ';', '\n');
+        std::string answer;
+        try {
+            run(text);
+        } catch (const Error& error) {
+            answer = error.getMessage();
+        }
+        for (std::vector<std::string>* list : {&errors, &warnings})
+            for (const std::string& message : std::exchange(*list, {}))
+                answer += message;
+        return answer;
+    }
+    void check(std::initializer_list<std::pair<std::string, std::string>> cases) {
+        for (const auto& [text, part] : cases) {
+            const std::string answer = answerTo(text);
+            EXPECT_NE(answer.find(part), std::string::npos) << text << "\n" << answer;
+        }
+    }
+};
+
+std::string calculation(const std::string& function, const std::string& expression, const std::string& location) {
+    return "CALCULATOR:;Function = " + function + ";Expression = " + expression + ";Location = " + location +
+           ";END;> calculate";
+}
+
+std::string library(const std::string& lines) {
+    return "LIBRARY:;WYL:;EXPRESSIONS:;" + lines + ";END;END;END";
+}
+
+} // namespace
+
+TEST_F(Messages, NameWhatWasMeant) {
+    check({{"> lod", "Did you mean 'load'?"},
+           {"> xyzzy", "There are: addtimestep, animate, "},
+           {"PLANE: A;Xyzzy = 1;END", " more."},
+           {"quit", "Actions begin with '>': '> quit'."},
+           {"load filename=a.res", "Actions begin with '>'"},
+           {"> load stage.res", "Did you mean 'filename=stage.res'?"},
+           {"> load fielname=stage.res", "Did you mean 'filename='?"},
+           {"> unload everything", "There are: case=, cleanreferences=, file=."},
+           {"PLAIN: A;END", "Did you mean 'PLANE'?"},
+           {"PLANE: A;Plane Tipe = Slice;END", "Did you mean 'Plane Type'?"},
+           {"PLANE: B;Domain List = Duckt;END", "Did you mean 'Duct'?"},
+           {"ISOSURFACE: C;Variable = Pressure;Value = 1 [kpa];END", "Did you mean 'kPa'?"},
+           {"ISOSURFACE: D;Variable = Presure;END", "Did you mean 'Pressure'?"},
+           {"CONTOUR: E;Location List = Inlt;END", "Did you mean 'Inlet' or 'inlet'?"},
+           {calculation("massflow", "", "Inlet"), "Did you mean 'massFlow'?"},
+           {calculation("ave", "2 * Inlet Sped", "Inlet"), "Did you mean 'Inlet Speed'?"},
+           {calculation("ave", "sqr(2)", "Inlet"), "Did you mean 'sqrt'?"},
+           {calculation("ave", "1", "CASE:duct.Outlte"), "Did you mean 'Outlet'"},
+           {library("A = B;B = A + 1"), "'B' cannot use 'A', which depends on it."},
+           {library("P = Q;Q = R;R = S;S = P"), "'S' cannot use 'P', which depends on it through 'Q', 'R'."}});
+}
+
+TEST_F(Messages, RefuseCountsOutOfRange) {
+    check({{"CONTOUR: A;Location List = Walls;Colour Variable = Pressure;Number of Contours = 2000000000;END",
+            "'Number of Contours' must be from 1 to 10000, not 2000000000."},
+           {"LINE: B;Line Type = Sample;Line Samples = 2000 * 1000000;END", "'Line Samples' must be from 2 to"},
+           {"POINT CLOUD: C;Location List = Walls;Number of Samples = 1e30;END", "'Number of Samples' must be from"},
+           {"SCALAR VARIABLE: Velocity u;Component Index = 0;END;" + calculation("ave", "Velocity u", "Inlet"),
+            "'Component Index' must be from 1 to 3, not 0."}});
+}
+
+TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
+    EXPECT_EQ(answerTo("PLANE: Outside;X = 9 [m];END;"
+                       "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
+                       "Random;Number of Samples = 1;END"),
+              "");
+    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("count()@Cloud", "").getVal(), 1);
+}
+
+TEST_F(Messages, AWarningComesOncePerCommand) {
+    const std::string text = "> delete Nothing\n> delete Nothing\n> delete Other\n";
+    for (const size_t told : {2, 4}) {
+        const WarningsOnce command;
+        run(text);
+        EXPECT_EQ(warnings.size(), told);
+    }
+}
+
+TEST_F(Messages, AreNotGivenForAWholeCase) {
+    load("pump.res", resultswriter::writePump, ", multifile=append");
+    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("volume()@CASE:duct.", "").getVal(), 2, 1e-5);
+    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("3 * volume()@CASE:Case duct. / 2", "").getVal(), 3, 1e-5);
+}
+
+TEST_F(Messages, TellOfAnExpressionThatIsNamedLikeABoundary) {
+    EXPECT_EQ(warnings, Names());
+    load("clash.res", resultswriter::writeNameClash);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(warnings[0].ends_with(" Outlet")) << warnings[0];
+    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("Outlet RENAMED", "").getVal(), 2);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace yol {
+
+// While one lives, a warning that has been reported is not reported again: a command that meets the same trouble in a
+// dozen domains tells it once. They may be nested; the outermost counts.
+class WarningsOnce {
+  public:
+    WarningsOnce();
+    ~WarningsOnce();
+    WarningsOnce(const WarningsOnce&) = delete;
+    WarningsOnce& operator=(const WarningsOnce&) = delete;
+};
+
+} // namespace yol

@@ -1,0 +1,45 @@
+#include "yol/Expressions/UnknownNames.h"
+
+#include "yol/Expressions/Environment.h"
+#include "yol/Expressions/Language.h"
+#include "yol/Expressions/LocatorFunctions.h"
+#include "yol/Utilities/NameHints.h"
+#include "yol/VariableData/VariableNameUtils.h"
+
+namespace yol {
+
+UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text) {
+    const expressions::Environment& engine = expressions::environment();
+    std::vector<std::string> known, plain;
+    if (engine.variables)
+        known = engine.variables->listVariables();
+    for (const std::string& variable : known)
+        if (variable.find('.') == std::string::npos) // "Pressure", but not its gradient and statistics
+            plain.push_back(variable);
+    if (engine.store)
+        for (const std::string& expression : engine.store->listExpressions())
+            known.push_back(expression);
+    return VariableNameUtils::describeMissing(name, withNameHint(text, name, known, plain));
+}
+
+UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text) {
+    ExpressionLocatorsInterface* const locators = expressions::environment().locators;
+    const size_t separator = location.starts_with("CASE:") ? location.rfind('.') : location.rfind(':');
+    const std::string name = separator == std::string::npos ? location : location.substr(separator + 1);
+    return withNameHint(text, name, locators ? locators->listLocators() : std::vector<std::string>());
+}
+
+UserMsg describeUnknownLocation(const std::string& location) {
+    return describeUnknownLocation(location, UserMsg("Location '%1' does not exist.").arg(location));
+}
+
+UserMsg describeUnknownFunction(const std::string& name) {
+    std::vector<std::string> known;
+    for (const LocatorFunction& function : locatorFunctions())
+        known.emplace_back(function.name);
+    for (const expressions::Function& function : expressions::functions())
+        known.emplace_back(function.name);
+    return withNameHint(UserMsg("Function '%1' does not exist.").arg(name), name, known);
+}
+
+} // namespace yol

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "yol/Error/UserMsg.h"
+
+// Messages about a name that means nothing: the text, and the names that may have been meant.
+namespace yol {
+
+UserMsg describeUnknownVariable(const std::string& name, const UserMsg& text);
+UserMsg describeUnknownLocation(const std::string& location, const UserMsg& text); // also with "CASE:" before it
+UserMsg describeUnknownLocation(const std::string& location);
+UserMsg describeUnknownFunction(const std::string& name);
+
+} // namespace yol
