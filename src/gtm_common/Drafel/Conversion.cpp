@@ -6,6 +6,8 @@
 #include "gtm_common/import/Import.h"
 #include "gtm_common/support/Program.h"
 
+#include <unistd.h>
+
 #include <filesystem>
 
 namespace drafel {
@@ -38,6 +40,13 @@ auto refuseOnFailure(const char* message, Operation operation) {
 bool areTheSameFile(const std::string& a, const std::string& b) {
     std::error_code error;
     return a == b || fs::equivalent(a, b, error);
+}
+
+// A new file takes its place, so its folder counts.
+bool canBeReplaced(const std::string& name) {
+    std::error_code error;
+    const fs::path file = fs::canonical(name, error);
+    return fs::is_regular_file(file, error) && access(file.parent_path().c_str(), W_OK) == 0;
 }
 
 std::string specificOptionsOf(const ImportRequest& request) {
@@ -91,6 +100,8 @@ class Conversion {
             "The target file %s already exists. It is left as it is,\n       because a file of unknown type has been "
             "skipped.",
             target_.name);
+        refuseIf(fileExists(target_.name) && line_.overwrites && !canBeReplaced(target_.name),
+                 "Unable to overwrite the target file %s.", target_.name);
         refuseIf(fileExists(target_.name) && !line_.overwrites && !appends_,
                  "The target file %s already exists. If you wish to\n       append to this file use the -append or -a "
                  "option. If you\n       wish to overwrite it use the -overwrite or -o option.",
@@ -162,19 +173,14 @@ class Conversion {
             refuseIf(!text || text->empty(), "Unable to add the commands data set to the definition file.");
             return splitLines(*text);
         }
-        return refuseOnFailure(
-            file.is("cmd") ? "Unable to locate or copy the commands data set."
-                           : "Unable to locate or copy the auxiliary file.",
-            [&] {
-                const DefFile data(file.name);
-                const DataSetName name =
-                    data.has({"G/COMMANDS"}) ? DataSetName{"G/COMMANDS"} : data.latest({"G/COMMANDS"});
-                if (!data.has(name))
-                    fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT",
-                         "The definition file does not contain any physics ZAQ. This\nshould appear in the data set "
-                         "[G/COMMANDS, EVERY].\n");
-                return data.readStrings(name);
-            });
+        return refuseOnFailure(file.is("cmd") ? "Unable to locate or copy the commands data set."
+                                              : "Unable to locate or copy the auxiliary file.",
+                               [&] {
+                                   const DefFile data(file.name);
+                                   const DataSetName name = data.has({"G/COMMANDS"}) ? DataSetName{"G/COMMANDS"}
+                                                                                     : data.latest({"G/COMMANDS"});
+                                   return data.has(name) || file.is("cmd") ? data.readStrings(name) : Names();
+                               });
     }
 
     // The later object wins.

@@ -32,7 +32,7 @@ void exchangeEntry(const char* from, const char* to) {
     exchangeEntry<const char*>(removedOnSignal, from, to);
 }
 
-void removeFilesAndEnd(int signal) {
+void removeFiles() {
     for (const int process : stoppedOnSignal)
         if (process > 0 && killpg(process, SIGKILL) == 0)
             waitpid(process, nullptr, 0);
@@ -40,8 +40,25 @@ void removeFilesAndEnd(int signal) {
         for (const char* const path : removedOnSignal)
             if (path)
                 remove(path);
+}
+
+void removeFilesAndEnd(int signal) {
+    removeFiles();
     std::signal(signal, SIG_DFL);
     std::raise(signal);
+}
+
+// For an exception that nobody can catch: a worker thread throws when it lacks the memory to start the next one.
+[[noreturn]] void removeFilesAndFail() {
+    removeFiles();
+    try {
+        if (const std::exception_ptr cause = std::current_exception())
+            std::rethrow_exception(cause);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "  Unable to continue: %s\n\n", error.what());
+    }
+    std::fflush(stdout);
+    _exit(1);
 }
 
 // Returns the name of the lock file.
@@ -95,9 +112,10 @@ FileRemover::~FileRemover() {
 }
 
 void FileRemover::handleSignals() {
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ})
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE, SIGXCPU, SIGXFSZ})
         if (std::signal(signal, removeFilesAndEnd) == SIG_IGN)
             std::signal(signal, SIG_IGN);
+    std::set_terminate(removeFilesAndFail);
 }
 
 void FileRemover::stopsFirst(int process, bool isStopped) {

@@ -93,7 +93,7 @@ void write(const Model& model, const ZoneMap& map, const ExportRequest& request,
 } // namespace
 
 void writeDefFile(Model& model, const ExportRequest& request) {
-    ZoneMap map = request.commands ? ZoneMap::fromPhysics(*request.commands, *model.topology)
+    ZoneMap map = request.commands ? ZoneMap::fromPhysics(*request.commands, request.fileName, *model.topology)
                                    : ZoneMap::fromTopology(*model.topology, request.units);
     map.checkConsistency(*model.topology);
     if (!request.simplifies)

@@ -185,10 +185,12 @@ ZoneMap readObjects(const ZaqObject& root) {
     return map;
 }
 
-} // namespace
-
-ZoneMap readPhysics(const Names& commands) {
-    if (commands.empty() || (commands.size() == 1 && isBlank(commands[0])))
+ZoneMap readCommands(const Names& commands) {
+    if (commands.empty())
+        fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT",
+             "The definition file does not contain any physics ZAQ. This\nshould appear in the data set [G/COMMANDS, "
+             "EVERY].\n");
+    if (commands.size() == 1 && isBlank(commands[0]))
         fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT",
              "The definition file does not contain any physics ZAQ. The\ndata set [G/COMMANDS, EVERY] contains a blank "
              "string.\n");
@@ -199,6 +201,21 @@ ZoneMap readPhysics(const Names& commands) {
         return readObjects(ZaqObject(text->root.get()));
     } catch (const Failure&) {
         fail(GTM_U_INVALID_ZAQ, "gtmZoneMap_buildUsingPGT", "There was a problem reading the physics ZAQ.\n");
+    }
+}
+
+} // namespace
+
+ZoneMap readPhysics(const Names& commands, const std::string& fileName) {
+    try {
+        return readCommands(commands);
+    } catch (const Failure&) {
+        fail(GTM_U_INVALID_ZAQ, "DefWriter_new",
+             "There was a problem reading the generic physics ZAQ from\nthe file \"%s\". This could be because:\n\n"
+             "  o The file does not exist or is not readable.\n"
+             "  o It does not contain the required data set,\n    [\"G/COMMANDS\", \"EVERY\", 0].\n"
+             "  o The data set contains invalid ZAQ.\n\n",
+             fileName);
     }
 }
 

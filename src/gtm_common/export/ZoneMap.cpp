@@ -33,6 +33,33 @@ template <class... Args>
          format(text, arguments...));
 }
 
+void print(const ZoneMap& map, const Routine& routine) {
+    if (!routine.isTracing())
+        return;
+    const std::string rule(46, '=');
+    routine.trace("\n%s\ngtmZoneMap\n%s\n\nSolution units    = [%s]\n\n", rule, rule,
+                  map.solutionUnits.empty() ? "UNKNOWN" : map.solutionUnits);
+    routine.trace("No. of domains    = %d\nNo. of subdomains = %d\nNo. of boundaries = %d\nNo. of interface  = %d\n\n",
+                  map.domains.size(), map.subdomains.size(), map.boundaries.size(), map.interfaces.size());
+    for (const Domain& domain : map.domains) {
+        routine.trace("\nDOMAIN: \"%s\"\n", domain.name);
+        for (const auto& [type, patches] :
+             {std::pair("SUBDOMAIN", &map.subdomains), std::pair("BOUNDARY", &map.boundaries)})
+            for (const Patch& patch : *patches)
+                if (patch.domain == &domain)
+                    routine.trace("  %s: \"%s\"\n", type, patch.name);
+    }
+    for (const DomainInterface& interface : map.interfaces) {
+        routine.trace("\nINTERFACE: \"%s\"\n", interface.name);
+        for (int side = 0; side < 2; ++side) {
+            routine.trace("  Side %d:\n", side);
+            for (const Patch* const boundary : interface.boundaries[side])
+                routine.trace("    BOUNDARY: \"%s\"\n", boundary->name);
+        }
+    }
+    routine.trace("\n%s\n", rule);
+}
+
 } // namespace
 
 Regions Domain::surfaces() const {
@@ -42,11 +69,12 @@ Regions Domain::surfaces() const {
     return sortedByName(std::move(all));
 }
 
-ZoneMap ZoneMap::fromPhysics(const Names& commands, const Topology& topology) {
+ZoneMap ZoneMap::fromPhysics(const Names& commands, const std::string& fileName, const Topology& topology) {
     const Routine routine("gtmZoneMap_newFromDefFile",
                           "Create a new zone map based on ZAQ in a definition or results file.");
-    ZoneMap map = readPhysics(commands);
+    ZoneMap map = readPhysics(commands, fileName);
     map.order();
+    print(map, routine);
     map.checkLocations(*topology.nameManager);
     const auto resolve = [&](const std::string& location, int dimensionality) {
         return selectRegions(topology.resolveLocation(location, UnknownNames::refuse), dimensionality);
@@ -73,6 +101,7 @@ ZoneMap ZoneMap::fromTopology(const Topology& topology, const std::string& units
             map.boundaries.push_back({surface->name, surface->name, &domain, {surface}});
     }
     map.order();
+    print(map, routine);
     return map;
 }
 

@@ -38,8 +38,8 @@ struct DomainInterface {
 };
 
 struct ZoneMap {
-    // What the text of the physics says, with its locations resolved.
-    static ZoneMap fromPhysics(const Names& commands, const Topology& topology);
+    // What the physics text of a definition file says, with its locations resolved.
+    static ZoneMap fromPhysics(const Names& commands, const std::string& fileName, const Topology& topology);
     // Without physics: a domain for each assembly, a subdomain for each volume and a boundary for each surface.
     static ZoneMap fromTopology(const Topology& topology, const std::string& units);
 
@@ -60,6 +60,6 @@ struct ZoneMap {
 };
 
 // Reads the objects in the order of the text, with locations as texts only.
-ZoneMap readPhysics(const Names& commands);
+ZoneMap readPhysics(const Names& commands, const std::string& fileName);
 
 } // namespace gtm

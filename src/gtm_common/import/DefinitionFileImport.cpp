@@ -1,5 +1,6 @@
 #include "gtm_common/import/DefSurfaces.h"
 #include "gtm_common/import/DefTopology.h"
+#include "gtm_common/mesh/PrintOut.h"
 #include "gtm_common/model/Projection.h"
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/units/Units.h"
@@ -266,10 +267,11 @@ DefTopology loadTopology(ImportedMesh& imported, const DefFile& file, bool hasOl
     try {
         return {imported, file, hasOldNames};
     } catch (const Failure&) {
-        fail(GTM_I_INTERNAL_ERROR, "ImportedMesh_importFromDef",
-             "The definition/results file\n\n%s\n\ndoes not contain a valid problem topology. Are you sure\nthat it "
-             "contains a mesh?\n",
-             file.path());
+        publish(GTM_I_INTERNAL_ERROR, "ImportedMesh_importFromDef",
+                "The definition/results file\n\n%s\n\ndoes not contain a valid problem topology. Are you sure\nthat it "
+                "contains a mesh?\n",
+                file.path());
+        throw;
     }
 }
 
@@ -287,6 +289,7 @@ void loadMesh(ImportedMesh& imported, const DefFile& file, const DefTopology& to
     for (const Region* const surface : imported.regions)
         if (surface->connection && surface->connection->sides[0] == surface)
             matcher.match(*surface, *surface->connectedNeighbour());
+    printMeshes(*imported.model.mesh, routine);
 }
 
 } // namespace

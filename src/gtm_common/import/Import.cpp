@@ -37,15 +37,27 @@ Imported importByType(const Model& target, const ImportRequest& request, double 
     return imported;
 }
 
-Imported importFromFile(const Model& target, const ImportRequest& request) {
-    const double tolerance = target.matchingTolerance();
+// The filter does without some data sets that the direct reader needs. A file with wrong numbers stays refused.
+Imported importDefinitionFile(const Model& target, ImportRequest request, double tolerance) {
+    std::string reason = "it can not be read directly";
     try {
         return importByType(target, request, tolerance);
     } catch (const NeedsImportFilter& need) {
-        std::printf("%s is left to the import filter: %s.\n", request.fileName.c_str(), need.reason.c_str());
-        ImportRequest filtered = request;
-        filtered.type = "Def";
-        return importByType(target, filtered, tolerance);
+        reason = need.reason;
+    } catch (const Failure& failure) {
+        if (failure.code != GTM_U_UNABLE_TO_READ_DATASET && failure.code != GTM_I_INTERNAL_ERROR)
+            throw;
+    }
+    std::printf("%s is left to the import filter: %s.\n", request.fileName.c_str(), reason.c_str());
+    request.type = "Def";
+    return importByType(target, request, tolerance);
+}
+
+Imported importFromFile(const Model& target, const ImportRequest& request) {
+    const double tolerance = target.matchingTolerance();
+    try {
+        return request.type == "GTM_DIRECT" ? importDefinitionFile(target, request, tolerance)
+                                            : importByType(target, request, tolerance);
     } catch (const Failure& failure) {
         if (failure.code == GTM_U_UNABLE_TO_IMPORT_MESH)
             throw;

@@ -3,6 +3,7 @@
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/support/ZaqNames.h"
 #include "yol/Utilities/parallelFor.h"
+#include "yol/Utilities/StringUtilities.h"
 
 namespace gtm {
 
@@ -191,8 +192,13 @@ std::vector<Assembly*> ImportedMesh::completeModel() {
                   model.topology->regions[3].size(), model.topology->regions[2].size());
     for (const Region* const region : regions)
         routine.trace("  %s %dd \"%s\"\n", region->uuid(), region->dimensionality, region->name);
-    routine.trace("Number of composite names = %d\nNumber of recovered assemblies = %d\n", composites.size(),
-                  named.size());
+    routine.trace("Number of composite names = %d\n", composites.size());
+    for (const Composite& composite : composites)
+        routine.trace("  \"%s\" = \"%s\" [%d]\n", composite.name,
+                      yol::StringUtilities::vectorToString(composite.lists[0], "\" + \""), composite.lists[0].size());
+    routine.trace("m_haveRegionAtlas = %d\nNumber of recovered assemblies = %d\n", hasRegionMap, named.size());
+    for (const Assembly* const assembly : named)
+        routine.trace("  %s\n", assembly->name);
     return named;
 }
 

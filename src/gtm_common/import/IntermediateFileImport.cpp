@@ -1,4 +1,5 @@
 #include "gtm_common/import/ImportedMesh.h"
+#include "gtm_common/mesh/PrintOut.h"
 #include "gtm_common/model/Projection.h"
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/units/Units.h"
@@ -31,12 +32,10 @@ class IntermediateReader {
         readElementMeshes(coordinates, units);
         readFaceMeshes();
         for (const Region* const surface : surfaces_)
-            if (surface->connection && surface->connection->sides[0] == surface) {
+            if (surface->connection && surface->connection->sides[0] == surface)
                 matchSides(*surface, *surface->connectedNeighbour());
-                routine.trace("\"%s\" <===> \"%s\"\n", surface->displayName(),
-                              surface->connectedNeighbour()->displayName());
-            }
         model_.mesh->splitSharedVertices();
+        printMeshes(*model_.mesh, routine);
         Projection::readFromDef(model_.manager(), file_, coordinates, units);
     }
 

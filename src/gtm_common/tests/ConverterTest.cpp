@@ -247,7 +247,8 @@ TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
         {physicsOf("body", {{"Wall", "roof"}}), "boundary \"Wall\" is invalid:\n  Region \"roof\" is not recognised."},
         {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
         {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
-        {"FLOW:\n", "error from ZAQ API"}};
+        {"FLOW:\n", "error from ZAQ API"},
+        {"\n", "problem reading the generic physics ZAQ from\nthe file \"out.def\"."}};
     for (const auto& [physics, words] : cases) {
         write("in.zaq", physics);
         expectRefusal("in.gmo out.def in.zaq", words);
@@ -288,6 +289,8 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
         {"-o mesh.xyz a.gtm a.def", "has been skipped"},
         {"-o in.gmo a.def in.zaq -simp none", "can not be read"},
         {"-o in.gmo a.def -u kg", "units for coordinates were: kg"},
+        {"-o in.gmo a.def -def a.gtm", "does not contain any physics ZAQ. This\nshould appear"},
+        {"-o in.gmo -def .", "Unable to overwrite the target file ."},
         {"-a in.gmo a.def", "not permitted to append"},
         {"-o in.gmo locked.gtm", "lock file"},
         {"-o -gtm a.def a.gtm", "not a valid GTM database"},

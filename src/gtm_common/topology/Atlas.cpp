@@ -40,6 +40,20 @@ void dropEmptyList(Composite& composite) {
         composite.combination = Combination::unite;
 }
 
+std::string describe(const bastel::RegionAtlas& atlas) {
+    const RegionMap& map = primaryMap(atlas);
+    const std::string rule = "\n" + std::string(68, '-') + "\n";
+    std::string text = rule + atlas.getZAQ() + "\nPrimary map:\n------------\n";
+    for (const auto& [label, names] : {std::pair("Explicit primitives ", map.explicitPrimitives().names()),
+                                       std::pair("Implicit primitives ", map.implicitPrimitives().names()),
+                                       std::pair("Composite names     ", map.getAllCompositeNames().names())}) {
+        text += format("%s = %d\n", label, names.size());
+        for (const std::string& name : names)
+            text += format("  \"%s\"\n", name);
+    }
+    return text + rule;
+}
+
 } // namespace
 
 Composite Composite::unionOf(std::string name, Names members) {
@@ -152,7 +166,7 @@ void Atlas::exchange(Attributes& attributes) {
         fail(GTM_I_INTERNAL_ERROR, "Atlas_restore", "Failed to restore the primary region map.\n");
     }
     if (routine.isTracing())
-        routine.trace("Restored atlas:\n---------------\n%s", atlas_->getZAQ());
+        routine.trace("Restored atlas:\n---------------\n%s", describe(*atlas_));
 }
 
 } // namespace gtm

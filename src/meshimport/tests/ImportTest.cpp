@@ -217,6 +217,38 @@ TEST_F(Import, AnEmptyFaceSetLeavesAFileToTheFilter) {
               (Names{"body Outer Faces", "inlet", "low", "outlet", "walls"}));
 }
 
+TEST_F(Import, OldAndIncompleteDefinitionFilesKeepTheirMesh) {
+    BlockFile block;
+    block.joint = 1;
+    block.write(path("in.gmo"));
+    write("in.zaq", physicsOf("body, tail", {{"Wall", std::string(allSides) + ", tail low, tail high, tail walls"}}));
+    ASSERT_EQ(run("in.gmo good.def in.zaq"), 0) << output;
+    const Def good(path("good.def"));
+    const auto swapSidesOfJoint = [&](DataSetWriter& file) {
+        file.write({"G/KELPF", "ZN1/FS1"}, good.ints("G/KELPF", "ZN1/FS2"), 2);
+        file.write({"G/KELPF", "ZN1/FS2"}, good.ints("G/KELPF", "ZN1/FS1"), 2);
+    };
+    const struct {
+        std::function<void(DataSetWriter&)> change;
+        bool needsFilter;
+    } cases[] = {{swapSidesOfJoint, false},
+                 {[](DataSetWriter& file) { file.writeCharacters({"G/CRELNO"}, "5.3"); }, true},
+                 {[](DataSetWriter& file) { file.erase({"G/KSFSF"}); }, true},
+                 {[](DataSetWriter& file) {
+                      file.erase({"G/NEL", "ZN1"});
+                  },
+                  true}};
+    for (const auto& [change, needsFilter] : cases) {
+        fs::copy_file(path("good.def"), path("in.def"), fs::copy_options::overwrite_existing);
+        DataSetWriter file(path("in.def"));
+        change(file);
+        file.close();
+        EXPECT_TRUE(convert("-Def in.def", "in.zaq").mesh() == good.mesh()) << output;
+        EXPECT_TRUE(convert("in.def", "in.zaq").mesh() == good.mesh()) << output;
+        EXPECT_EQ(output.find("left to the import filter") != std::string::npos, needsFilter) << output;
+    }
+}
+
 TEST_F(Import, EachBaseOfADatabaseIsAModel) {
     writeFile(path("a.wqdb"), {base("One", 3, {block("A", 1, 0)}), base("Two", 3, {block("A", 2, 1)}),
                                base("Three", 3, {block("A", 3, 3)})});

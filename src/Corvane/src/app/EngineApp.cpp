@@ -7,6 +7,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SessionArea.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
@@ -56,7 +57,9 @@ EngineApp* EngineApp::instance() {
     return &application;
 }
 
-EngineApp::EngineApp() = default;
+EngineApp::EngineApp() {
+    DataStorage::instance(); // made first, it ends last: the reader takes leave of it
+}
 
 void EngineApp::prepare() {
     services_ = std::make_unique<Services>();

@@ -122,3 +122,9 @@ TEST_F(DataInstances, AreRefusedWhereOthersLie) {
     setInstances(12);
     EXPECT_NEAR(evaluate("area", "Cut"), 12 * area, 1e-4);
 }
+
+TEST_F(DataInstances, OfAVibratingRowHaveItsSteadyVectors) {
+    loadPassage(resultswriter::writeVibratingAnnulus);
+    setInstances(3);
+    EXPECT_NEAR(evaluate("minVal", "Cut", "Velocity"), 10, 1e-4);
+}

@@ -4,7 +4,6 @@
 #include "io/DataSetWriter.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
@@ -396,13 +395,6 @@ TEST_F(Load, APhaseAndStatisticsBelongToTheirCase) {
     run("> unload case=Case shaking\n");
     EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing"));
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure.Trnsdv"));
-}
-
-TEST_F(Load, CopiesOfAVibratingRowHaveItsSteadyVectors) {
-    load("rows.res", resultswriter::writeVibratingAnnulus, "", 500);
-    run("DATA READER:\n  CASE:Case rows\n    DOMAIN:Rotor\n      Number of Data Instances = 3\n    END\n  END\nEND\n"
-        "PLANE:Cut\n  Option = XY Plane\n  Z = 0.5 [m]\nEND\n");
-    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("minVal(Velocity)@Cut", "").getVal(), 10, 1e-4);
 }
 
 TEST_F(Load, MakesACaseOfEachConfiguration) {
