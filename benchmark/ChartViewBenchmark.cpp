@@ -1,4 +1,5 @@
-// Long lines and long lists of timesteps in the window. Needs a screen:  scripts/with-screen build/bin/ChartViewBenchmark
+// Long lines and long lists of timesteps in the window. Needs a screen:  scripts/with-screen
+// build/bin/ChartViewBenchmark
 
 #include "io/samples/BlockMesh.h"
 #include "io/samples/ResultsWriter.h"

@@ -102,7 +102,9 @@ bool mayWriteFrames() {
                                         QStringUtils::isTrue(settings.value("Output to User Directory")));
     const QString folder = isUsers ? settings.value("Output Directory").trimmed() : getTemporaryDirectory();
     if (isRemote() && QDir::isRelativePath(folder))
-        return refuse(QUserMsg("When running in Remote Server mode, the output directory '%1' cannot be a relative path.").arg(folder));
+        return refuse(
+            QUserMsg("When running in Remote Server mode, the output directory '%1' cannot be a relative path.")
+                .arg(folder));
     if (isUsers && !FileChecker::dirIsGoodForWriting(folder))
         return false;
     const QString pattern = "AnimationFrame??????." + settings.value("Intermediate File Format").toLower();
@@ -188,10 +190,12 @@ void Animator::completeMovieName() {
 bool Animator::checkMovieSettings() {
     const bool savesMovie = getValues().isOn(kind_.savesMovie), isEndless = getValue(kind_.cycles) == forEver;
     if (isEndless && mainWindow().isSessionRecording())
-        return refuse(translated("The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
+        return refuse(translated(
+            "The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
     if (isEndless && savesMovie)
         return refuse(translated("'Repeat forever' cannot be combined with the 'Save Movie' setting."));
-    return !savesMovie || ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) && mayWriteFrames());
+    return !savesMovie ||
+           ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) && mayWriteFrames());
 }
 
 bool Animator::sendSettings() {

@@ -58,7 +58,9 @@ ChartEditor::ChartEditor(QWidget* parent, const QString& name)
     addRefreshRow();
     // Some lines have variables of their own.
     for (const char* name : {"Default Chart X Variable", "Default Chart Y Variable", "Default Time Chart Variable"})
-        static_cast<VariableParamWgt*>(getForm().find(name))->setRelatedObjects([this] { return series_->getLocations(); });
+        static_cast<VariableParamWgt*>(getForm().find(name))->setRelatedObjects([this] {
+            return series_->getLocations();
+        });
 
     getExtraButton()->setText(translated("Export"));
     getExtraButton()->setToolTip(translated("Export the current Chart"));

@@ -138,7 +138,8 @@ QStringList ChartSeriesPanel::getLinePaths() const {
 QStringList ChartSeriesPanel::getLocations() const {
     QStringList paths;
     for (const QString& path : getSeriesPaths())
-        paths += getLocationPaths(valuesOf(path).value(isTimeChart().holds(chart_) ? "Time Chart Location" : "Location"));
+        paths +=
+            getLocationPaths(valuesOf(path).value(isTimeChart().holds(chart_) ? "Time Chart Location" : "Location"));
     return paths;
 }
 

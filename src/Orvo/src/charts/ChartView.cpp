@@ -9,8 +9,8 @@
 #include "yol/GuiUtilities/QUserMsg.h"
 
 ChartView::ChartView(QWidget* parent, bool showsName)
-    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshNotice_(new QLabel), refreshRow_(new QWidget(this)),
-      plot_(new Plot(this, "Chart View")) {
+    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshNotice_(new QLabel),
+      refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
     setHelpId("Chart View");
     name_->setTextFormat(Qt::RichText);
     name_->setMargin(4);
@@ -80,7 +80,8 @@ void ChartView::read() {
     plot_->setVisible(exists);
     // A chart over time is computed only when the user asks for it.
     const bool isOutOfDate = exists && data.empty();
-    refreshRow_->setVisible(isOutOfDate || (exists && engine().getObjectParamValueByPath(path_, "Chart Type") == "Time"));
+    refreshRow_->setVisible(isOutOfDate ||
+                            (exists && engine().getObjectParamValueByPath(path_, "Chart Type") == "Time"));
     refreshNotice_->setText(isOutOfDate ? QUserMsg("<b>To update the Chart, press Refresh</b>").str() : QString());
     if (isOutOfDate || data == data_)
         return;

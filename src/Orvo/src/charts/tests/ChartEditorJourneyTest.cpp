@@ -49,9 +49,10 @@ TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
     ASSERT_TRUE(points.open(QFile::WriteOnly));
     points.write("[Name]\nP\n[Data]\nX [m],Y [m],Z [m],Own [K]\n0,.5,.5,1\n2,.5,.5,4\n[Lines]\n0,1\n");
     points.close();
-    user.send("POLYLINE: Poly\n Option = From File\n Input File = own.csv\nEND\nCHART: C\n Default Chart X Variable = X\n"
-              " Default Chart Y Variable = Y\n CHART SERIES: A\n Location = Poly\n END\n"
-              " CHART SERIES: B\n Series Name = Second\n Location = Poly\n END\nEND\n");
+    user.send(
+        "POLYLINE: Poly\n Option = From File\n Input File = own.csv\nEND\nCHART: C\n Default Chart X Variable = X\n"
+        " Default Chart Y Variable = Y\n CHART SERIES: A\n Location = Poly\n END\n"
+        " CHART SERIES: B\n Series Name = Second\n Location = Poly\n END\nEND\n");
     user.perform([] { mainWindow().editObject("/CHART:C/CHART SERIES:B"); });
     EXPECT_EQ(user.read("Name"), "Second");
     user.tab("Y Axis").choose("Variable", "Own on Poly").press("Apply");

@@ -39,7 +39,8 @@ TEST(ChartView, ALongLineArrivesWhole) {
     for (int i = 0; i < 200'000; ++i)
         points.write(QByteArray::number(x.emplace_back(i)) + ", 1\n");
     points.close();
-    user.send("CHART: Long\n CHART SERIES: S\n Chart Series Type = From File\n Chart Line Filename = long.csv\n END\nEND\n");
+    user.send(
+        "CHART: Long\n CHART SERIES: S\n Chart Series Type = From File\n Chart Line Filename = long.csv\n END\nEND\n");
     ChartView view;
     view.setChartPath("/CHART:Long");
     EXPECT_TRUE(view.getPlot().chart().lines.at(0).x == x);
