@@ -92,7 +92,7 @@ TEST(Animation, QuickAndKeyframeAnimationsPlayAndStop) {
         user.waitUntil([&] { return std::abs(user.evaluate("areaAve(X)@Cut") - 0.5) < 1e-4; });
     }
     user.press("To Beginning").press("Next Frame");
-    user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2"; });
+    user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2" && engine().isSettled(); });
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.6, 1e-4);
     user.check("More Animation Options").press("Repeat forever");
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });
