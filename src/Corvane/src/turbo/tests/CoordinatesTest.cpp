@@ -2,6 +2,7 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "yol/ApplicationSupport/Preferences.h"
 
 #include <fstream>
 
@@ -61,6 +62,16 @@ TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {
     run("> turbo uninit=Impeller\n");
     expectEqual("Exit", "Streamwise Location", "1", 1e-4);
     EXPECT_FALSE(isDefined(along("Entry", "Span").front()));
+}
+
+TEST_F(TurboCoordinates, OfADomainThatTheUserKeepsWholeAreThoseOfOneComponent) {
+    Preferences::instance()->setPrefValue("Disable Autosplit Multicomponent Domains", "On");
+    loadMachine("impeller", resultswriter::writeImpeller, 20000);
+    Preferences::instance()->setPrefValue("Disable Autosplit Multicomponent Domains", "Off");
+    setDomain("Machine", "Inlet Region = Entry; Outlet Region = Exit");
+    run("> turbo init\n");
+    EXPECT_EQ(value(domain("Machine"), "Initialized Components"), "Machine");
+    expectEqual("Exit", "Streamwise Location", "1", 1e-4);
 }
 
 TEST_F(TurboCoordinates, ComeFromRingsAndFromLines) {
