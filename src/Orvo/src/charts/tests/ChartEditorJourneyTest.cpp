@@ -55,7 +55,8 @@ TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
         " Default Chart Y Variable = Y\n CHART SERIES: A\n Location = Poly\n END\n"
         " CHART SERIES: B\n Series Name = Second\n Location = Poly\n END\nEND\n");
     user.perform([] { mainWindow().editObject("/CHART:C/CHART SERIES:B"); });
-    EXPECT_TRUE(std::ranges::any_of(user.visible<QLineEdit>(), [](QLineEdit* name) { return name->text() == "Second"; }));
+    EXPECT_TRUE(
+        std::ranges::any_of(user.visible<QLineEdit>(), [](QLineEdit* name) { return name->text() == "Second"; }));
     user.tab("Y Axis").choose("Variable", "Own on Poly").press("Apply");
     EXPECT_NEAR(chartOf("/CHART:C").lines.at(0).y.back(), 4, 1e-5);
 }
