@@ -2,7 +2,6 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/OpenCases.h"
-#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
@@ -124,16 +123,6 @@ bool isDifferenceVariable(const std::string& name) {
 std::string findDifferenceVariable(const std::string& variable) {
     const std::string name = differenceVariableName(variable);
     return isDifferenceVariable(name) ? name : "";
-}
-
-std::string getDifferenceArgument(const std::string& variable) {
-    if (variable.empty() || variable.find(differenceMark) != std::string::npos)
-        return variable;
-    const std::string name = findDifferenceVariable(variable);
-    if (name.empty())
-        throw data::notFound("ComparedCases", "getDifferenceArgument",
-                             UserMsg("'%1' is no variable with a difference between the cases.").arg(variable));
-    return name;
 }
 
 // --- Objects

@@ -38,9 +38,6 @@ std::string differenceVariableName(const std::string& variable); // "Velocity.Di
 bool isDifferenceVariable(const std::string& name);              // and it exists
 std::string findDifferenceVariable(const std::string& variable); // its name; "" when the variable has none
 
-// What a function takes in place of a variable in the case "Difference". Throws for a variable without a difference.
-std::string getDifferenceArgument(const std::string& variable);
-
 // --- Objects. What shows a variable has a counterpart that shows its difference, in the views of "Difference"
 
 bool needsDifferenceObject(const std::string& path);
