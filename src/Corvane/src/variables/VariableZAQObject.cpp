@@ -46,7 +46,8 @@ const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
 // A variable of the user knows its units only once it is calculated, and gets others with another expression.
 void takeUnitsOfSource(ZAQObject& average) {
     if (const ZAQObject* source = VariableUtilities::findVariableObject(average.getValue("Variable")))
-        for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type"})
+        for (const char* parameter :
+             {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "Is Temperature Difference"})
             average.setValueWithoutPending(parameter, source->getValue(parameter));
 }
 
