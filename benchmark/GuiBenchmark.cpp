@@ -9,7 +9,6 @@
 #include "yol/ZAQCore/CommandFile.h"
 
 #include <benchmark/benchmark.h>
-#include <unistd.h>
 
 #include <ctime>
 #include <QElapsedTimer>
@@ -17,29 +16,41 @@
 
 namespace {
 
-// From the start of a program until it has written a picture of the results, or of an empty view.
-void untilPicture(benchmark::State& state, const QString& program, const QString& option, const QString& results) {
-    User user;
-    user.window().quitApplication(0); // only his folder is needed
+// In the user's folder, for a picture of the results or of an empty view. His own window is not needed.
+void writeSession(User& user, const QString& results) {
+    user.window().quitApplication(0);
     const QString load = results.isEmpty() ? "" : "> load filename=" + user.makeResults(results) + "\n";
-    QFile session(user.file("picture.cse"));
+    QFile session("picture.cse");
     session.open(QIODevice::WriteOnly);
     session.write((QString::fromStdString(yol::commandFileHeader()) + load + "> print picture.png\n").toUtf8());
-    session.close();
-    for (auto _ : state) {
+}
+
+// A program that has played that session as far as its picture.
+struct Program : QProcess {
+    Program(benchmark::State& state, const QString& name, const QString& option) {
         QFile::remove("picture.png");
         QElapsedTimer clock;
         clock.start();
-        QProcess process;
-        process.start(LUMORA_BIN "/" + program, {option, session.fileName()});
+        start(LUMORA_BIN "/" + name, {option, "picture.cse"});
         while (QFileInfo("picture.png").size() == 0 && clock.elapsed() < 60'000)
-            process.waitForFinished(2);
-        state.SetIterationTime(double(clock.nsecsElapsed()) * 1e-9);
-        process.terminate();
-        process.waitForFinished();
+            waitForFinished(2);
+        secondsToPicture = double(clock.nsecsElapsed()) * 1e-9;
         if (!QFile::exists("picture.png"))
-            return state.SkipWithError("No picture has come.");
+            state.SkipWithError("No picture has come.");
     }
+    ~Program() override {
+        terminate();
+        waitForFinished();
+    }
+
+    double secondsToPicture;
+};
+
+void untilPicture(benchmark::State& state, const QString& program, const QString& option, const QString& results) {
+    User user;
+    writeSession(user, results);
+    for (auto _ : state)
+        state.SetIterationTime(Program(state, program, option).secondsToPicture);
 }
 
 // A pipe whose wall is a row of 200 boundaries, with 500 points in it.
@@ -86,30 +97,30 @@ void contextMenu(benchmark::State& state) {
     }
 }
 
-// Of the window and of its engine, which is the only child of this process.
-double processorSeconds() {
-    QFile children(QString("/proc/self/task/%1/children").arg(getpid()));
-    children.open(QIODevice::ReadOnly);
-    clockid_t engineClock{};
-    clock_getcpuclockid(children.readAll().trimmed().toInt(), &engineClock);
+// Of a process and of its children.
+double processorSeconds(qint64 process) {
+    clockid_t clock{};
+    clock_getcpuclockid(static_cast<pid_t>(process), &clock);
     timespec used{};
-    clock_gettime(engineClock, &used);
-    return double(std::clock()) / CLOCKS_PER_SEC + double(used.tv_sec) + 1e-9 * double(used.tv_nsec);
+    clock_gettime(clock, &used);
+    double seconds = double(used.tv_sec) + 1e-9 * double(used.tv_nsec);
+    QFile children(QString("/proc/%1/task/%1/children").arg(process));
+    children.open(QIODevice::ReadOnly);
+    for (const QString& child : QString(children.readAll()).split(' ', Qt::SkipEmptyParts))
+        seconds += processorSeconds(child.toInt());
+    return seconds;
 }
 
 void idle(benchmark::State& state) {
-    User user("stage");
-    user.picture();
-    const auto rest = [] {
-        QEventLoop loop;
-        QTimer::singleShot(1000, &loop, &QEventLoop::quit);
-        loop.exec();
-    };
-    rest(); // for what the load has left to do
-    const double before = processorSeconds();
+    User user;
+    writeSession(user, "stage");
+    Program window(state, "Orvo", "-s");
+    window.waitForFinished(3000); // for what the load has left to do
+    const double before = processorSeconds(window.processId());
     for (auto _ : state)
-        rest();
-    state.counters["percent of a core"] = 100 * (processorSeconds() - before) / double(state.iterations());
+        window.waitForFinished(1000);
+    state.counters["percent of a core"] =
+        100 * (processorSeconds(window.processId()) - before) / double(state.iterations());
 }
 
 void fiveStarts(benchmark::internal::Benchmark* starts) {

@@ -164,7 +164,7 @@ void MeshExecutor::invoke(const Names& tokens) {
     clear(calculator, counts);
     const ZAQObject* reader = CaseObjects::findReader();
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
-    const std::vector<ZAQObject*> domains = findDomains(caseName);
+    const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
         throw data::notFound("MeshExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(caseName));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")

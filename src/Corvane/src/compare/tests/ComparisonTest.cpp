@@ -93,11 +93,15 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
         {"probe(Pressure)@CASE:1.Probe", 104},
         {"probe(Pressure)@CASE:2.Probe", 100},
         {"probe(Pressure.Difference)@CASE:2.Probe", 4},
+        {"probe(Pressure)@CASE:Difference.Probe", 4},
         {"lengthAve(Pressure)@CASE:2.Axis", 102.5},
         {"lengthAve(Pressure.Difference)@CASE:1.Axis", 2.5},
     };
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
+    run("CALCULATOR:\n Function = areaAve\n Expression = Pressure\n Location = Cut\n Case Name = Difference\nEND\n"
+        "> calculate\n");
+    EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -5, 1e-3);
 
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     const std::vector<float> x = scalar("X", duct), difference = scalar("Pressure.Difference", duct);

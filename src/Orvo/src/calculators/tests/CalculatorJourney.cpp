@@ -29,6 +29,11 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
     user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
     EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));
+
+    user.send("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case duct\n    Case Name 2 = Case pump\n"
+              "    Mode Is Active = On\n  END\nEND\n");
+    user.select("Function Calculator").choose("Case", "All Cases").press("Calculate");
+    EXPECT_TRUE(user.sees("Pressure.Difference") && user.sees("-5.5 [Pa]")) << user.read("Results").toStdString();
 }
 
 TEST(Calculators, RunAMacroOfTheUser) {
