@@ -82,9 +82,11 @@ void GLWindow::initializeGL() {
 
 void GLWindow::resizeGL(int width, int height) {
     const double ratio = devicePixelRatioF();
-    painting_ = true; // the picture is painted next anyhow
+    // A layout tries several sizes in a row: only the one that gets painted is worth a picture.
+    const int wasHeld = viewer_.GetIntParameter(viewerParameter::holdDrawing);
+    viewer_.SetIntParameter(viewerParameter::holdDrawing, 1);
     viewer_.SetWindowSize(static_cast<int>(std::lround(width * ratio)), static_cast<int>(std::lround(height * ratio)));
-    painting_ = false;
+    viewer_.SetIntParameter(viewerParameter::holdDrawing, wasHeld);
 }
 
 void GLWindow::paintGL() {

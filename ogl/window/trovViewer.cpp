@@ -33,8 +33,8 @@ trovViewer::trovViewer(QWidget* parent, const ViewerOptions& options) : QWidget(
     layout->addWidget(window_);
     setFocusProxy(window_);
     connect(&simplifyTimer_, &QTimer::timeout, this, [this] { viewer_->PollLevelOfDetail(); });
-    simplifyTimer_.start(50);
-    if (options.stereo) // Qt gives a widget no buffers for two eyes
+    simplifyTimer_.start(250); // seldom, for it wakes a window that is idle
+    if (options.stereo)        // Qt gives a widget no buffers for two eyes
         QTimer::singleShot(0, this, [this] { ShowMessage(Message::warning, "WARNING Stereo not available\n"); });
     if (options.socketDriven) {
         setAcceptDrops(true);

@@ -158,6 +158,9 @@ void User::stop() {
 // ---- Steps
 
 User& User::perform(std::function<void()> action) {
+    // After a slow question of the test, input stays locked until the next turn of the event loop.
+    if (waitsForEngine_ && runningActions_ == 0 && store_ && store_->isProcessing() && engine().isIdle())
+        waitUntil([this] { return !store_->isProcessing(); }, "the end of the input lock");
     ++runningActions_;
     QMetaObject::invokeMethod(
         qApp,

@@ -1,5 +1,6 @@
 #include "yol/ChartChannel/ChartMessage.h"
 
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <charconv>
@@ -23,25 +24,52 @@ std::string unescaped(std::string_view text) {
 
 // Takes what stands before the first unprotected separator off the text, and the separator.
 std::string_view takeItem(std::string_view& text, char separator) {
-    size_t end = 0;
-    while (end < text.size() && text[end] != separator)
-        end += text[end] == '\\' ? 2 : 1;
+    const auto isProtected = [text](size_t at) { // by an odd number of backslashes
+        return at > 0 && (at - (text.find_last_not_of('\\', at - 1) + 1)) % 2 == 1;
+    };
+    size_t end = text.find(separator);
+    while (end != std::string_view::npos && isProtected(end))
+        end = text.find(separator, end + 1);
+    end = std::min(end, text.size());
     const std::string_view item = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
     return StringUtilities::trimmed(item);
 }
 
+// Lines may have millions of points: their texts are written and read in blocks, side by side.
+constexpr size_t numbersInBlock = 1 << 15, charactersInBlock = 1 << 19;
+
+template <class List>
+List joined(const std::vector<List>& blocks) {
+    size_t size = 0;
+    for (const List& block : blocks)
+        size += block.size();
+    List all;
+    all.reserve(size);
+    for (const List& block : blocks)
+        all.insert(all.end(), block.begin(), block.end());
+    return all;
+}
+
 template <class Number>
 std::string listOf(std::span<const Number> numbers) {
-    std::string list;
-    list.reserve(numbers.size() * 12);
-    char digits[32];
-    for (const Number number : numbers) {
-        if (!list.empty())
-            list += "; ";
-        list.append(digits, std::to_chars(digits, digits + sizeof digits, number).ptr);
+    std::vector<std::string> blocks(numbers.size() / numbersInBlock + 1);
+    parallelFor(blocks.size(), 1, [&](size_t first, size_t last) {
+        char digits[32];
+        for (size_t i = first * numbersInBlock; i < std::min(last * numbersInBlock, numbers.size()); ++i)
+            blocks[first]
+                .append(i > 0 ? "; " : "")
+                .append(digits, std::to_chars(digits, digits + sizeof digits, numbers[i]).ptr);
+    });
+    return joined(blocks);
+}
+
+void readNumbers(std::string_view list, char separator, std::vector<double>& numbers) {
+    while (!list.empty()) {
+        double number = 0;
+        const bool isValue = StringUtilities::toNumber(takeItem(list, separator), number) && std::abs(number) < noValue;
+        numbers.push_back(isValue ? number : NAN);
     }
-    return list;
 }
 
 } // namespace
@@ -55,7 +83,11 @@ ChartMessage::ChartMessage(std::string_view text, char separator) : separator_(s
 }
 
 std::string ChartMessage::getText() const {
+    size_t size = 0;
+    for (const auto& [name, value] : entries_)
+        size += 2 * name.size() + value.size() + 4;
     std::string text;
+    text.reserve(size);
     for (const auto& [name, value] : entries_) {
         if (!text.empty())
             text += separator_;
@@ -125,13 +157,15 @@ std::vector<std::string> ChartMessage::getList(const std::string& name) const {
 std::vector<double> ChartMessage::getNumbers(const std::string& name) const {
     std::string_view list = find(name);
     const char separator = list.find(';') == std::string_view::npos ? ',' : ';';
-    std::vector<double> numbers;
-    while (!list.empty()) {
-        double number = 0;
-        const bool isValue = StringUtilities::toNumber(takeItem(list, separator), number) && std::abs(number) < noValue;
-        numbers.push_back(isValue ? number : NAN);
-    }
-    return numbers;
+    std::vector<std::string_view> texts;
+    for (; !list.empty(); list.remove_prefix(texts.back().size()))
+        texts.push_back(list.substr(0, std::min(list.find(separator, charactersInBlock), list.size()) + 1));
+    std::vector<std::vector<double>> blocks(texts.size());
+    parallelFor(texts.size(), 1, [&](size_t first, size_t last) {
+        for (size_t i = first; i < last; ++i)
+            readNumbers(texts[i], separator, blocks[i]);
+    });
+    return joined(blocks);
 }
 
 } // namespace yol

@@ -50,6 +50,7 @@ auto withFailures(F work) {
 
 TROVDIImp5::TROVDIImp5(DIOpenOptions options)
     : caseName_(options.caseName), withMeshRegions_(!Preferences::instance()->getBoolValue("Disable Region Load")),
+      splitsDomains_(!Preferences::instance()->getBoolValue("Disable Autosplit Multicomponent Domains")),
       withTracks_(!(options.disabled & trovdi::DIDisableLoadFlags::particleTracks)) {
     withFailures([&] {
         open_ = std::make_unique<OpenCase>(options.file, options.lastConfigurationOnly, std::move(options.generator));
@@ -86,8 +87,12 @@ struct TROVDIImp5::Parts {
     const std::map<std::string, trovdi::DITurboComponentInfo>* turboComponents() {
         return turboComponents_.get(imp, [&] {
             const ExpressionList* list = expressions();
-            return list ? readTurboComponents(*imp.open_, *list)
-                        : std::map<std::string, trovdi::DITurboComponentInfo>();
+            std::map<std::string, trovdi::DITurboComponentInfo> components;
+            if (list)
+                components = readTurboComponents(*imp.open_, *list);
+            if (!imp.splitsDomains_)
+                joinSplitDomains(components);
+            return components;
         });
     }
     const std::map<std::string, trovdi::DITBRInfo>* bladeRows() {

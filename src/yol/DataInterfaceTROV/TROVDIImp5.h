@@ -157,6 +157,7 @@ class TROVDIImp5 : public TROVDIImp {
     std::string caseName_;
     std::unique_ptr<OpenCase> open_;
     bool withMeshRegions_ = true;
+    bool splitsDomains_ = true; // into the components of a turbomachine
     bool withTracks_ = true;
     bool isMonitored_ = false; // more timesteps will come
     std::unique_ptr<RegionRecords> regions_;

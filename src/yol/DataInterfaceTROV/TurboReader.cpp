@@ -4,6 +4,7 @@
 #include "yol/DataInterfaceTROV/MotionReader.h"
 
 #include <cmath>
+#include <utility>
 
 namespace yol {
 
@@ -82,6 +83,23 @@ std::map<std::string, trovdi::DITurboComponentInfo> readTurboComponents(const Op
         component.downstreamDomain = domainOf(component.downstreamComponent);
     }
     return components;
+}
+
+void joinSplitDomains(std::map<std::string, trovdi::DITurboComponentInfo>& components) {
+    std::map<std::string, std::string> wholeOf; // by the names of the parts
+    for (auto& [name, whole] : components)
+        if (std::exchange(whole.isSplitDomain, false))
+            for (const auto& [partName, part] : components)
+                if (partName != name && part.locationName == whole.locationName)
+                    wholeOf[partName] = name;
+    std::erase_if(components, [&](const auto& entry) { return wholeOf.contains(entry.first); });
+    for (auto& [name, component] : components) {
+        if (!wholeOf.empty())
+            component.linkPosition = -1; // the file's order counts the parts
+        for (std::string* neighbour : {&component.upstreamComponent, &component.downstreamComponent})
+            if (wholeOf.contains(*neighbour))
+                *neighbour = wholeOf[*neighbour];
+    }
 }
 
 std::map<std::string, trovdi::DITBRInfo> readBladeRows(const OpenCase& open) {

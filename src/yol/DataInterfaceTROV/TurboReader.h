@@ -10,6 +10,9 @@ namespace yol {
 // pressure of each domain.
 std::map<std::string, trovdi::DITurboComponentInfo> readTurboComponents(const OpenCase&, const ExpressionList&);
 
+// Makes one component of each domain that the file splits into several.
+void joinSplitDomains(std::map<std::string, trovdi::DITurboComponentInfo>& components);
+
 // By domain: how the variables of blade rows are made of their Fourier coefficients.
 std::map<std::string, trovdi::DITBRInfo> readBladeRows(const OpenCase&);
 

@@ -18,6 +18,7 @@
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <optional>
+#include <set>
 
 namespace yol {
 
@@ -94,12 +95,13 @@ constexpr const char* fluidQuantities[] = {"Mass Flow",        "Force X",       
 // A geometry's points with the components of the area vectors, of which the areas in `Area` are the lengths.
 class WeightedPoints : public PointsOfGeometry {
   public:
-    using PointsOfGeometry::PointsOfGeometry;
+    WeightedPoints(Geometry& geometry, VarLocation location, const FunctionCalculator::StandIns& standIns)
+        : PointsOfGeometry(geometry, location), standIns_(standIns) {}
 
-    bool fetch(const std::string& name) override { return isAreaVector(name) || PointsOfGeometry::fetch(name); }
+    bool fetch(const std::string& name) override { return isAreaVector(name) || PointsOfGeometry::fetch(toRead(name)); }
     bool column(const std::string& name, int component, ExpressionColumn& column) override {
         if (!isAreaVector(name))
-            return PointsOfGeometry::column(name, component, column);
+            return PointsOfGeometry::column(toRead(name), component, column);
         const TripletYOLVector& vectors =
             location_ == VarLocation::Face ? geometry_.getFaceAreaVectors() : geometry_.getVertexAreaVectors();
         column = {reinterpret_cast<const float*>(vectors.data()) + (name.back() - 'X'), 3, vectors.size()};
@@ -107,6 +109,14 @@ class WeightedPoints : public PointsOfGeometry {
     }
 
     static bool isAreaVector(const std::string& name) { return name.starts_with("Area Vector "); }
+
+  private:
+    const std::string& toRead(const std::string& name) const {
+        const auto found = standIns_.find(name);
+        return found == standIns_.end() ? name : found->second;
+    }
+
+    const FunctionCalculator::StandIns& standIns_;
 };
 
 LocatorFunction::Location kindOf(const Geometry& geometry) {
@@ -370,7 +380,26 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
-    return evaluateOn(findGeometries(call.location), inCase);
+    const StandIns differences = findDifferences(inCase);
+    return evaluateOn(findGeometries(call.location), inCase, differences);
+}
+
+// The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
+FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCall& call) const {
+    static const std::set<std::string> ofShape = {"X", "Y", "Z", "Area", "Length", "Volume"};
+    const LocatorFunction* function = findLocatorFunction(call.function);
+    if (!domainLimiter_ || !function || function->argument == LocatorFunction::Argument::none ||
+        StringUtilities::trimmed(call.variable).empty() || !domainLimiter_->isDifference(call.location))
+        return {};
+    StandIns differences;
+    for (const std::string& name : ExpressionEvaluator::compile({call.variable}, "", weightNames()).variables()) {
+        if (ofShape.contains(name))
+            continue;
+        differences[name] = domainLimiter_->getDifferenceOf(name);
+        if (differences[name].empty())
+            fail(UserMsg("The variable '%1' has no difference. Subtract its results for the two cases.").arg(name));
+    }
+    return differences;
 }
 
 std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
@@ -403,7 +432,8 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     return geometries;
 }
 
-Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call) {
+Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
+                                        const StandIns& standIns) {
     const LocatorFunction* function = findLocatorFunction(call.function);
     if (!function)
         fail(describeUnknownFunction(call.function));
@@ -423,7 +453,9 @@ Quantity FunctionCalculator::evaluateOn(const std::vector<Geometry*>& geometries
         const ExpressionProgram program =
             ExpressionEvaluator::compile({value, weightText(call, *geometry)}, "", namesFor(call, *geometry));
         const std::vector<std::string> variables = program.variables();
-        WeightedPoints points(*geometry, chooseLocation(*geometry, value, variables));
+        const VarLocation location =
+            standIns.empty() ? chooseLocation(*geometry, value, variables) : VarLocation::Vertex; // as differences lie
+        WeightedPoints points(*geometry, location, standIns);
         // A solid has no velocity: such a domain has no part in the result.
         const auto missing = std::find_if(variables.begin(), variables.end(),
                                           [&](const std::string& name) { return !points.fetch(name); });

@@ -2,6 +2,7 @@
 
 #include "yol/Expressions/ExpressionInterfaces.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,9 @@ class Geometry;
 struct CalcDomainLimiterIF {
     virtual ~CalcDomainLimiterIF() = default;
     virtual std::vector<std::string> getValidDomains(const std::string& locator) = 0; // paths
+    // That case may be the difference of two others. Then differences stand in for the variables of the argument.
+    virtual bool isDifference(const std::string& locator) = 0;
+    virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
 };
 
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The
@@ -35,7 +39,9 @@ class FunctionCalculator : public LocatorFunctionsIF {
                       const std::string& axis, const std::string& fluid);
     Quantity evaluate(const LocatorCall& call) override;
     // Over these geometries, whatever location the call names.
-    static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call);
+    using StandIns = std::map<std::string, std::string>; // variables that are read in the place of others
+    static Quantity evaluateOn(const std::vector<Geometry*>& geometries, const LocatorCall& call,
+                               const StandIns& standIns = {});
 
     // Knows the expressions that a case's results define.
     struct CaseExpressionProviderIF {
@@ -47,6 +53,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
   private:
     FunctionCalculator();
     std::vector<Geometry*> findGeometries(const std::string& location) const;
+    StandIns findDifferences(const LocatorCall& call) const;
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;
     CalcDomainLimiterIF* domainLimiter_ = nullptr;

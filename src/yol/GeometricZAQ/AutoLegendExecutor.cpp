@@ -12,9 +12,6 @@ namespace yol {
 
 namespace {
 
-bool isLocked = false;
-std::map<std::string, std::string> waiting; // view path -> plot
-
 std::string getShownView() {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     const ViewZAQObject* view = manager ? manager->getViewObjectInViewport(1) : nullptr;
@@ -32,11 +29,10 @@ std::string findLastColouredPlot(const ZAQObject& view) {
     return last == shown.rend() ? std::string() : *last;
 }
 
-void updateLegend(const std::string& viewPath, const std::string& wantedPlot) {
-    const ZAQObject* view =
-        ZAQCoreAPI::instance()->getObjectByPath(viewPath.starts_with('/') ? viewPath : '/' + viewPath);
+void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
+    const ZAQObject* view = ZAQCoreAPI::instance()->getObjectByPath("/VIEW:" + viewName);
     if (!view)
-        return;
+        throw zaq::invalid("AutoLegendExecutor", "invoke", UserMsg("There is no view '%1'.").arg(viewName));
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
     const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot);
     const std::string plot = named ? named->getPath() : findLastColouredPlot(*view);
@@ -61,19 +57,9 @@ void AutoLegendExecutor::invoke(const Names& tokens) {
     if (options.has("plot") && !GeometricZAQObject::find(options.get("plot")))
         throw zaq::invalid("AutoLegendExecutor", "invoke",
                            UserMsg("There is no object '%1' to make a legend for.").arg(options.get("plot")));
-    const std::string view = options.get("view", getShownView());
-    if (isLocked)
-        waiting[view] = options.get("plot");
-    else
-        updateLegend(view, options.get("plot"));
-}
-
-bool AutoLegendExecutor::lockAutoLegendUpdates(bool lock) {
-    const bool before = std::exchange(isLocked, lock);
-    if (!lock)
-        for (const auto& [view, plot] : std::exchange(waiting, {}))
-            updateLegend(view, plot);
-    return before;
+    const std::string view = options.get("view", getShownView()); // "View 1", "VIEW:View 1" or "/VIEW:View 1"
+    if (!view.empty())
+        updateLegend(StringUtilities::removeWhitespace(view.substr(view.find(':') + 1)), options.get("plot"));
 }
 
 } // namespace yol

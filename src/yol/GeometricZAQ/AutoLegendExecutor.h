@@ -12,9 +12,6 @@ class AutoLegendExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;
     bool onlyEdits() const override { return true; }
-
-    // While locked, requests wait; each view's last one is done when the lock goes. Returns the state before.
-    static bool lockAutoLegendUpdates(bool lock);
 };
 
 } // namespace yol

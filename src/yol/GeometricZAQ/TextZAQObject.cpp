@@ -14,7 +14,8 @@ int getJustification(const std::string& side) {
     return side == "Right" ? Text::right : side == "Center" ? Text::centre : Text::left;
 }
 
-// The middle of the first line, where the viewer wants it; `corner` is the lower left one of the whole text.
+// The middle of the first line, where the viewer wants it; `corner` is the lower left one of the whole text. More
+// lines than there is room for above it push the text down.
 Triplet placeInView(const ZAQObject& text, const std::vector<float>& corner, float height, int lineCount) {
     const std::string xSide = text.getValue("X Justification"), ySide = text.getValue("Y Justification");
     const float x = xSide == "Left" ? margin : xSide == "Center" ? 0.5f : xSide == "Right" ? 1 - margin : corner[0];
@@ -22,7 +23,7 @@ Triplet placeInView(const ZAQObject& text, const std::vector<float>& corner, flo
     const float bottom = ySide == "Bottom"   ? margin
                          : ySide == "Center" ? (1 - block) / 2
                          : ySide == "Top"    ? 1 - margin - block
-                                             : corner[1];
+                                             : std::min(corner[1], 1 - block);
     return {x, bottom + block - height / 2, 0};
 }
 

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <bit>
 #include <functional>
+#include <optional>
 
 namespace yol {
 
@@ -91,18 +93,24 @@ class ElementsOfRanges {
 
 // Calls add(element, set, number in the set, sums) for all elements, in parallel, and returns the sum at each vertex.
 // An element comes several times when its vertices lie in several ranges. Each sum is formed in the order of the
-// elements, whatever the number of threads.
+// elements, whatever the number of threads. On a large mesh the user can stop it.
 template <class Sum, class F>
 SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     SharedArray<Sum> whole;
     whole.adopt(FieldValues(mesh.getVertices().size() * sizeof(Sum) / sizeof(float))); // each range clears its own
     const ElementsOfRanges elements(sets, whole.size());
+    std::optional<ProgressTracker> progress;
+    if (whole.size() > 1 << 20)
+        progress.emplace("", false);
     parallelFor(whole.size(), elements.rangeSize(), [&](size_t begin, size_t end) {
         VertexSums<Sum> sums(whole, begin, end);
         elements.forRuns(begin / elements.rangeSize(), [&](const ElementsOfRanges::Run& run) {
-            for (size_t i = run.begin; i < run.end; ++i)
+            for (size_t i = run.begin; i < run.end; ++i) {
+                if (progress && i % (1 << 14) == 0)
+                    progress->throwWhenAborted();
                 add((*sets[run.set])[i], run.set, i, sums);
+            }
         });
     });
     return whole;

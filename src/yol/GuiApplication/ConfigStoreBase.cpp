@@ -27,6 +27,15 @@ struct StyleWithOurIcons : QProxyStyle {
         return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
     }
 
+    // Some desktops leave faint texts black, also on a dark ground.
+    using QProxyStyle::polish;
+    void polish(QPalette& palette) override {
+        QProxyStyle::polish(palette);
+        QColor faint = palette.color(QPalette::Active, QPalette::Text);
+        faint.setAlphaF(0.55f);
+        palette.setColor(QPalette::PlaceholderText, faint);
+    }
+
     // In a dark theme the style draws the frame of a check box darker still.
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override {

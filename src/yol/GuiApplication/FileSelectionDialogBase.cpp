@@ -4,12 +4,22 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 
+#include <QHeaderView>
+
 namespace {
 
 // "cst" of "Lumora State (*.cst *.txt)"; empty for "All Files (*)".
 QString firstSuffix(const QString& filter) {
     static const QRegularExpression pattern(R"(\(\*\.(\w+)[ )])");
     return pattern.match(filter).captured(1);
+}
+
+void arrangeColumns(QHeaderView& header) {
+    enum Column { name, size, type, date };
+    header.hideSection(type); // the system guesses it wrongly for the files of solvers
+    header.setStretchLastSection(false);
+    header.setSectionResizeMode(QHeaderView::ResizeToContents);
+    header.setSectionResizeMode(name, QHeaderView::Stretch);
 }
 
 } // namespace
@@ -49,11 +59,11 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
                  : Entry{{typeName, QUserMsg("Select File"), YOLFileType::open, {QUserMsg("All Files (*)")}}, ""},
              several);
     restoreState(QByteArray::fromBase64(preferences().getPrefValue("filedialog/state").toLatin1()));
-    resize(fontMetrics().averageCharWidth() * 140, fontMetrics().height() * 32);
+    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 32);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
     goTo(start);
     if (auto* details = findChild<QTreeView*>("treeView"))
-        details->hideColumn(2); // the type, which the system guesses wrongly for the files of solvers
+        arrangeColumns(*details->header());
     const bool isAccepted = yol::gui::runModal(*this) == QDialog::Accepted;
     preferences().setPrefValue("filedialog/state", QString(saveState().toBase64()));
     ConfigStoreBase::rememberWindow(*this, "filedialog");

@@ -78,7 +78,11 @@ bool EngineChannel::runZAQ(const QString& text, bool marksState) {
 }
 
 QString EngineChannel::sendQuery(const QString& query, bool) {
-    return QString::fromStdString(ask("QUERY", query.toStdString(), false).value_or(""));
+    return QString::fromStdString(sendLongQuery(query));
+}
+
+std::string EngineChannel::sendLongQuery(const QString& query) {
+    return ask("QUERY", query.toStdString(), false).value_or("");
 }
 
 std::optional<QString> EngineChannel::tryQuery(const QString& query) {
@@ -99,14 +103,14 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
     const std::optional<yol::ChannelFrame>& awaited = awaited_[id];
     connection_->send({kind, id, request});
     waitFor([&] { return awaited.has_value(); }, quiet);
-    const std::optional<yol::ChannelFrame> answer = std::move(awaited_.extract(id).mapped());
+    std::optional<yol::ChannelFrame> answer = std::move(awaited_.extract(id).mapped());
     if (answer && answer->kind == "FAIL" && !isSilent)
         postpone([this, text = QString::fromStdString(answer->payload)] { Q_EMIT error("ERROR\n" + text); });
     if (!answer || answer->kind != "ANSWER")
         return {};
     if (isKept && isIdle() && lastCommand_ < id)
         answers_[request] = answer->payload;
-    return answer->payload;
+    return std::move(answer->payload);
 }
 
 void EngineChannel::sendInterrupt(int code) {

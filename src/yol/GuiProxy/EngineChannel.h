@@ -42,6 +42,7 @@ class EngineChannel : public QObject {
     void prependToNextZAQSent(const QString& path, const QString& text) { prepended_[path] = text; }
     // "name, arguments". A failure is reported through error() and gives an empty text.
     QString sendQuery(const QString& query, bool wait = true);
+    std::string sendLongQuery(const QString& query);       // for megabytes: the answer stays in UTF-8
     std::optional<QString> tryQuery(const QString& query); // for answers that one can do without: fails silently
     void sendInterrupt(int code);
 

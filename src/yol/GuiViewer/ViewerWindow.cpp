@@ -190,6 +190,8 @@ void ViewerWindow::applyPreferences() {
     if (preferences().getPrefValue("Viewer Eye Point") == "Stereo")
         getViewer().SetFloatParameter(viewerParameter::eyeSeparation,
                                       preferences().getFloatValue("Viewer Eye Separation") / 1000);
+    const QString logo = preferences().getPrefValue("VORYN Logo Type");
+    getViewer().SetLogo(logo == "White" ? 1 : logo == "Black" ? 2 : 0);
     applyMouseMapping(getWindow3D());
     const bool mayHighlight = preferences().getBoolValue("Object Highlighting");
     if (highlight_->isEnabled() != mayHighlight)

@@ -19,7 +19,7 @@ Choices sortedNames(const QStringList& paths) {
 } // namespace
 
 VariableParamWgt::VariableParamWgt(QWidget* parent, const QString& name, const VariableOptions& options)
-    : ComboParamWgt(parent, name), options_(options) {
+    : ComboParamWgt(parent, name, {.expression = options.expression}), options_(options) {
     setChoiceSource([this] { return listCommonVariables(); });
     connect(addButton("…", "Variable Selector"), &QToolButton::clicked, this, [this] {
         if (const QString chosen = chooseVariable(getValue()); !chosen.isEmpty())

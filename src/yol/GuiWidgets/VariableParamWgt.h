@@ -6,6 +6,7 @@ struct VariableOptions {
     enum Selection { all, scalars, vectors };
     Selection selection = all;
     bool multiple = false;
+    bool expression = false; // may be typed in place of a name
 };
 
 // The name of a variable. Its list has the common ones and the user's own; the button beside it leads to all.

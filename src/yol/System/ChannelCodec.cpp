@@ -1,13 +1,14 @@
 #include "yol/System/ChannelCodec.h"
 
 #include <charconv>
+#include <utility>
 
 namespace yol {
 
 namespace {
 
 constexpr std::size_t longestHeader = 64;
-constexpr std::size_t longestPayload = std::size_t{1} << 28;
+constexpr std::size_t largePayload = std::size_t{1} << 20, longestPayload = std::size_t{1} << 28;
 
 template <class T>
 bool readNumber(std::string_view text, T& value) {
@@ -51,14 +52,21 @@ bool ChannelCodec::readHeader() {
                  readNumber(header.substr(second + 1), length_) && length_ <= longestPayload;
     broken_ = !hasHeader_;
     begin_ += end + 1;
+    if (hasHeader_ && length_ > largePayload)
+        bytes_.reserve(begin_ + length_);
     return hasHeader_;
 }
 
 bool ChannelCodec::next(ChannelFrame& frame) {
     if (broken_ || (!hasHeader_ && !readHeader()) || bytes_.size() - begin_ < length_)
         return false;
-    frame_.payload.assign(bytes_, begin_, length_);
-    begin_ += length_;
+    if (length_ > largePayload && bytes_.size() - begin_ == length_) { // handed over, not copied
+        frame_.payload = std::move(bytes_.erase(0, std::exchange(begin_, 0)));
+        bytes_.clear();
+    } else {
+        frame_.payload.assign(bytes_, begin_, length_);
+        begin_ += length_;
+    }
     hasHeader_ = false;
     frame = std::move(frame_);
     return true;

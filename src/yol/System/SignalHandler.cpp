@@ -86,6 +86,7 @@ void SignalHandler::addSignalHandler(const std::set<int>& signals, void (*functi
 
 void SignalHandler::addDefaultSignalHandler() {
     ::signal(SIGPIPE, SIG_IGN);
+    ::signal(SIGXFSZ, SIG_IGN); // a file that may grow no further is a failed write too
     addSignalHandler({SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}, logCrash);
 }
 

@@ -121,6 +121,11 @@ int toAxisType(const std::string& frame) {
     return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
 }
 
+// Blade to blade, the coordinates are angles and fractions.
+bool hasLengths(const std::string& frame) {
+    return frame == cartesian || frame.find("Meridional") != std::string::npos;
+}
+
 template <class Numbers>
 std::string join(const Numbers& numbers) {
     std::string text;
@@ -183,7 +188,8 @@ struct ViewerInterface::Impl {
     std::map<int, CameraState> fitsOfMovie; // its first frame is fitted; later ones only turn, or they would zoom
     std::set<int> unplaced;                 // viewports whose camera nobody has set
     std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
-    std::set<std::string> turned;                  // views whose direction was chosen, be it that of a new camera
+    std::map<int, std::string> newViews; // fitted again when the update ends: only then are their objects drawn
+    std::set<std::string> turned;        // views whose direction was chosen, be it that of a new camera
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -227,6 +233,9 @@ struct ViewerInterface::Impl {
     }
     void release() {
         if (holders == 0 && holding) {
+            for (const auto& [viewport, view] : std::exchange(newViews, {}))
+                if (viewIn[viewport] == view)
+                    centre(viewport);
             holding = false;
             check(link().SendCommand(ViewerCommand::DONT_UPDATE, 0));
         }
@@ -390,6 +399,7 @@ struct ViewerInterface::Impl {
     }
     void markPlaced(int viewport) {
         std::erase_if(unplaced, [&](int other) { return getLeader(other) == getLeader(viewport); });
+        newViews.erase(getLeader(viewport));
     }
     bool isSent(const ViewportState& state) const {
         const auto known = cameras.find(state.view);
@@ -444,7 +454,7 @@ struct ViewerInterface::Impl {
                 {VIEWPORT_AUTOFIT, state.autoCentre},
                 {VIEWPORT_AXIS, layout->axisVisible},
                 {VIEWPORT_AXIS_TYPE, toAxisType(state.frame)},
-                {VIEWPORT_RULER, layout->rulerVisible},
+                {VIEWPORT_RULER, layout->rulerVisible && hasLengths(state.frame)},
                 {VIEWPORT_RULER_UNITS, StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits},
                 {VIEWPORT_CLIP_PLANE, state.clipPlane},
                 {VIEWPORT_LIGHT, join(state.light)}};
@@ -682,8 +692,10 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     else
         impl_->updateVisibility();
     if (!impl_->connection.isPrintServer())
-        for (const int viewport : impl_->getUnplacedLeaders())
+        for (const int viewport : impl_->getUnplacedLeaders()) {
             impl_->centre(viewport);
+            impl_->newViews[viewport] = impl_->viewIn[viewport];
+        }
 }
 
 void ViewerInterface::updateVisibility() {

@@ -5,9 +5,11 @@
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "Corvane/src/session/StateResults.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -21,6 +23,7 @@ namespace yol {
 namespace {
 
 const std::string fileParameter = "Current Results File", timestepParameter = "Current Timestep";
+const std::string sourceParameter = "Current Case Name";
 
 std::string getValue(const ObjectMap& state, const std::string& path, const std::string& parameter) {
     const auto object = state.find(path);
@@ -49,6 +52,14 @@ bool isPlatformCase(const ObjectMap& state, const std::string& name) {
                                            (loaded && !loaded->getValue("Tovalin ID").empty()));
 }
 
+bool isLoaded(const std::string& name, const std::string& file) {
+    const ZAQObject* loaded = CaseObjects::findCase(name);
+    const std::string current = DataReader::getFileForCase(name);
+    return loaded && !current.empty() &&
+           YOLFile::getFilePath(file) ==
+               YOLFile::getFilePath(StateResults::chooseFile(current, loaded->getValue(sourceParameter)));
+}
+
 void loadCasesOf(const ObjectMap& state, const Names& wanted) {
     DataReader& reader = *DataReader::instance();
     const Names loaded = DataReader::getCurrentCaseList();
@@ -60,8 +71,10 @@ void loadCasesOf(const ObjectMap& state, const Names& wanted) {
         if (appends && !stays(name))
             reader.unloadCase(name, false);
     for (const std::string& name : wanted) {
-        const std::string file = getValue(state, DataReader::getCasePath(name), fileParameter);
-        if (file.empty() || file == DataReader::getFileForCase(name) || isPlatformCase(state, name))
+        const std::string path = DataReader::getCasePath(name);
+        const std::string file =
+            StateResults::chooseFile(getValue(state, path, fileParameter), getValue(state, path, sourceParameter));
+        if (file.empty() || isLoaded(name, file) || isPlatformCase(state, name))
             continue;
         reader.load({.caseName = name, .fileName = file, .appendResults = appends ? "true" : "false"});
         appends = true;
@@ -130,6 +143,7 @@ void FrameStates::show(const Names& keyframes, const AnimationFrameInfo::Positio
         frame = earlier_;
         std::erase_if(frame, [](const auto& object) { return !isAnimated(object.first); });
         run(frame, zaqUpdateLater); // objects that were deleted since are needed now
+        ZAQCoreAPI::instance()->processZAQ(Keyframes::readVisibilityActions(earlier), zaqUpdateLater);
         frame.clear();
     }
     for (const auto& [path, ends] : changing_) {

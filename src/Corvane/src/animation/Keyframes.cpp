@@ -2,7 +2,10 @@
 
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
+#include "Corvane/src/session/EditableText.h"
 #include "Corvane/src/session/PostBackCompatibilityFunctor.h"
+#include "Corvane/src/session/PostBackCompatibilityHandler.h"
+#include "Corvane/src/session/StateResults.h"
 #include "Corvane/src/session/StateText.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/ApplicationSupport/Preferences.h"
@@ -85,6 +88,7 @@ struct AnimationFile {
     };
     ObjectBlock settings;
     std::vector<Keyframe> keyframes;
+    std::map<std::string, std::string> resultsFiles; // where they are, by where they were; empty when nowhere
 
     explicit AnimationFile(const std::string& file) {
         const auto refuse = [&](const UserMsg& reason) {
@@ -115,11 +119,27 @@ struct AnimationFile {
             keyframe.state = takeUntil(stateEnds);
             upgrade(keyframe.state, true);
             StateText::read(keyframe.state);
+            followResults(keyframe.state, file);
         }
         for (const std::string& name :
              StringUtilities::stringToVector(StateText::getParameter(settings, "Keyframe List"), ','))
             if (std::ranges::none_of(keyframes, [&](const Keyframe& keyframe) { return keyframe.object.name == name; }))
                 throw refuse(UserMsg("Object '%1' does not exist.").arg(name));
+    }
+
+    void followResults(Names& state, const std::string& file) {
+        Statements text = EditableText::read(state);
+        EditableText::forEach(text, [&](const Statement& each) {
+            const bool namesResults = each.isParameter("Current Results File") || each.isParameter("Current Case Name");
+            if (namesResults && !each.value.empty() && !resultsFiles.contains(each.value))
+                resultsFiles[each.value] = StateResults::findFile(each.value, file);
+        });
+        EditableText::forEach(text, [&](Statement& each) {
+            if (const auto found = resultsFiles.find(each.value);
+                each.isParameter() && found != resultsFiles.end() && !found->second.empty())
+                each.setValue(found->second);
+        });
+        state = EditableText::write(text);
     }
 
     void install() const {
@@ -175,6 +195,14 @@ ObjectMap Keyframes::readState(const std::string& name) {
     ObjectMap objects;
     ZAQToStringMapMap::convert(YOLStream(getStatePath(find(name))).getFileAsString(), objects);
     return objects;
+}
+
+std::string Keyframes::readVisibilityActions(const std::string& name) {
+    const Names lines = YOLStream(getStatePath(find(name))).getFileAsVector();
+    Statements text = EditableText::read(lines);
+    std::erase_if(text, [](const Statement& each) { return !each.isAction("show") && !each.isAction("hide"); });
+    return StringUtilities::vectorToString(PostBackCompatibilityHandler().updateContents(EditableText::write(text)),
+                                           '\n');
 }
 
 void Keyframes::save(const std::string& file) {

@@ -13,10 +13,12 @@ void modify(const std::string& name);      // it gets the state now
 void remove(const std::string& name);
 void removeAll();
 ObjectMap readState(const std::string& name);
+std::string readVisibilityActions(const std::string& name); // of the states of early releases, whose views list nothing
 
 // The animation file: the ANIMATION object and all keyframes with their states.
 void save(const std::string& file);
 // Replaces the keyframes, once the whole file is known to be sound, and reads the state of the first with its results.
+// Those may have moved with the file.
 void load(const std::string& file);
 
 } // namespace Keyframes

@@ -61,6 +61,20 @@ std::pair<int, int> getWantedSize() {
     return size == sizes.end() ? std::pair(0, 0) : size->second;
 }
 
+const char* getChosenMPEGEncoder() {
+    return std::getenv("TROV5_MPEG_ENCODE_EXE");
+}
+
+void checkFrameRate(const std::string& movieType) {
+    static const Names ofMPEG = {"23.976", "24", "25", "29.97", "30", "50", "59.94", "60"};
+    const float rate = getAnimationObject().getFloatValue("Animation Frame Rate");
+    if (!(rate > 0))
+        fail(UserMsg("The Animation Frame Rate must be above 0."));
+    if (movieType == "mpg" && std::ranges::count(ofMPEG, StringUtilities::toString(rate, "%g")) == 0)
+        fail(UserMsg("The Animation Frame Rate of a movie of type mpg may be: %1.")
+                 .arg(StringUtilities::vectorToString(ofMPEG, ", ")));
+}
+
 struct Quality {
     const char* pattern;
     int mpegBitRate; // 0: what it takes
@@ -89,7 +103,7 @@ Names getCodecOptions(const std::string& movieType) {
         // Each frame gets the colours that suit it.
         {"gif", {"-f", "gif", "-vf", "split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1"}}};
     const auto found = options.find(movieType);
-    return found == options.end() ? Names() : found->second;
+    return found == options.end() ? Names{"-vf", evenSides} : found->second;
 }
 
 } // namespace
@@ -114,8 +128,7 @@ MPEGGenerator::MPEGGenerator(const std::string& movieFile, int firstFrame)
                  .arg(movieType_)
                  .arg(pictureType_)
                  .arg(known));
-    if (!(getAnimationObject().getFloatValue("Animation Frame Rate") > 0))
-        fail(UserMsg("The Animation Frame Rate must be above 0."));
+    checkFrameRate(movieType_);
     findEncoder();
 
     for (const fs::directory_entry& entry : fs::directory_iterator(directory_)) // of an earlier movie
@@ -147,7 +160,7 @@ void MPEGGenerator::chooseDirectory() {
 }
 
 void MPEGGenerator::findEncoder() {
-    const char* const chosen = movieType_ == "mpg" ? std::getenv("TROV5_MPEG_ENCODE_EXE") : nullptr;
+    const char* const chosen = movieType_ == "mpg" ? getChosenMPEGEncoder() : nullptr;
     if (chosen && !YOLFile::isRegularFile(chosen))
         fail(UserMsg("MPEG Encoder not found in the following location: %1").arg(chosen));
     const auto [program, package] =
@@ -210,15 +223,20 @@ Names MPEGGenerator::makeFFmpegCommand(const std::string& output, int frames, fl
 
 Names MPEGGenerator::makeMPEGCommand(const std::string& output, int frames, float speedFactor) const {
     const Quality quality = getQuality();
+    // ppmtompeg crashes on JPEG pictures whose sides are no multiples of 16, so its neighbour reads them for it. That
+    // goes through a shell, which must not see the name of the folder.
+    const bool converts = pictureType_ == "jpg" && !getChosenMPEGEncoder();
     std::ostringstream text;
     text << "PATTERN " << quality.pattern << "\nOUTPUT " << output << "\nBASE_FILE_FORMAT "
-         << StringUtilities::toUpperCase(pictureType_)
+         << (converts ? "PPM" : StringUtilities::toUpperCase(pictureType_))
          << "\nGOP_SIZE 6\nSLICES_PER_FRAME 1\nPIXEL HALF\nRANGE 10\nPSEARCH_ALG LOGARITHMIC\nBSEARCH_ALG CROSS2\n"
             "IQSCALE 1\nPQSCALE 1\nBQSCALE 1\n";
     if (quality.mpegBitRate > 0)
         text << "BIT_RATE " << quality.mpegBitRate << '\n';
     text << "REFERENCE_FRAME ORIGINAL\nFORCE_ENCODE_LAST_FRAME 1\nFRAME_RATE " << setting("Animation Frame Rate")
-         << "\nINPUT_CONVERT *\nINPUT_DIR " << directory_ << "\nINPUT\n";
+         << (converts ? "\nINPUT_CONVERT jpegtopnm -quiet *\nINPUT_DIR ."
+                      : "\nINPUT_CONVERT *\nINPUT_DIR " + directory_)
+         << "\nINPUT\n";
     if (speedFactor == 1)
         text << framePrefix << "*." << pictureType_ << " [" << pad(firstFrame_) << '-' << pad(firstFrame_ + frames - 1)
              << "]\n";

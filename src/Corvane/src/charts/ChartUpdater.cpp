@@ -219,9 +219,13 @@ void ChartUpdater::addDifferenceLine(const ChartSeriesZAQObject& series) {
         else if (line->getCase() == resolveComparisonCaseName("Case:2", false))
             second = findIn(data_, series, *line);
     }
-    if (difference && first && second && !findIn(data_, series, *difference)) // else a variable has given it
-        data_[series.getName()][difference->getName()] =
-            subtractLines(*first, *second, findComparison()->getBoolValue("Absolute Value of Difference"));
+    if (!difference || !first || !second || findIn(data_, series, *difference)) // a variable may have given it
+        return;
+    const bool isAbsolute = findComparison()->getBoolValue("Absolute Value of Difference");
+    const auto turned = [](const XYData& line) { return XYData{line.y, line.x}; };
+    data_[series.getName()][difference->getName()] =
+        isUprightProfile(series) ? turned(subtractLines(turned(*first), turned(*second), isAbsolute))
+                                 : subtractLines(*first, *second, isAbsolute);
 }
 
 void ChartUpdater::postProcessData() {

@@ -125,6 +125,15 @@ class LineFunction {
 } // namespace
 
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute) {
+    XYData difference{{first.x.name, first.x.units}, {first.y.name, first.y.units}};
+    const auto add = [&](float x, double value) { difference.add(x, float(isAbsolute ? std::abs(value) : value)); };
+    if (first.x.values == second.x.values) { // also round a blade, which has two values at each x
+        for (size_t i = 0; i < first.size(); ++i)
+            add(first.x.values[i],
+                first.hasPoint(i) && second.hasPoint(i) ? double(first.y.values[i]) - second.y.values[i] : NAN);
+        return difference;
+    }
+
     const LineFunction a(first), b(second);
     std::vector<float> places;
     a.addPlacesTo(places);
@@ -132,7 +141,6 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
     std::ranges::sort(places);
     places.erase(std::unique(places.begin(), places.end()), places.end());
 
-    XYData difference{{first.x.name, first.x.units}, {first.y.name, first.y.units}};
     for (const float x : places) {
         const double value = a.at(x) - b.at(x);
         if (std::isnan(value))
@@ -142,7 +150,7 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
             if (std::isnan(a.at(between) - b.at(between)))
                 difference.addBreak();
         }
-        difference.add(x, float(isAbsolute ? std::abs(value) : value));
+        add(x, value);
     }
     return difference;
 }

@@ -43,7 +43,8 @@ struct ValueStatistics {
 };
 ValueStatistics getStatistics(const FieldValues& values);
 
-// first - second, at each x of either line where the other one has values. Lines must run one way in x.
+// first - second, at each x of either line where the other one has values. Lines must run one way in x, unless both
+// have the same x point for point.
 XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute);
 
 // Tells the user of something that a chart lacks; the work goes on.

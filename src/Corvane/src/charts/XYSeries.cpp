@@ -7,6 +7,7 @@
 #include "Corvane/src/compare/ComparisonZAQObject.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
@@ -117,11 +118,18 @@ XYData calcLine(const ChartSeriesZAQObject& series, const ChartLineZAQObject& li
     return data;
 }
 
+// Such as an average round the axis, which has no difference in the domains.
+bool isOfOneLocation(const std::string& variable) {
+    const ZAQObject* object = DataStorage::instance()->getVariableObject(variable);
+    return object && !object->getValue("Related Object").empty();
+}
+
 // Else the lines of the two cases are subtracted.
 bool takesDifferenceFromVariable(const ChartSeriesZAQObject& series) {
     return series.getChart().getValue("Default Difference Line Calculation") == "From Variable" &&
            Preferences::instance()->getBoolValue("Enable Beta Features") &&
-           !isDifferenceVariable(series.getSetting("Chart Y Variable"));
+           !isDifferenceVariable(series.getSetting("Chart Y Variable")) && !isUprightProfile(series) &&
+           !isOfOneLocation(series.getSetting("Chart Y Variable"));
 }
 
 SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
@@ -140,6 +148,17 @@ SeriesData calcXYSeries(const ChartSeriesZAQObject& series) {
 }
 
 } // namespace
+
+bool isUprightProfile(const ChartSeriesZAQObject& series) {
+    static const std::set<std::string> spanwise = {"Span Normalized", "Span", "Radius"};
+    static const std::set<std::string> otherPlaces = {
+        "X",       "Y",        "Z",        "Axial Distance",  "Theta", "Streamwise Location",
+        "M Prime", "M Length", chartCount, streamwiseFraction};
+    const std::string x = series.getSetting("Chart X Variable");
+    return series.isRegular() && !series.getChart().isTimeChart() &&
+           spanwise.contains(series.getSetting("Chart Y Variable")) && !spanwise.contains(x) &&
+           !otherPlaces.contains(x);
+}
 
 XYDataStorage calcXYChart(const std::vector<ChartSeriesZAQObject*>& wanted) {
     XYDataStorage data;

@@ -6,6 +6,7 @@
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/variables/PostDomainVariableProvider.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DynamicLoader/SharedLibrary.h"
 #include "yol/GeometricZAQ/BuilderCalcFunc.h"
 #include "yol/System/YOLFile.h"
@@ -38,6 +39,13 @@ void compareWhenAsked() {
 bool areComparedCasesLoaded() {
     const auto [first, second] = getComparedCaseNames();
     return CaseObjects::findCase(first) && CaseObjects::findCase(second);
+}
+
+// Variables of walls and of turbomachines get their differences only when somebody names them.
+bool makeNamedDifference(const std::string& name) {
+    const size_t mark = name.find(".Difference");
+    return mark != std::string::npos && !createDifferenceVariableObject(name.substr(0, mark)).empty() &&
+           isDifferenceVariable(name);
 }
 
 class ComparisonOfLoads : public CaseObserver {
@@ -75,6 +83,7 @@ class ComparisonOfLoads : public CaseObserver {
 void registerComparison() {
     ComparisonZAQObject::registerBaseType();
     SharedLibrary::registerModule("DifferenceObjectCalcFunc", new BuilderCalcFunc(buildDifferenceObject));
+    PostExpressionServer::addVariableMaker(makeNamedDifference);
     static std::once_flag once; // generators stay for the life of the process
     std::call_once(once, [] {
         PostDomainVariableProvider::registerVariableGenerator(std::make_unique<ComparisonVariableGenerator>());

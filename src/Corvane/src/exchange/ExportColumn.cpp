@@ -3,6 +3,7 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/GeomVariableUtils.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -55,6 +56,8 @@ ExportColumn::ExportColumn(const std::string& name, const ExportUnits& units, co
 }
 
 void ExportColumn::describeVariable(const std::string& name, const ExportUnits& units) {
+    if (!store().hasVariableObject(name))
+        PostExpressionServer::makeNamedVariable(name);
     const ZAQObject* object = store().getVariableObject(name);
     if (!object)
         refuseExport(UserMsg(ZAQCoreAPI::instance()->getTopObjectByName(name) ? "%1 is not a Variable object."

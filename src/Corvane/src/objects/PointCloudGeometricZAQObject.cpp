@@ -112,7 +112,7 @@ GeometryAutoPtr PointCloudGeometricZAQObject::getLocatorSampleGeometry(const Geo
     options.spacing = getFloatValue("Sample Spacing");
     options.aspectRatio = getFloatValue("Sampling Aspect Ratio");
     options.gridAngle = getFloatValue("Sampling Grid Angle", "radian");
-    options.seed = static_cast<uint64_t>(getIntValue("Random Seed") + 2);
+    options.seed = static_cast<uint64_t>(getIntValue("Random Seed")) + 2;
     options.withNormals = true;
     if (options.method == Method::RectangularGrid && !(options.spacing > 0 && options.spacing < 1))
         throw data::invalid("PointCloudGeometricZAQObject", "getLocatorSampleGeometry",

@@ -11,6 +11,7 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
+#include <bit>
 #include <deque>
 
 namespace yol {
@@ -98,6 +99,24 @@ std::string htmlRows(const Grid& grid, DataConversionInfo& info) {
     return text;
 }
 
+// Browsers guess the encoding of a page that tells none, so letters beyond ASCII are written by their numbers.
+std::string inAscii(std::string_view html) {
+    std::string text;
+    for (size_t i = 0; i < html.size(); ++i) {
+        const auto first = static_cast<unsigned char>(html[i]);
+        const int length = std::countl_one(first); // of a letter of several bytes in UTF-8
+        if (length < 2) {
+            text += html[i];
+            continue;
+        }
+        unsigned number = first & (0x7fu >> length);
+        for (int left = length - 1; left > 0 && i + 1 < html.size() && (html[i + 1] & 0xc0) == 0x80; --left)
+            number = number << 6 | (html[++i] & 0x3f);
+        text += "&#" + std::to_string(number) + ";";
+    }
+    return text;
+}
+
 std::string htmlOfItsOwn(const ZAQObject& table, const std::string& anchor, const std::string& rows,
                          const std::string& styles) {
     const auto escaped = [&](const char* parameter) {
@@ -131,7 +150,7 @@ std::string exportHTML(const ZAQObject& table, DataConversionInfo& info) {
     const int number = info.incrementItemCounter(DataConversionInfo::table);
     const std::string id = "TABLE" + std::to_string(number), anchor = "<a id=" + id + "></a>";
     if (!info.forReport())
-        return htmlOfItsOwn(table, anchor, rows, info.getStyles()) + "&nbsp;<br>\n";
+        return inAscii(htmlOfItsOwn(table, anchor, rows, info.getStyles())) + "&nbsp;<br>\n";
     info.setTOCItem(-1, labelOf(number), id, info.reportCaption());
     return anchor + "<DIV CLASS=CAPTION><b>" + std::string(UserMsg("Table %1.").arg(number)) + "</b>&nbsp;&nbsp;" +
            escapedHtml(info.reportCaption()) + "</DIV>\n<TABLE>\n" + rows + "</TABLE>\n&nbsp;<br>\n";

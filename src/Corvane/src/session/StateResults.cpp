@@ -17,46 +17,28 @@ namespace yol {
 namespace {
 
 constexpr const char* fileParameter = "Current Results File";
+constexpr const char* platformParameter = "Tovalin ID";
 constexpr const char* masterParameter = "Master Results File";
 constexpr const char* newViewParameter = "Open in New View"; // wanted by the user, but not while a state is read
 
-std::string findFile(const std::string& recorded, const std::string& stateFile) {
-    const std::string name = YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded));
-    for (const std::string& file : {recorded, YOLFile::getPath(stateFile) + "/" + name, "./" + name})
-        if (YOLFile::isRegularFile(file))
-            return YOLFile::getFilePath(file);
-    return "";
-}
-
-// The file that the object was loaded from; converted results are converted again.
-std::string getRecordedFile(const ObjectBlock& object) {
-    const std::string source = StateText::getParameter(object, "Current Case Name");
-    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(source));
-    return extension == "cmdb" || ForeignFiles::isConverterInput(extension)
-               ? source
-               : StateText::getParameter(object, fileParameter);
-}
-
 // Puts the file that was found into the object. False when there is none.
 bool takeFile(ObjectBlock& object, const std::string& stateFile, Names& missing) {
-    const std::string recorded = getRecordedFile(object);
+    const std::string recorded = StateResults::chooseFile(StateText::getParameter(object, fileParameter),
+                                                          StateText::getParameter(object, "Current Case Name"));
     if (recorded.empty())
         return false;
-    const std::string found = findFile(recorded, stateFile);
+    const std::string found = StateResults::findFile(recorded, stateFile);
     if (found.empty()) {
         missing.push_back(recorded);
         return false;
     }
-    if (found != recorded && found != YOLFile::getFilePath(recorded))
-        ErrorReporter::instance().reportError(
-            {"PostReadStateExecutor", "checkCase",
-             UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
-                     "Local results file with the same name was loaded instead:\n\n  %2\n")
-                 .arg(recorded)
-                 .arg(found),
-             errorType::warning});
     StateText::setParameter(object, fileParameter, found);
     return true;
+}
+
+int getTimestep(const ObjectBlock& object) {
+    const std::string timestep = StateText::getParameter(object, "Current Timestep");
+    return timestep.empty() ? -1 : std::atoi(timestep.c_str());
 }
 
 void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
@@ -67,6 +49,30 @@ void takeMasterFile(ObjectBlock& reader, const ObjectBlock& object) {
 }
 
 } // namespace
+
+std::string StateResults::findFile(const std::string& recorded, const std::string& stateFile) {
+    if (YOLFile::isRegularFile(recorded))
+        return YOLFile::getFilePath(recorded);
+    const std::string name = YOLFile::getFilename(YOLFile::convertToUnixSlashes(recorded));
+    for (const std::string& file : {YOLFile::getPath(stateFile) + "/" + name, "./" + name}) {
+        if (!YOLFile::isRegularFile(file))
+            continue;
+        ErrorReporter::instance().reportError(
+            {"PostReadStateExecutor", "checkCase",
+             UserMsg("Results file referred to in the state was not found:\n\n  %1\n\n"
+                     "Local results file with the same name was loaded instead:\n\n  %2\n")
+                 .arg(recorded)
+                 .arg(YOLFile::getFilePath(file)),
+             errorType::warning});
+        return YOLFile::getFilePath(file);
+    }
+    return "";
+}
+
+std::string StateResults::chooseFile(const std::string& resultsFile, const std::string& source) {
+    const std::string extension = StringUtilities::toLowerCase(YOLFile::getExtension(source));
+    return extension == "cmdb" || ForeignFiles::isConverterInput(extension) ? source : resultsFile;
+}
 
 StateResults StateResults::find(const StateText& state, const std::string& stateFile, bool withoutPlatformCases) {
     StateResults results;
@@ -84,8 +90,12 @@ StateResults StateResults::find(const StateText& state, const std::string& state
         if (object.type != "CASE")
             continue;
         hasCases = true;
-        const bool isPlatformCase = !StateText::getParameter(object, "Tovalin ID").empty();
-        if ((withoutPlatformCases && isPlatformCase) || !takeFile(object, stateFile, missing))
+        if (const std::string id = StateText::getParameter(object, platformParameter);
+            withoutPlatformCases && !id.empty()) {
+            results.platformTimesteps_[id] = getTimestep(object);
+            continue;
+        }
+        if (!takeFile(object, stateFile, missing))
             continue;
         std::erase_if(object.children, [](const ObjectBlock& child) { return child.type != "TBR OPTIONS"; });
         if (!hasMaster && (active.empty() || active == object.name)) {
@@ -97,9 +107,7 @@ StateResults StateResults::find(const StateText& state, const std::string& state
     }
     if (!hasCases && takeFile(reader, stateFile, missing))
         names.push_back("");
-    if (names.empty()) {
-        if (missing.empty())
-            return {};
+    if (names.empty() && !missing.empty() && results.platformTimesteps_.empty()) {
         throw data::invalid("ReadStateExecutor", "handleCaseLoad",
                             UserMsg("None of the Results files referred to in the state could be found:\n\n  %1\n\n"
                                     "Please ensure that the file paths are correct.\n"
@@ -113,6 +121,8 @@ StateResults StateResults::find(const StateText& state, const std::string& state
              UserMsg("Results files referred to in the state were not found, and their cases are left out:\n\n  %1\n")
                  .arg(StringUtilities::vectorToString(missing, "\n  ")),
              errorType::warning});
+    if (names.empty())
+        return results;
     if (!hasMaster && hasCases) // the active case is gone
         takeMasterFile(reader, reader.children.front());
     const std::string inNewView = StateText::getParameter(reader, newViewParameter);
@@ -129,13 +139,22 @@ StateResults StateResults::find(const StateText& state, const std::string& state
 }
 
 void StateResults::load() const {
-    if (loadText_.empty())
-        return;
-    ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
-    if (!DataReader::getDI())
-        throw data::error("ReadStateExecutor", "handleCaseLoad",
-                          UserMsg("The state was not read: its results could not be loaded."));
-    if (!comparisonText_.empty())
+    bool hasResults = !loadText_.empty();
+    if (hasResults) {
+        ZAQCoreAPI::instance()->processZAQ(loadText_, zaqUpdateNormal);
+        if (!DataReader::getDI())
+            throw data::error("ReadStateExecutor", "handleCaseLoad",
+                              UserMsg("The state was not read: its results could not be loaded."));
+    }
+    for (const ZAQObject* loaded : CaseObjects::getCases()) {
+        const auto timestep = platformTimesteps_.find(loaded->getValue(platformParameter));
+        if (timestep == platformTimesteps_.end())
+            continue;
+        hasResults = true;
+        if (timestep->second != -1)
+            DataReader::instance()->changeTimestepByCase(timestep->second, loaded->getName(), false);
+    }
+    if (hasResults && !comparisonText_.empty())
         ZAQCoreAPI::instance()->processZAQ(comparisonText_, zaqUpdateNormal);
 }
 

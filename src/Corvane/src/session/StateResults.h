@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 namespace yol {
@@ -9,17 +10,23 @@ struct StateText;
 // The results files that a state names, and the text that loads them again.
 class StateResults {
   public:
-    // Looks for the files: where the state says, beside the state file, in the working directory. Warns when it took
-    // one from elsewhere. Throws yol::data::invalid when the state names some and none can be found.
-    // withoutPlatformCases: those of a hosting platform are not loaded from files.
+    // Looks where the state says, beside the state file, in the working directory. Warns when it took one from
+    // elsewhere. Empty when there is none.
+    static std::string findFile(const std::string& recorded, const std::string& stateFile);
+    // Of a case's "Current Results File" and "Current Case Name" the one to load: converted files are converted again.
+    static std::string chooseFile(const std::string& resultsFile, const std::string& source);
+
+    // Throws yol::data::invalid when the state names files and none can be found.
+    // withoutPlatformCases: those of a hosting platform are not loaded from files, and only get their timesteps.
     static StateResults find(const StateText& state, const std::string& stateFile, bool withoutPlatformCases);
 
     // yol::data::error when nothing could be loaded.
     void load() const;
 
   private:
-    std::string loadText_;       // empty: the state names no results
-    std::string comparisonText_; // settings of the case comparison, once the cases are there
+    std::map<std::string, int> platformTimesteps_; // by the platform's names for its cases
+    std::string loadText_;                         // empty: the state names no results
+    std::string comparisonText_;                   // settings of the case comparison, once the cases are there
 };
 
 } // namespace yol

@@ -69,7 +69,7 @@ void registerTurbo() {
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
 
     GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
-    PostExpressionServer::setVariableMaker(makeAverageObject);
+    PostExpressionServer::addVariableMaker(makeAverageObject);
     static TurboFrameConverter frames;
     ViewerInterface::instance()->setFrameConverter(&frames);
     static const bool hasGenerator = [] { // the provider keeps it for good

@@ -23,8 +23,8 @@ std::vector<VariableZAQObject*> withComponents(VariableZAQObject& variable) {
 
 void copyCAVariableSettings(ZAQObject& average, VariableZAQObject& source) {
     source.completeRange();
-    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "VarMin",
-                                  "VarMax", "HybridMin", "HybridMax"})
+    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type",
+                                  "Is Temperature Difference", "VarMin", "VarMax", "HybridMin", "HybridMax"})
         average.setValueWithoutPending(parameter, source.getValue(parameter));
 }
 

@@ -4,6 +4,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/PostExpressionServer.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
@@ -11,6 +12,7 @@
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Units/UnitsUtilities.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -38,19 +40,22 @@ ZAQObject& findSingleton(const std::string& type) {
     return *core.getAllObjectsByType(type).front();
 }
 
-// Six digits in preferred units. `kind`: units that tell a torque from an energy.
-std::pair<std::string, std::string> toTexts(Quantity value, const std::string& kind = "") {
+// Six digits in preferred units. `kind`: units that tell a torque from an energy. A difference of temperatures is given
+// on a scale without offset.
+std::pair<std::string, std::string> toTexts(Quantity value, const std::string& kind = "", bool isDifference = false) {
     if (!value.isValid())
         return {"undef", ""};
-    const std::string units =
-        EngineUnitSystemHandler::instance()->getPreferredUnitsFromUnits(kind.empty() ? value.getUnits() : kind);
-    if (!units.empty())
+    const EngineUnitSystemHandler& system = *EngineUnitSystemHandler::instance();
+    const std::string units = system.getPreferredUnitsFromUnits(kind.empty() ? value.getUnits() : kind);
+    if (isDifference && UnitsUtilities::requiresAbsoluteTemperatureConversion(system, value))
+        value = UnitsUtilities::convertToAbsoluteTemperatureUserUnits(system, value);
+    else if (!units.empty())
         value.convertTo(units);
     return {StringUtilities::toString(value.getVal(), "%.6g"), value.getUnits()};
 }
 
-void writeResult(ZAQObject& object, const Quantity& value, const std::string& kind = "") {
-    const auto [number, units] = toTexts(value, kind);
+void writeResult(ZAQObject& object, const Quantity& value, const std::string& kind = "", bool isDifference = false) {
+    const auto [number, units] = toTexts(value, kind, isDifference);
     object.setValue("Result", number);
     object.setValue("Result Units", units);
 }
@@ -82,10 +87,12 @@ void CalculateExecutor::invoke(const Names& tokens) {
     const std::string expression = calculator.getValue("Expression");
     const LocatorFunction* known = findLocatorFunction(function);
     const bool hasArgument = known && known->argument != LocatorFunction::Argument::none;
-    writeResult(
-        calculator,
-        FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid")),
-        known && !hasArgument ? known->units : "");
+    const Quantity result =
+        FunctionCalculator::instance()->evaluate(function, location, expression, axis, calculator.getValue("Fluid"));
+    const ZAQObject* variable = VariableUtilities::findVariableObject(expression);
+    const bool isDifference = PostCalcDomainLimiter().isDifference(location) ||
+                              (variable && variable->getBoolValue("Is Temperature Difference"));
+    writeResult(calculator, result, known && !hasArgument ? known->units : "", isDifference);
     const bool hasAxis = known && known->axis != LocatorFunction::Axis::none && !axis.empty();
     answer(function + (hasAxis ? "_" + axis : "") + "(" + (hasArgument ? expression : "") + ")@" + location,
            calculator.getValue("Result"), calculator.getValue("Result Units"));
@@ -157,7 +164,7 @@ void MeshExecutor::invoke(const Names& tokens) {
     clear(calculator, counts);
     const ZAQObject* reader = CaseObjects::findReader();
     const std::string caseName = options.get("case", reader ? reader->getValue("Active Case Name") : "");
-    const std::vector<ZAQObject*> domains = findDomains(caseName);
+    const std::vector<ZAQObject*> domains = findDomains(resolveComparisonCaseName(caseName, false));
     if (domains.empty())
         throw data::notFound("MeshExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(caseName));
     if (const std::string function = calculator.getValue("Mesh Function"); function == "Mesh Statistics")

@@ -17,7 +17,7 @@ namespace yol {
 
 namespace {
 
-PostExpressionServer::VariableMaker variableMaker = nullptr;
+std::set<PostExpressionServer::VariableMaker> variableMakers;
 
 // The case that names of expressions belong to: that of the domain on which one is being evaluated, else that of the
 // calculator. Several with commas between them, or "".
@@ -30,6 +30,11 @@ std::string getCalculatorCaseName() {
     return calculators.empty() ? "" : calculators.front()->getValue("Case Name");
 }
 
+std::string getCaseNameOf(std::string locator) {
+    std::string caseName;
+    return PostWylLocatorsIF::parseLocatorForCase(locator, caseName) ? caseName : getCalculatorCaseName();
+}
+
 bool isCaseExpression(const std::string& name) {
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = OpenCases::getDI("", object->getName());
@@ -40,12 +45,12 @@ bool isCaseExpression(const std::string& name) {
 
 } // namespace
 
-void PostExpressionServer::setVariableMaker(VariableMaker maker) {
-    variableMaker = maker;
+void PostExpressionServer::addVariableMaker(VariableMaker maker) {
+    variableMakers.insert(maker);
 }
 
 bool PostExpressionServer::makeNamedVariable(const std::string& name) {
-    return variableMaker && variableMaker(name);
+    return std::ranges::any_of(variableMakers, [&](VariableMaker make) { return make(name); });
 }
 
 bool PostExpressionServer::getVariable(const std::string& name, VariableDescription& description) {
@@ -77,12 +82,9 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
 }
 
 std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::string& locator) {
-    std::string rest = locator, caseName;
-    if (!PostWylLocatorsIF::parseLocatorForCase(rest, caseName))
-        caseName = getCalculatorCaseName();
     const bool isPath = locator.starts_with('/'); // it names its object whatever the calculator works on
     std::vector<std::string> domains;
-    const std::vector<std::string> names = StringUtilities::stringToVector(caseName, ',');
+    const std::vector<std::string> names = StringUtilities::stringToVector(getCaseNameOf(locator), ',');
     for (const ZAQObject* object : CaseObjects::getCases()) {
         const bool isChosen = isPath || names.empty() || std::any_of(names.begin(), names.end(), [&](const auto& name) {
                                   const std::string path = resolveComparisonCaseName(name, true);
@@ -94,6 +96,17 @@ std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::strin
                     domains.push_back(domain->getPath());
     }
     return domains;
+}
+
+bool PostCalcDomainLimiter::isDifference(const std::string& locator) {
+    return isComparisonModeActive() && isDifferenceCaseName(getCaseNameOf(locator));
+}
+
+std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& variable) {
+    const std::string name = differenceVariableName(variable);
+    if (name == variable) // a difference already, or made of one
+        return name;
+    return isDifferenceVariable(name) || PostExpressionServer::makeNamedVariable(name) ? name : "";
 }
 
 } // namespace yol

@@ -11,7 +11,7 @@ class PostExpressionServer : public ExpressionServer, public FunctionCalculator:
   public:
     // Makes the object of a variable that exists as soon as somebody names it; false for all other names.
     using VariableMaker = bool (*)(const std::string& name);
-    static void setVariableMaker(VariableMaker maker);
+    static void addVariableMaker(VariableMaker maker);
     static bool makeNamedVariable(const std::string& name);
 
     bool getVariable(const std::string& name, VariableDescription& description) override;
@@ -24,6 +24,8 @@ class PostExpressionServer : public ExpressionServer, public FunctionCalculator:
 class PostCalcDomainLimiter : public CalcDomainLimiterIF {
   public:
     std::vector<std::string> getValidDomains(const std::string& locator) override;
+    bool isDifference(const std::string& locator) override;
+    std::string getDifferenceOf(const std::string& variable) override;
 };
 
 } // namespace yol

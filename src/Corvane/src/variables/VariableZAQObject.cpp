@@ -37,6 +37,20 @@ void widenRange(float& min, float& max, float low, float high) {
         max = high;
 }
 
+// The turbo surface or line on which a variable is an average round the axis; null for other variables.
+const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
+    const ZAQObject* owner = relatedObject.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(relatedObject);
+    return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
+}
+
+// A variable of the user knows its units only once it is calculated, and gets others with another expression.
+void takeUnitsOfSource(ZAQObject& average) {
+    if (const ZAQObject* source = VariableUtilities::findVariableObject(average.getValue("Variable")))
+        for (const char* parameter :
+             {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "Is Temperature Difference"})
+            average.setValueWithoutPending(parameter, source->getValue(parameter));
+}
+
 } // namespace
 
 void VariableZAQObject::registerBaseType() {
@@ -92,16 +106,16 @@ bool VariableZAQObject::isParameterActive(const std::string& name) const {
 void VariableZAQObject::findDependencies(const ParameterFacets& facets, const std::string& value,
                                          std::vector<Dependency>& found, std::set<std::string>& mentioned) const {
     GenericZAQObject::findDependencies(facets, value, found, mentioned);
-    if (facets.name != "Related Object" || value.empty())
-        return;
-    const auto* owner = dynamic_cast<const GenericZAQObject*>(ObjectDB::instance()->getObjectByPath(value));
-    if (owner && owner->isA("turbo-object"))
+    if (const GenericZAQObject* owner = facets.name == "Related Object" ? findTurboOwner(value) : nullptr)
         found.push_back({findScheduler("top"), owner->findScheduler("geometry")});
 }
 
 void VariableZAQObject::calculate(const std::string& event) {
-    if (getBoolValue("Is Local Variable"))
+    if (getBoolValue("Is Local Variable")) {
+        if (event == "top" && findTurboOwner(getValue("Related Object")))
+            takeUnitsOfSource(*this);
         return;
+    }
     if (event == "bndValues")
         applyBoundaryValues();
     if (event != "top")

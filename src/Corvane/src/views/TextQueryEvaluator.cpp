@@ -7,6 +7,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
@@ -240,12 +241,23 @@ std::set<const ZAQObject*> getSelectedDomains(const Question& question) {
     return domains;
 }
 
+// Nothing for a domain that the timestep lacks. A mesh is counted when it is first read.
+std::optional<long> countInDomain(const ZAQObject& domain, const std::string& parameter) {
+    if (!dynamic_cast<const GeometricZAQObject&>(domain).isAvailable())
+        return std::nullopt;
+    long count = -1;
+    const auto isCounted = [&] { return StringUtilities::toNumber(domain.getValue(parameter), count) && count >= 0; };
+    if (isCounted() || (DataStorage::instance()->getGeometry(domain.getPath()) && isCounted()))
+        return count;
+    return std::nullopt;
+}
+
 std::string sumOverDomains(const Question& question) {
-    long sum = 0;
+    std::optional<long> sum;
     for (const ZAQObject* domain : getSelectedDomains(question))
-        if (long count = 0; StringUtilities::toNumber(domain->getValue(question.subject), count))
-            sum += count;
-    return std::to_string(sum);
+        if (const std::optional<long> count = countInDomain(*domain, question.subject))
+            sum = sum.value_or(0) + *count;
+    return sum ? std::to_string(*sum) : "Unavailable";
 }
 
 std::string tellRotation(const Question& question) {

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Made when it is first asked for; it follows the engine while it is on screen.
+// Made when it is first asked for; it follows the engine while it is on screen. It is out of sight while a
+// monitored run chooses the timestep.
 template <class Tool>
 Tool& showTool(const char* title, int characters, int lines) {
     auto* tool = mainWindow().findChild<Tool*>();
@@ -20,6 +21,11 @@ Tool& showTool(const char* title, int characters, int lines) {
             if (tool->isVisible())
                 tool->updateZAQ();
         });
+        QObject::connect(&mainWindow(), &MainWindowIF::autoUpdateLockChanged, frame,
+                         [frame, wasShown = false](bool isLocked) mutable {
+                             wasShown = isLocked ? frame->isVisible() : wasShown;
+                             frame->setVisible(wasShown && !isLocked);
+                         });
     }
     tool->updateZAQ();
     tool->window()->show();

@@ -1,5 +1,6 @@
 #include "Orvo/src/animation/AnimationOptions.h"
 
+#include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/FormBuilder.h"
 #include "yol/GuiWidgets/TextWidgets.h"
@@ -73,11 +74,13 @@ void addPrinting(const Rows& print) {
 void addAdvanced(const Rows& tab) {
     const Rows frames = tab.checkGroup("Keep Intermediate Files", "Save Frames As Image Files");
     frames.note("Note that this option is applicable only when <i>Save Movie</i> is turned on.");
-    frames.row("Output to User Directory", "Output To User Directory");
-    frames.add<FileParamWgt>("Output Directory", "Directory", "Output Directory")
-        .enabledIf(isOn("Output to User Directory"));
-    frames.note("If the user directory is not specified, images will be saved in your Temporary directory. You can "
-                "change it from:<br>&nbsp;&nbsp;<i>Edit->Options->Common</i>");
+    if (!ConfigStore::instance()->getUseRemoteHost()) { // else the folder stands beside the movie's name
+        frames.row("Output to User Directory", "Output To User Directory");
+        frames.add<FileParamWgt>("Output Directory", "Directory", "Output Directory")
+            .enabledIf(isOn("Output to User Directory"));
+        frames.note("If the user directory is not specified, images will be saved in your Temporary directory. You can "
+                    "change it from:<br>&nbsp;&nbsp;<i>Edit->Options->Common</i>");
+    }
 
     const Rows movie = tab.group("MPEG Options");
     const Condition isCustom = is("Animation Quality", "Custom");
@@ -112,6 +115,7 @@ void editAnimationOptions(QWidget* parent, std::optional<int> keyframeLength) {
     addAdvanced(form.tab("Advanced"));
     editor->updateZAQ();
     dialog.setWidget(editor);
-    dialog.setCharWidth(60);
+    dialog.setCharWidth(64);
+    dialog.setCharHeight(36);
     dialog.exec();
 }

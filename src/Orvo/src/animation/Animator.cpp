@@ -1,6 +1,7 @@
 #include "Orvo/src/animation/Animator.h"
 
 #include "Orvo/src/animation/AnimationOptions.h"
+#include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Queries.h"
 #include "Orvo/src/widgets/FileFormatRows.h"
@@ -76,16 +77,34 @@ Choices listVideoFormats() {
     return formats;
 }
 
-bool refuse(const char* text) {
-    MessageHandler::displayMessage(translated(text), QMessageBox::Information, translated("Error"));
+bool refuse(const QString& text) {
+    MessageHandler::displayMessage(text, QMessageBox::Information, translated("Error"));
     return false;
+}
+
+bool isRemote() {
+    return ConfigStore::instance()->getUseRemoteHost();
+}
+
+// The viewer draws the frames on this machine, and the engine encodes them on its own.
+void addSharedFolder(const Rows& movie) {
+    movie.note("When running in Remote Server mode and saving a movie, you must specify a directory for the "
+               "intermediate image files that is accessible by both the server and client processes.");
+    movie.hidden("Local Output Directory");
+    movie.add<FileParamWgt>("Output Directory", "Directory", "Output Directory").rule([](const Values& values) {
+        values.set("Local Output Directory", values["Output Directory"]);
+    });
 }
 
 bool mayWriteFrames() {
     const ParamMap settings = engine().getObjectParamsByPath("/ANIMATION");
-    const bool isUsers = QStringUtils::isTrue(settings.value("Keep Intermediate Files")) &&
-                         QStringUtils::isTrue(settings.value("Output to User Directory"));
+    const bool isUsers = isRemote() || (QStringUtils::isTrue(settings.value("Keep Intermediate Files")) &&
+                                        QStringUtils::isTrue(settings.value("Output to User Directory")));
     const QString folder = isUsers ? settings.value("Output Directory").trimmed() : getTemporaryDirectory();
+    if (isRemote() && QDir::isRelativePath(folder))
+        return refuse(
+            QUserMsg("When running in Remote Server mode, the output directory '%1' cannot be a relative path.")
+                .arg(folder));
     if (isUsers && !FileChecker::dirIsGoodForWriting(folder))
         return false;
     const QString pattern = "AnimationFrame??????." + settings.value("Intermediate File Format").toLower();
@@ -150,6 +169,8 @@ Rows Animator::addMoreOptions() {
     const Rows movie = more.checkGroup(kind_.savesMovie, "Save Movie");
     const Row file = movie.add<FileParamWgt>(kind_.movieFile, "File", "Save Movie");
     tieFileToFormat(file, movie.add<ComboParamWgt>("Video Format", "Format").choices(listVideoFormats()).local("wmv"));
+    if (isRemote())
+        addSharedFolder(movie);
     movie.onEdit([this](const Values&) { completeMovieName(); });
     more.button("Options...", [this] {
         if (sendSettings())
@@ -169,10 +190,12 @@ void Animator::completeMovieName() {
 bool Animator::checkMovieSettings() {
     const bool savesMovie = getValues().isOn(kind_.savesMovie), isEndless = getValue(kind_.cycles) == forEver;
     if (isEndless && mainWindow().isSessionRecording())
-        return refuse("The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number.");
+        return refuse(translated(
+            "The current session is being saved.\nAdjust the 'Repeat' parameter to specify a finite number."));
     if (isEndless && savesMovie)
-        return refuse("'Repeat forever' cannot be combined with the 'Save Movie' setting.");
-    return !savesMovie || (FileChecker::isGoodForWriting(getValue(kind_.movieFile)) && mayWriteFrames());
+        return refuse(translated("'Repeat forever' cannot be combined with the 'Save Movie' setting."));
+    return !savesMovie ||
+           ((isRemote() || FileChecker::isGoodForWriting(getValue(kind_.movieFile))) && mayWriteFrames());
 }
 
 bool Animator::sendSettings() {

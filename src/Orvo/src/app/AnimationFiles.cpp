@@ -28,10 +28,11 @@ struct AnimationFiles {
             loaded = file;
     }
 
-    void save(bool asksForName) {
-        QString file = !saved.isEmpty() ? saved : !loaded.isEmpty() ? loaded : window.getDefaultFileName("can");
-        if (asksForName || saved.isEmpty())
-            file = FileSelectionDialog(&window).getFileName("Save Animation", file);
+    void saveAs() {
+        const QString proposal = !saved.isEmpty()    ? saved
+                                 : !loaded.isEmpty() ? loaded
+                                                     : window.getDefaultFileName("can");
+        const QString file = FileSelectionDialog(&window).getFileName("Save Animation", proposal);
         if (file.isEmpty())
             return window.showStatus(QUserMsg("Save Animation aborted"));
         window.showStatus(QUserMsg("Saving animation file %1").arg(file));
@@ -45,7 +46,6 @@ struct AnimationFiles {
 void plugInAnimationFiles(AppWindow& window) {
     const auto files = std::make_shared<AnimationFiles>(AnimationFiles{window});
     window.provide("loadAnimation", [files](const QString&) { files->load(); });
-    window.provide("saveAnimation", [files](const QString&) { files->save(false); });
-    window.provide("saveAnimationAs", [files](const QString&) { files->save(true); });
+    window.provide("saveAnimationAs", [files](const QString&) { files->saveAs(); });
     QObject::connect(&window, &MainWindowIF::aboutToCloseCases, [files] { files->saved = files->loaded = {}; });
 }

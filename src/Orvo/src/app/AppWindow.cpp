@@ -26,6 +26,7 @@
 
 #include <iostream>
 #include <QCloseEvent>
+#include <QOpenGLContext>
 #include <QProgressBar>
 #include <QRandomGenerator>
 #include <QSplashScreen>
@@ -190,6 +191,7 @@ void AppWindow::startEngine(const std::function<void(const QString&)>& tellStep)
     options.viewerPort = line.remotePort;
     yol::EngineStarter starter(options);
     starter.startEngine();
+    QOpenGLContext().create(); // loads the graphics driver while the engine starts
     tellStep(QUserMsg("Connecting viewer..."));
     engine_->initialize(starter.makeConnection());
     if (line.useRemoteHost)

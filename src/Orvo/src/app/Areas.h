@@ -12,5 +12,5 @@ void plugInPictures(AppWindow& window);        // print, and what the 3-D view a
 void plugInOptions(AppWindow& window);         // editOptions
 void plugInVariables(AppWindow& window);       // the page, and newVariable
 void plugInReportTemplates(AppWindow& window); // runAutoReport, refreshReport
-void plugInAnimationFiles(AppWindow& window);  // loadAnimation, saveAnimation, saveAnimationAs
+void plugInAnimationFiles(AppWindow& window);  // loadAnimation, saveAnimationAs
 void plugInHelp(AppWindow& window);            // help, about

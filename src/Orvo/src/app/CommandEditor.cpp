@@ -41,12 +41,12 @@ class ZAQEditor : public PanelWindow {
         QPushButton* process = buttons->addButton(QUserMsg("&Process"), QDialogButtonBox::ActionRole);
         process->setShortcut(Qt::CTRL | Qt::Key_Return);
         process->setToolTip("Ctrl+Return");
-        process->setDefault(true);
         connect(process, &QPushButton::clicked, this, [this] { engine().sendZAQ(text_->toPlainText().trimmed()); });
         connect(buttons->addButton(QUserMsg("C&lear"), QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
                 [this] { replaceText({}); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         layout_->addWidget(buttons);
+        process->setDefault(true);
         setCharWidth(70);
         setCharHeight(28);
         move(window->pos() + QPoint(20, 200));

@@ -16,9 +16,8 @@ class Socket;
 //
 //   to the platform    REDY the start is over, CTTL the names of the cases, CMOD there is unsaved work,
 //                      QUIT the user wants to close, PTSK "task,data", DONE "ok" or "failed" after each of its requests
-//   from the platform  PTSK "Load file,FILE[,TYPE[,OPTIONS]]" or "New Session,", SAVE a state file, QSVE the same with
-//   a
-//                      question and then the end, STAT "show" or "hide", QUIT
+//   from the platform  PTSK "Load file,FILE[,TYPE[,OPTIONS]]" or "New Session,", SAVE a state file, QSVE the same
+//                      with a question and then the end, STAT "show" or "hide", QUIT
 class HostChannel : public QObject {
   public:
     HostChannel(AppWindow& window, int port); // throws yol::comm::error

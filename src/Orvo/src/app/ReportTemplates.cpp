@@ -47,15 +47,20 @@ void offerTemplate() {
     const QString name = engine().tryQuery("auto report template").value_or("");
     if (name.isEmpty() || name == "Generic Report")
         return;
-    enum Answer { yes, never, no };
-    const int answer = MessageHandler::ask(
-        QUserMsg("Report Template Auto-Load"),
+    QMessageBox box(QMessageBox::Information, QUserMsg("Report Template Auto-Load"), {}, QMessageBox::NoButton,
+                    &mainWindow());
+    box.setTextFormat(Qt::PlainText);
+    box.setText(
         QUserMsg("An appropriate report template was found for this case:\n\n   %1\n\nWould you like to load it now?")
-            .arg(name),
-        {QUserMsg("&Yes"), QUserMsg("No, &don't ask again"), QUserMsg("&No")}, QMessageBox::Information);
-    if (answer == yes)
+            .arg(name));
+    const QPushButton* yes = box.addButton(QUserMsg("&Yes"), QMessageBox::ActionRole);
+    box.setDefaultButton(box.addButton(QUserMsg("&No"), QMessageBox::ActionRole)); // a template makes many objects
+    box.setEscapeButton(box.defaultButton());
+    const QPushButton* never = box.addButton(QUserMsg("No, &don't ask again"), QMessageBox::ActionRole);
+    yol::gui::runModal(box);
+    if (box.clickedButton() == yes)
         runAutoReport();
-    if (answer == never) {
+    if (box.clickedButton() == never) {
         preferences().setPrefValue(preference, true);
         preferences().saveData();
     }

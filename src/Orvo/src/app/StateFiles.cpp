@@ -115,7 +115,7 @@ bool StateFiles::saveAs() {
         window_.showStatus(QUserMsg("Save State aborted"));
     if (file.isEmpty() || !saveTo(file))
         return false;
-    if (engine().doesObjectExist("/ANIMATION") && window_.isProvided("showAnimation") &&
+    if (engine().doesObjectExist("/ANIMATION") &&
         MessageHandler::ask(QUserMsg("Warning"), QUserMsg("Would you like to save Animation State?"),
                             {QUserMsg("Yes"), QUserMsg("No")}, QMessageBox::Warning) == 0)
         window_.run("saveAnimationAs");

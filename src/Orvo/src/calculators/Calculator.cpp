@@ -65,7 +65,8 @@ Calculator::Calculator(QWidget* parent)
     : CalculatorPage(parent, "Function Calculator"), function_(new ComboParamWgt(this, "Function")),
       fluid_(new FluidParamWgt(this, "Fluid")), location_(new LocatorParamWgt(this, "Location", {})),
       case_(new CaseParamWgt(this, "Case", {.allCases = true, .followComparison = true})),
-      variable_(new PostVariableParamWgt(this, "Variable")), axis_(new AxisSelectorParamWgt(this, "Direction")),
+      variable_(new PostVariableParamWgt(this, "Variable", {.expression = true})),
+      axis_(new AxisSelectorParamWgt(this, "Direction")),
       showsExpression_(addOption("Show equivalent expression", false)) {
     setHelpId("Calculator");
     for (ParamWgt* row : std::initializer_list<ParamWgt*>{function_, location_, case_, variable_, axis_, fluid_})
@@ -115,6 +116,8 @@ void Calculator::setFunction() {
 
     location_->options() =
         function.locations ? LocatorOptions{.categories = {function.locations}} : LocatorOptions{.types = {"POINT"}};
+    if (location_->options().categories.contains("point"))
+        location_->options().categories << "domain"; // its nodes are points too
     updateZAQ();
 }
 

@@ -157,6 +157,8 @@ void editReferences(QWidget* parent) {
     rows.note("Note: Values apply to all FFT charts.");
     editor->updateZAQFromPath(paths::dataReader);
     dialog.setWidget(editor);
+    dialog.setCharWidth(64);
+    dialog.setCharHeight(13);
     if (!dialog.exec() || !editor->getValues().isOn("Save"))
         return;
     for (const auto& [name, label] : references)
@@ -165,12 +167,14 @@ void editReferences(QWidget* parent) {
 }
 
 void exportChart(QWidget* parent, const QString& chartName) {
-    const QString file = FileSelectionDialog(parent).getFileName("Post Export Save CSV");
+    QString file = FileSelectionDialog(parent).getFileName("Post Export Save CSV");
+    if (!file.isEmpty() && QFileInfo(file).suffix().isEmpty())
+        file += ".csv";
     if (file.isEmpty() ||
         (QFileInfo::exists(file) && !askToOverwrite(QUserMsg("File already exists...\n%1").arg(file))))
         return;
-    const ParamMap settings = {{"Export File", file}, {"Export Chart Name", chartName}, {"Overwrite", "On"}};
-    engine().setParameters({{"/EXPORT", settings}}, {}, ">export chart\n");
+    const ParamMap settings = {{"Export File", file}, {"Export Chart Name", chartName}};
+    engine().setParameters({{"/EXPORT", settings}}, {}, ">export chart, overwrite=true\n"); // for this export alone
 }
 
 QString describeLineStatistics(const QString& name, const ParamMap& results, const QStringList& peakHeadings) {

@@ -6,10 +6,11 @@
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiWidgets/VariableParamWgt.h"
 
 namespace {
 
-enum Tab { seriesTab = 1, xAxisTab };
+enum Tab { generalTab, seriesTab, xAxisTab, yAxisTab, lineTab };
 
 struct Source {
     QString parameter;
@@ -55,6 +56,11 @@ ChartEditor::ChartEditor(QWidget* parent, const QString& name)
     lines.hidden("Chart Lines Order");
     addChartDisplayRows(form.tab("Chart Display", "Appearance"));
     addRefreshRow();
+    // Some lines have variables of their own.
+    for (const char* name : {"Default Chart X Variable", "Default Chart Y Variable", "Default Time Chart Variable"})
+        static_cast<VariableParamWgt*>(getForm().find(name))->setRelatedObjects([this] {
+            return series_->getLocations();
+        });
 
     getExtraButton()->setText(translated("Export"));
     getExtraButton()->setToolTip(translated("Export the current Chart"));
@@ -78,6 +84,15 @@ bool ChartEditor::handleAction(Action action) {
     return isVisible() && series_->stepHistory(action == undo);
 }
 
+void ChartEditor::setSubObjSelected(const QString& path) {
+    const QString part = path.mid(getPath().size());
+    const bool isLine = QStringUtils::getTypeFromPath(path) == "CHART LINE";
+    if (part.isEmpty())
+        return getTabs()->setCurrentIndex(generalTab);
+    getTabs()->setCurrentIndex(isLine ? lineTab : seriesTab);
+    isLine ? series_->selectLine(part) : series_->selectSeries(part);
+}
+
 void ChartEditor::setDefaultGuiState() {
     if (series_->getSeriesPaths().isEmpty())
         series_->addSeries();
@@ -99,7 +114,13 @@ bool ChartEditor::areNamesDistinct() {
             series_->selectSeries(path, "Series Name");
             return false;
         }
-    return true;
+    const QString line = hasUnappliedEdits() ? series_->findNamesakeLine() : QString();
+    if (!line.isEmpty()) {
+        MessageHandler::displayMessage(translated("The line name entered already exists."), QMessageBox::Warning,
+                                       translated("Name Exists"));
+        setSubObjSelected(getPath() + line);
+    }
+    return line.isEmpty();
 }
 
 bool ChartEditor::areSeriesReady() {

@@ -11,6 +11,7 @@ class ChartEditor : public ZAQObjectEditor, public EditorActionHandler {
   public:
     ChartEditor(QWidget* parent, const QString& name);
 
+    void setSubObjSelected(const QString& path) override; // shows that series or line
     bool handleAction(Action action) override;
     bool isReadyToApply() override;
     void setDefaultGuiState() override;

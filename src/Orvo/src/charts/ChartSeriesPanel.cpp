@@ -3,6 +3,7 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/charts/ChartDialogs.h"
 #include "Orvo/src/charts/ChartForms.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/BrowserDialog.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/ListParamWgt.h"
@@ -40,10 +41,7 @@ ChartSeriesPanel::ChartSeriesPanel(QWidget* parent, const QString& name, const V
         "up", "Move Up", [this] { moveLine(-1); }, true);
     line_.list->addButton(
         "down", "Move Down", [this] { moveLine(1); }, true);
-    connect(line_.list, &ParamWgt::stateChanged, this, [this](const QString& path) {
-        line_.path = path;
-        selectSeries(seriesOf(path));
-    });
+    connect(line_.list, &ParamWgt::stateChanged, this, &ChartSeriesPanel::selectLine);
     QTreeWidget* lines = line_.list->getListView();
     connect(lines, &QTreeWidget::itemChanged, this, [this, lines](QTreeWidgetItem* item) {
         if (!isShowing_)
@@ -137,6 +135,24 @@ QStringList ChartSeriesPanel::getLinePaths() const {
     return paths;
 }
 
+QStringList ChartSeriesPanel::getLocations() const {
+    QStringList paths;
+    for (const QString& path : getSeriesPaths())
+        paths +=
+            getLocationPaths(valuesOf(path).value(isTimeChart().holds(chart_) ? "Time Chart Location" : "Location"));
+    return paths;
+}
+
+QString ChartSeriesPanel::findNamesakeLine() const {
+    const QStringList lines = getLinePaths();
+    for (const QString& path : lines)
+        for (const QString& other : lines)
+            if (other != path && seriesOf(other) == seriesOf(path) && describeLine(other) == describeLine(path) &&
+                !isTrue(valuesOf(path).value("Use Automatic Line Naming")))
+                return path;
+    return {};
+}
+
 // ---- Showing
 
 QString ChartSeriesPanel::describeSeries(const QString& path) const {
@@ -218,6 +234,11 @@ void ChartSeriesPanel::selectSeries(const QString& path, const QString& paramete
     showItems();
     if (!parameterToFocus.isEmpty())
         series_.form.find(parameterToFocus, series_.rows->getParentPath())->setFocus();
+}
+
+void ChartSeriesPanel::selectLine(const QString& path) {
+    line_.path = path;
+    selectSeries(seriesOf(path));
 }
 
 void ChartSeriesPanel::showStatistics() const {

@@ -17,8 +17,11 @@ class ChartSeriesPanel : public ParamWgt {
 
     QStringList getSeriesPaths() const;
     ParamMap valuesOf(const QString& path) const; // with the defaults
+    QStringList getLocations() const;             // the paths of those of all series
+    QString findNamesakeLine() const;             // one that the user has named like another of its series
     void addSeries();
     void selectSeries(const QString& path, const QString& parameterToFocus = {});
+    void selectLine(const QString& path);
     void followChartType();
 
     bool stepHistory(bool isUndo); // of adding and deleting; false when there is no such step

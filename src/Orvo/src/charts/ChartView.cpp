@@ -1,5 +1,6 @@
 #include "Orvo/src/charts/ChartView.h"
 
+#include "Orvo/src/base/MainWindowIF.h"
 #include "yol/ChartChannel/ChartMessage.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiPlot/Plot.h"
@@ -8,8 +9,8 @@
 #include "yol/GuiUtilities/QUserMsg.h"
 
 ChartView::ChartView(QWidget* parent, bool showsName)
-    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshRow_(new QWidget(this)),
-      plot_(new Plot(this, "Chart View")) {
+    : ZAQObjectWidget(parent), name_(new QLabel(this)), hint_(new QLabel(this)), refreshNotice_(new QLabel),
+      refreshRow_(new QWidget(this)), plot_(new Plot(this, "Chart View")) {
     setHelpId("Chart View");
     name_->setTextFormat(Qt::RichText);
     name_->setMargin(4);
@@ -23,9 +24,11 @@ ChartView::ChartView(QWidget* parent, bool showsName)
     refresh->setAutoDefault(false);
     connect(refresh, &QPushButton::clicked, this,
             [this] { sendZAQ(yol::QStringActionBuilder("chart").addParam("refresh", path_).getZAQ()); });
+    connect(&mainWindow(), &MainWindowIF::autoUpdateLockChanged, refresh, &QWidget::setDisabled);
     auto* row = new QHBoxLayout(refreshRow_);
-    row->addWidget(new QLabel(QUserMsg("<b>To update the Chart, press Refresh</b>")), 1);
+    row->setContentsMargins(4, 0, 4, 4);
     row->addWidget(refresh);
+    row->addWidget(refreshNotice_, 1);
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
@@ -71,13 +74,17 @@ void ChartView::showEvent(QShowEvent* event) {
 void ChartView::read() {
     isStale_ = false;
     const bool exists = !path_.isEmpty() && engine().doesObjectExist(path_);
-    const QString data = exists ? engine().sendQuery("chart view data, " + path_) : QString();
+    std::string data = exists ? engine().sendLongQuery("chart view data, " + path_) : std::string();
     name_->setText(exists ? "<b>" + QStringUtils::getNameFromPath(path_).toHtmlEscaped() + "</b>" : QString());
     hint_->setVisible(!exists);
     plot_->setVisible(exists);
-    refreshRow_->setVisible(exists && data.isEmpty());
-    if ((exists && data.isEmpty()) || data == data_)
+    // A chart over time is computed only when the user asks for it.
+    const bool isOutOfDate = exists && data.empty();
+    refreshRow_->setVisible(isOutOfDate ||
+                            (exists && engine().getObjectParamValueByPath(path_, "Chart Type") == "Time"));
+    refreshNotice_->setText(isOutOfDate ? QUserMsg("<b>To update the Chart, press Refresh</b>").str() : QString());
+    if (isOutOfDate || data == data_)
         return;
-    data_ = data;
-    plot_->setChart(exists ? Chart::from(yol::ChartMessage(data.toStdString())) : Chart());
+    data_ = std::move(data);
+    plot_->setChart(exists ? Chart::from(yol::ChartMessage(data_)) : Chart());
 }

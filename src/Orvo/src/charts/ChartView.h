@@ -30,9 +30,10 @@ class ChartView : public ZAQObjectWidget {
   private:
     void read();
 
-    QString path_, data_; // as the engine has described the chart
+    QString path_;
+    std::string data_; // as the engine has described the chart
     bool isStale_ = false;
-    QLabel *name_, *hint_;
+    QLabel *name_, *hint_, *refreshNotice_;
     QWidget* refreshRow_;
     Plot* plot_;
 };

@@ -79,6 +79,7 @@ void filesPage(const Rows& rows) {
     addSwitch(drelin, "Enable DRELIN Interior Face Zone Load", "Load interior face zones");
     addSwitch(drelin, "Show Constructed Drelin File History on Load", "Show Constructed Drelin File History on Load");
     addSwitch(drelin, "Show Drelin Old File Variable Warning", "Show warning for incompatible variables in old files");
+    drelin.note("<b>Note</b> that Lumora has no reader for these files.");
     addSwitch(others.group("CGNS"), "Define CGNS Vectors", "Define vector variables");
 }
 
@@ -123,7 +124,9 @@ void viewerPage(const Rows& rows) {
     addChoice(highlighting, "Viewer Highlight Type", "Type", {"Surface Mesh", "Wireframe", "Bounding Box"});
     addSwitch(highlighting, "Pregenerate Region Highlight", "Pre-generate region highlight");
     addBackground(rows.group("Background"));
-    addChoice(rows, "VORYN Logo Type", "VORYN Logo", Choices{Choice("White"), Choice("Black")});
+    addChoice(rows, "VORYN Logo Type", "VORYN Logo", {"White", "Black", "None"})
+        ->setToolTip(
+            translated("The view shows a logo where VORYN_COMMON_IMAGES_DIR names a folder with its pictures."));
     rows.add<ColourParamWgt>("Global Text Colour", "Text Color");
     rows.add<ColourParamWgt>("Global Edge Colour", "Edge Color");
     const Rows switches = rows.sideBySide();

@@ -84,6 +84,7 @@ void plugInProbe(MainWindowIF& window) {
         probe->setPointToProbe(point, text.section('|', 1, 1), text.section('|', 2));
     });
     QObject::connect(&window, &MainWindowIF::aboutToCloseCases, probe, &ProbeWindow::reset);
+    QObject::connect(&window, &MainWindowIF::autoUpdateLockChanged, probe, &QWidget::setDisabled);
 }
 
 void plugInCaseFilters(MainWindowIF& window) {

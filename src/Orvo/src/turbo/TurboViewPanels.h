@@ -36,6 +36,7 @@ class TurboViewPanel : public TurboPlotPanel {
     void writeInstancing(TurboMacroText& text, const ParamMap& instancing) const;
 
     Setup setup_;
+    bool isViewNew_ = false; // made, and not yet fitted
     bool hadSeveralCases_ = false;
 };
 

@@ -5,6 +5,7 @@
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/base/Queries.h"
 #include "Orvo/src/base/TurboPlots.h"
+#include "Orvo/src/turbo/TurboMacroText.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 
@@ -48,7 +49,17 @@ void ensureInitialisationView() {
     if (const QString wireframe = "/WIREFRAME:Wireframe"; engine().doesObjectExist(wireframe))
         shown.insert(shown.begin(), wireframe);
     view["Object Visibility List"] = qStringVectorToQString(shown);
-    engine().setParameters({{initialisationView, view}});
+    engine().setParameters({{initialisationView, view}, {cameraOf(initialisationView), {}}});
+}
+
+QString cameraOf(const QString& view) {
+    return view + "/CAMERA";
+}
+
+void fitNewView(const QString& view) {
+    TurboMacroText text("Turbo Views", "initialize");
+    text.centre(view);
+    text.send();
 }
 
 ParamMap turboViewSettings(bool pinsCase) {

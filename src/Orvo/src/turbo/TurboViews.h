@@ -14,3 +14,6 @@ void ensureInitialisationView();
 // What every turbo view has. With `pinsCase` it shows the first of several cases only.
 ParamMap turboViewSettings(bool pinsCase);
 bool isShownIn(const QString& view, const QString& path);
+
+QString cameraOf(const QString& view); // the object by which a state keeps what the user saw
+void fitNewView(const QString& view);  // the viewer may know a view of this name from another machine

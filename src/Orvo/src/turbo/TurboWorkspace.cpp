@@ -64,6 +64,7 @@ void TurboWorkspace::enter() {
     // The turbo views have frames and objects of their own.
     engine().setParameters(
         {{paths::viewportManager, {{"Synchronize Visibility", "false"}, {"Synchronize Camera", "false"}}}});
+    const bool isFirstVisit = !engine().doesObjectExist(turbo::initialisationView);
     ensureInitialisationView();
     const bool isTurbo = engine().isTurboInitialized();
     if (isTurbo && hadThreeViews_)
@@ -71,6 +72,8 @@ void TurboWorkspace::enter() {
     else
         ViewUtilities::setSingleView(isTurbo && engine().doesObjectExist(lastView_) ? lastView_
                                                                                     : turbo::initialisationView);
+    if (isFirstVisit)
+        fitNewView(turbo::initialisationView);
     updatePanels();
 }
 

@@ -73,7 +73,7 @@ void addChartSeries(const QString& chart, const QString& location, ParamCollecti
         objects[series + "/CHART LINE:Chart Line " + QString::number(++line)] = {{"Line Name", name + suffix},
                                                                                  {"Case Name", caseName}};
     engine().setParameters(objects);
-    mainWindow().editOnNextUpdate(chart);
+    mainWindow().editOnNextUpdate(series);
 }
 
 } // namespace

@@ -15,7 +15,7 @@ int usage() {
     std::cerr << "Usage: makeresults NAME FILE [--cells N]\n\n"
                  "Writes a results file of about N cells, and the answers to expect from it as FILE.expected.txt.\n\n";
     for (const SampleCase& sample : resultswriter::sampleCases())
-        std::fprintf(stderr, "  %-18s%s\n", sample.name, sample.description);
+        std::fprintf(stderr, "  %-19s %s\n", sample.name, sample.description);
     return 2;
 }
 

@@ -55,6 +55,8 @@ std::string describeValue(const ParameterFacets& parameter) {
     if (!parameter.allowedValues.empty())
         return join(parameter.allowedValues);
     std::string text = parameter.type;
+    if (parameter.range)
+        text += " from " + std::to_string(parameter.range->min) + " to " + std::to_string(parameter.range->max);
     if (!parameter.quantity.empty())
         text += ": " + parameter.quantity;
     if (!parameter.refersTo.empty() && parameter.type != "Logical" && !parameter.isNumeric())

@@ -185,6 +185,29 @@ TEST_F(Animation, ComesBackFromItsFileWithItsResults) {
         folder + "pump.can\n> animate close\n> close\n");
     run("> animate load, filename=" + folder + "pump.can\n> animate goto=3\n");
     EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
+
+    run("> animate close\n> close\n");
+    std::filesystem::create_directory(folder + "moved");
+    for (const char* file : {"pump.can", "pump.res"})
+        std::filesystem::rename(folder + file, folder + "moved/" + file);
+    run("> animate load, filename=" + folder + "moved/pump.can\n> animate end\n> animate goto=3\n");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "4");
+    EXPECT_EQ(warnings.size(), 1u) << "of the other file";
+}
+
+TEST_F(Animation, OfRelease10ShowsWhatEachKeyframeShowed) {
+    load("duct.res", resultswriter::writeDuct);
+    std::ofstream file(folder + "old.can");
+    file << "ANIMATION:\n Keyframe List = Off, On\nEND\n>>>>>>>>>>>>>>> KEYFRAME OBJECT: START >>>>>>>>>>>>>>>\n";
+    for (const char* visible : {"Off", "On"})
+        file << "KEYFRAME:" << visible << "\n Keyframe Filename = " << visible << ".cst\nEND\n"
+             << ">>>>>>>>>>>>>>> KEYFRAME FILE:   START >>>>>>>>>>>>>>>\nBOUNDARY:Inlet\n Visibility = " << visible
+             << "\nEND\n<<<<<<<<<<<<<<< KEYFRAME FILE:   END   <<<<<<<<<<<<<<<\n";
+    file.close();
+    run("> animate load, filename=" + folder + "old.can\n> animate end\n");
+    EXPECT_NE(value("/VIEW:View 1", "Object Visibility List").find("Inlet"), std::string::npos);
+    run("> animate pf\n");
+    EXPECT_EQ(value("/VIEW:View 1", "Object Visibility List").find("Inlet"), std::string::npos);
 }
 
 TEST_F(Animation, SweepsObjectsAndPutsThemBack) {

@@ -65,6 +65,15 @@ TEST_F(MovieJourney, EachTypeHoldsTheFramesThatWerePlayed) {
     }
 }
 
+TEST_F(MovieJourney, SizesThatAnEncoderCannotTakeAreCropped) {
+    for (const std::string movie : {"a.mpg", "a.mkv"}) {
+        ASSERT_TRUE(play("Animation Hardcopy Filename = " + movie +
+                         "\nMPEG Size = Custom\nMPEG Width = 331\nMPEG Height = 251"))
+            << output();
+        EXPECT_EQ(readFrames(movie), "2345") << movie;
+    }
+}
+
 TEST_F(MovieJourney, ARunWithoutItsMovieFailsAndLeavesTheOldOne) {
     std::ofstream(folder + "old.mpg") << "old";
     std::ofstream(folder + "encoder") << "#!/bin/sh\necho out of paper >&2\nexit 3\n";
@@ -75,6 +84,7 @@ TEST_F(MovieJourney, ARunWithoutItsMovieFailsAndLeavesTheOldOne) {
         {"Animation Hardcopy Filename = a.mp4", "PATH=/nowhere", "ffmpeg"},
         {"Animation Hardcopy Filename = nowhere/a.mp4", "", "is not writable"},
         {"Animation Hardcopy Filename = old.mpg\nIntermediate File Format = png", "", "png"},
+        {"Animation Hardcopy Filename = old.mpg\nAnimation Frame Rate = 10", "", "may be: 23.976"},
         {"Animation Hardcopy Filename = old.mpg", "TROV5_MPEG_ENCODE_EXE=encoder", "out of paper"},
     };
     for (const auto& each : cases) {

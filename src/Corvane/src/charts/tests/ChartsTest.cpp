@@ -177,6 +177,31 @@ TEST_F(ChartsTest, DifferencesExistWhereBothLinesDo) {
     const XYData difference = subtractLines(a, b, false);
     EXPECT_EQ(difference.x.values, (FieldValues{1, 2, 4, UNDEFINED, 6, 7}));
     EXPECT_EQ(difference.y.values, (FieldValues{9, 18, 36, UNDEFINED, 54, 63}));
+
+    XYData loop, other; // there and back again, as round a blade
+    for (const auto& [x, y] : {std::pair{0.f, 1.f}, {1.f, 5.f}, {2.f, 1.f}, {UNDEFINED, 0.f}, {1.f, -3.f}}) {
+        loop.add(x, y);
+        other.add(x, 2 * y);
+    }
+    EXPECT_EQ(subtractLines(loop, other, false).y.values, (FieldValues{-1, -5, -1, UNDEFINED, 3}));
+}
+
+TEST_F(ChartsTest, ProfilesFromHubToShroudDifferAtEqualSpans) {
+    load("first.res", resultswriter::writeAnnulus);
+    load("second.res", resultswriter::writeCompressorAnnulus, ", multifile=append");
+    run("> turbo init\n" + block("TURBO LINE: Across", "Option = Hub to Shroud; Span Points = 3") +
+        block("DATA READER:", "",
+              block("CASE COMPARISON:", "Case Name 1 = Case first; Case Name 2 = Case second; Mode Is Active = On")));
+    chart("Chart Type = XY; Default Chart X Variable = Pressure ACA on Across; "
+          "Default Chart Y Variable = Span Normalized",
+          "Location = Across");
+    std::map<std::string, Numbers> pressures; // by case
+    for (const int line : {1, 2, 3}) {
+        EXPECT_EQ(numbers("Line Y Data", line), (Numbers{0, 0.5, 1})) << line;
+        pressures[ofLine("Case Name", line)] = numbers("Line X Data", line);
+    }
+    for (size_t i = 0; i < 3; ++i)
+        EXPECT_NEAR(pressures["Difference"].at(i), pressures["Case:1"].at(i) - pressures["Case:2"].at(i), 0.01);
 }
 
 TEST_F(ChartsTest, ComparedCasesGetALineForTheirDifference) {

@@ -52,6 +52,33 @@ class Comparison : public EngineFixture {
 
 } // namespace
 
+TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
+    compareDucts();
+    run(cut);
+    run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Thrice = 3 * Pressure\n END\n END\nEND\n");
+    const std::pair<const char*, double> answers[] = {
+        {"areaAve(Pressure)@CASE:Difference.Cut", -5},        {"areaAve(Pressure.Difference)@CASE:Difference.Cut", -5},
+        {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15}, {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
+        {"areaAve(Pressure)@CASE:Difference.Inlet", 10},      {"area()@CASE:Difference.Cut", 1}};
+    for (const auto& [expression, answer] : answers)
+        EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
+    EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
+
+    for (const auto& [name, answer] : {std::pair{"Case:1", 110}, {"Difference", -5}, {"Case:2", 115}}) {
+        run("CALCULATOR:\n Function = areaAve\n Location = Cut\n Expression = Pressure\n Case Name = " +
+            std::string(name) + "\nEND\n> calculate\n");
+        EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), answer, 1e-3) << name;
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Cut"), answer, 1e-3) << name;
+    }
+
+    run("USER SCALAR VARIABLE:Warmth\n Expression = Pressure * 3 [K Pa^-1]\nEND\n"
+        "UNIT SYSTEM:\n Preferred Units System = US Customary\nEND\n");
+    for (const char* question : {"Warmth\n Case Name = Difference", "Warmth.Difference\n Case Name = Case:1"}) {
+        run("CALCULATOR:\n Expression = " + std::string(question) + "\nEND\n> calculate\n");
+        EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -27, 1e-2) << question; // not -486.67 F
+    }
+}
+
 TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
     compareDucts();
     run(cut);
@@ -66,11 +93,15 @@ TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {
         {"probe(Pressure)@CASE:1.Probe", 104},
         {"probe(Pressure)@CASE:2.Probe", 100},
         {"probe(Pressure.Difference)@CASE:2.Probe", 4},
+        {"probe(Pressure)@CASE:Difference.Probe", 4},
         {"lengthAve(Pressure)@CASE:2.Axis", 102.5},
         {"lengthAve(Pressure.Difference)@CASE:1.Axis", 2.5},
     };
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
+    run("CALCULATOR:\n Function = areaAve\n Expression = Pressure\n Location = Cut\n Case Name = Difference\nEND\n"
+        "> calculate\n");
+    EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -5, 1e-3);
 
     const std::string duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     const std::vector<float> x = scalar("X", duct), difference = scalar("Pressure.Difference", duct);

@@ -40,6 +40,15 @@ TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
     EXPECT_TRUE(has(report(), "Mesh Information for exchanger"));
 }
 
+TEST_F(ReportTest, OnlyTheDomainsOfTheShownConfigurationAreCounted) {
+    run("DATA READER:\n  Multi Configuration File Load Option = Single Case\nEND\n");
+    load("runs.mres", resultswriter::writeConfigurations);
+    const std::string chamber = "/DATA READER/CASE:Case runs/DOMAIN:Chamber", text = report();
+    const std::string counts = value(chamber, "Number of Nodes") + "\t" + value(chamber, "Number of Elements");
+    EXPECT_TRUE(has(text, "Chamber\t" + counts + "\nDuct\tUnavailable\tUnavailable\nAll Domains\t" + counts + "\n"));
+    EXPECT_TRUE(has(text, "Configuration\tDomains\t\nDuct\tDomain - Duct\t\n"));
+}
+
 TEST_F(ReportTest, ItemsComeGoAndHide) {
     load("duct.res", resultswriter::writeDuct);
     setCells("A1 = mine");

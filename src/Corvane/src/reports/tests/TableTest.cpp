@@ -70,6 +70,7 @@ else:
     const std::string text = saved("T", "out.csv");
     EXPECT_EQ(shell("python3 csv_files.py check"), 0) << text;
     EXPECT_EQ(value("/TABLE:T", "Table Export Separator"), "Tab");
+    EXPECT_TRUE(has(saved("T", "out.html"), "Gr&#246;&#223;e &#181;"));
 
     write("wide.csv", "first" + std::string(26, ',') + "beyond\n");
     run("> table load=" + folder + "wide.csv, name=Wide\n");

@@ -69,6 +69,15 @@ TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     EXPECT_NE(warnings[0].find("Local results file with the same name was loaded instead"), std::string::npos);
 }
 
+TEST_F(State, GivesTheCasesOfAPlatformTheirTimesteps) {
+    load("pump.res", resultswriter::writePump, ", timestep=3, platformid=A1");
+    save("a.cst");
+    write("a.cst", StringUtilities::replaceSubstring(contents("a.cst"), "pump.res", "not to be loaded.res"));
+    run("> load timestep=7\n");
+    read("a.cst", ", mode=append, load=true, loadnotovalin=true");
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "3");
+}
+
 TEST_F(State, ThatCannotBeReadCostsNothing) {
     load("duct.res", resultswriter::writeDuct);
     save("a.cst");

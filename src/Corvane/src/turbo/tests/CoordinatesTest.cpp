@@ -2,6 +2,7 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "yol/ApplicationSupport/Preferences.h"
 
 #include <fstream>
 
@@ -63,6 +64,16 @@ TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {
     EXPECT_FALSE(isDefined(along("Entry", "Span").front()));
 }
 
+TEST_F(TurboCoordinates, OfADomainThatTheUserKeepsWholeAreThoseOfOneComponent) {
+    Preferences::instance()->setPrefValue("Disable Autosplit Multicomponent Domains", "On");
+    loadMachine("impeller", resultswriter::writeImpeller, 20000);
+    Preferences::instance()->setPrefValue("Disable Autosplit Multicomponent Domains", "Off");
+    setDomain("Machine", "Inlet Region = Entry; Outlet Region = Exit");
+    run("> turbo init\n");
+    EXPECT_EQ(value(domain("Machine"), "Initialized Components"), "Machine");
+    expectEqual("Exit", "Streamwise Location", "1", 1e-4);
+}
+
 TEST_F(TurboCoordinates, ComeFromRingsAndFromLines) {
     loadMachine("stage", resultswriter::writeStage, 60000);
     run("> turbo init\n");
@@ -104,6 +115,24 @@ TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     expectEqual("Duct", "Theta", "atan2(Z, Y + 2 [m]) * 1 [rad]", 1e-5);
     expectEqual("Duct", "Velocity Axial", "Velocity u", 1e-5);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
+}
+
+TEST_F(TurboCoordinates, FollowAnAxisThatIsReversedAndAnOriginOfTheUsers) {
+    initAnnulus();
+    run("> turbo more_vars\n");
+    const std::string axis = "Axis From File = Custom; Rotation Axis From = 0 [m], 0 [m], 3 [m];"
+                             "Rotation Axis To = 0 [m], 0 [m], 1 [m]";
+    for (const std::string name : {"Stator", "Rotor"}) // the second leads the first
+        setDomain(name, axis);
+    for (const std::string name : {"Stator", "Rotor"}) {
+        expectEqual(name, "Axial Distance", "3 [m] - Z", 1e-5);
+        expectEqual(name, "Velocity Axial", "-10 [m s^-1]", 1e-4);
+        expectEqual(name, "Theta", "30 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
+        expectEqual(name, "Streamwise Location", "1 + Z / 1 [m]", 1e-3);
+    }
+
+    setDomain("Stator", "Zero Theta Point = 0 [m], 1 [m], 0 [m]");
+    expectEqual("Rotor", "Theta", "90 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
 }
 
 TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
@@ -218,6 +247,25 @@ TEST_F(TurboCoordinates, BladeRowsHeedTheirListOfCoefficients) {
     loadMachine("row", resultswriter::writeBladeRowAnnulus);
     make("SCALAR VARIABLE:Pressure", "Fourier Coefficient List = Pressure.Fourier Coefficient A1");
     expectEqual("Rotor", "Pressure", "1000 [Pa m^-1] * Radius", 0.01); // half a harmonic is none
+}
+
+TEST_F(TurboCoordinates, BladeRowsTurnByTheUsersAngleAtOnceAndInAState) {
+    loadMachine("row", resultswriter::writeBladeRowAnnulus);
+    make("PLANE:Across", "Option = XY Plane; Z = 0.5 [m]");
+    const auto expectTurnedBy = [&](double angle) {
+        for (const std::string location : {"Rotor", "Rotor Hub", "Across"}) {
+            EXPECT_NEAR(evaluate("minVal(Y)@" + location), std::sin(angle), 1e-5) << location;
+            EXPECT_NEAR(evaluate("minVal(Theta)@" + location), angle, 1e-5) << location;
+            expectEqual(location, "Velocity in Stn Frame u", "-100 [s^-1] * Y", 1e-3);
+        }
+    };
+    expectTurnedBy(0);
+    setDomain("Rotor", "TBR User Theta Correction = 10 [degree]");
+    expectTurnedBy(pi / 18);
+    run("> savestate filename=" + folder + "a.cst\n");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "a.cst, mode=overwrite, load=true\n");
+    expectTurnedBy(pi / 18);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
+#include "yol/System/YOLStream.h"
 
 namespace yol {
 namespace {
@@ -144,6 +145,24 @@ TEST_F(TurboObjects, TellTheModesApart) {
 
     make("USER SCALAR VARIABLE:Speed", "Expression = 2 * Velocity w");
     EXPECT_NEAR(along("Line", "Speed ACA on Line")[1], 2 * byArea, 1e-3);
+}
+
+TEST_F(TurboObjects, AveragesKeepTheUnitsOfTheirVariable) {
+    initAnnulus();
+    make("TURBO LINE:Line", "Streamwise Points = 3");
+    make("USER SCALAR VARIABLE:Own", "Expression = 2 * Pressure");
+    const auto units = [] { return ExpressionEvaluator::evalSingleValue("ave(Own ACA on Line)@Line", "").getUnits(); };
+    const std::string ofPressure = units();
+    make("USER SCALAR VARIABLE:Own", "Expression = Radius");
+    EXPECT_EQ(units(), "m");
+    make("USER SCALAR VARIABLE:Own", "Expression = Pressure");
+    run("> savestate filename=" + folder + "own.cst\n");
+    run("> readstate filename=" + folder + "own.cst, mode=overwrite, load=true\n");
+    EXPECT_EQ(units(), ofPressure);
+
+    make("EXPORT:", "Location List = Line; Variable List = Pressure MCA on Line"); // which nothing has named before
+    run("> export filename=" + folder + "line.csv\n");
+    EXPECT_NE(YOLStream(folder + "line.csv").getFileAsString().find("Pressure MCA on Line [ Pa ]"), std::string::npos);
 }
 
 TEST_F(TurboObjects, LendTheirAveragesToPlotsAndOtherLines) {

@@ -10,7 +10,7 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
         "DEFAULT LEGEND:Default Legend View 1\nEND\nPLANE:Plane 1\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
         "CONTOUR:Contour 1\n  Location List = Plane 1\n  Variable = Pressure\nEND\n"
         "> show Contour 1, Default Legend View 1, view=View 1\n"
-        "DEFAULT LEGEND:Default Legend View 1\n  Legend Plot = /CONTOUR:Contour 1\nEND\n"
+        "> autolegend view=View 1\n"
         "> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"
         "PLANE:Plane 1\n  X = 0.5 [m]\nEND\n");
     EXPECT_EQ(value("/VIEW:Figure 1", "Is A Figure"), "true");
@@ -25,6 +25,8 @@ TEST_F(FigureTest, KeepsWhatAViewportShowed) {
     run("> setViewportView view=/VIEW:Figure 2, viewport=1\n");
     EXPECT_NE(value("/VIEW:Figure 2", "Object Visibility List").find("/CONTOUR:Contour 1,"), std::string::npos);
     EXPECT_THROW(run("> setViewportView view=/VIEW:View 1, viewport=1\n"), Error);
+    EXPECT_NO_THROW(run("> autolegend view=VIEW:Figure 2\n"));
+    EXPECT_THROW(run("> autolegend view=/VIEW:Figure 3\n"), Error);
 }
 
 TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {

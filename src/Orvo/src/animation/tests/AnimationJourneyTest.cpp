@@ -2,7 +2,9 @@
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/System/Socket.h"
 
+#include <QDir>
 #include <QProcess>
 #include <QSlider>
 #include <QTreeWidget>
@@ -55,6 +57,24 @@ TEST(Animation, TimestepsPlayStopAndMakeAMovie) {
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });
 }
 
+TEST(Animation, ARemoteEngineMakesItsMovieOfFramesInASharedFolder) {
+    User user;
+    unsigned short port = 0, viewerPort = 0;
+    { const yol::Socket first(port), second(viewerPort); } // two that are free
+    QProcess running;
+    running.start(LUMORA_BIN "/engine", {"-gui", "-port", QString::number(port), "-viewer", QString::number(viewerPort),
+                                         user.makeResults("pump")});
+    user.restart({"-c", "-d", "localhost", "-p", QString::number(port), "-v", QString::number(viewerPort)});
+    QDir().mkdir("frames");
+    user.menu("Tools", "Animation").press("Timestep Animation").check("More Animation Options").check("Save Movie");
+    user.type("File", "run.mp4").type("Directory", "frames").press("Play the animation");
+    EXPECT_TRUE(user.box().contains("cannot be a relative path"));
+    user.press("OK").type("Directory", user.file("frames")).press("Play the animation");
+    EXPECT_GT(QFileInfo(user.file("run.mp4")).size(), 0);
+    user.perform([] { engine().sendZAQ("> quit\n"); });
+    user.waitUntil([&] { return running.state() == QProcess::NotRunning; });
+}
+
 TEST(Animation, QuickAndKeyframeAnimationsPlayAndStop) {
     User user("duct");
     user.send(plane).menu("Tools", "Animation").select("Cut");
@@ -72,7 +92,7 @@ TEST(Animation, QuickAndKeyframeAnimationsPlayAndStop) {
         user.waitUntil([&] { return std::abs(user.evaluate("areaAve(X)@Cut") - 0.5) < 1e-4; });
     }
     user.press("To Beginning").press("Next Frame");
-    user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2"; });
+    user.waitUntil([&] { return user.value("/ANIMATION", "Current Frame") == "2" && engine().isSettled(); });
     EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.6, 1e-4);
     user.check("More Animation Options").press("Repeat forever");
     playAndStop(user, [&] { user.key(Qt::Key_Escape); });

@@ -1,9 +1,12 @@
 #include "io/samples/SolverRun.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
+#include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
+
+#include <sys/resource.h>
 
 #include <csignal>
 #include <QMenuBar>
@@ -91,12 +94,14 @@ TEST(Window, ARecordedSessionRunsInBatch) {
 
 TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {
     User user("duct");
-    QDir().mkdir("gone");
-    user.menu("File", "Save State").chooseFile("gone/work.cst").send(plane);
-    QDir("gone").removeRecursively();
+    user.menu("File", "Save State").chooseFile("work.cst").send(plane);
+    const qint64 savedSize = QFileInfo("work.cst").size();
+    const rlimit fullDisk{1000, 1000};
+    ASSERT_EQ(prlimit(findEngine(), RLIMIT_FSIZE, &fullDisk, nullptr), 0);
     user.menu("File", "Quit").press("Save & Quit");
     EXPECT_TRUE(showsBox(user, "Error: "));
     EXPECT_FALSE(user.press("OK").hasEnded());
+    EXPECT_EQ(QFileInfo("work.cst").size(), savedSize);
 
     // The language would reduce the blanks, and the state would go into another file.
     user.menu("File", "Save State As").chooseFile("two  blanks.cst");
@@ -231,7 +236,9 @@ TEST(Window, FollowsARunningSolverToItsEnd) {
     EXPECT_NEAR(user.press("Update Once").evaluate("areaAve(Pressure)@Cut"), 205, 1e-3);
     EXPECT_GT(difference(first, user.picture()), 0.03);
 
-    user.press("Start Auto Update");
+    user.menu("Tools", "Probe").menu("Tools", "Timestep Selector").press("Start Auto Update");
+    EXPECT_FALSE(user.sees("Loaded Timestep"));
+    EXPECT_FALSE(user.visible<ProbeWindow>().at(0)->isEnabled());
     solver.writeStep();
     user.waitUntil([&] { return user.hasItem("Gate"); }, "the surface that comes with the third step");
     EXPECT_NEAR(user.evaluate("areaAve(Temperature)@Cut"), 303.5, 1e-3);
@@ -243,6 +250,7 @@ TEST(Window, FollowsARunningSolverToItsEnd) {
     EXPECT_EQ(user.value("/DATA READER/CASE:Case channel", "Current Results File"), user.file("channel.res"));
     EXPECT_TRUE(user.isTicked("Cut"));
     EXPECT_TRUE(user.offers({"Monitor", "Monitor Run in Progress"}));
+    EXPECT_TRUE(user.sees("Loaded Timestep: 4"));
 }
 
 TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {

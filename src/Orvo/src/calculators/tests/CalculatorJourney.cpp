@@ -11,6 +11,9 @@ TEST(Calculators, GiveTheAnswersOfTheDuct) {
     EXPECT_TRUE(user.sees("124 [N]") && user.sees("force_x()@Outlet"));
     EXPECT_FALSE(user.sees("120 [Pa]"));
     EXPECT_TRUE(user.choose("Function", "volume").press("Calculate").sees("2 [m^3]")); // on a location that has one
+    user.choose("Function", "countTrue").choose("Location", "Duct").type("Variable", "Pressure > 105 [Pa]");
+    EXPECT_EQ(user.press("Calculate").read("Results").simplified(),
+              "Count Where True of Pressure > 105 [Pa] on Duct countTrue(Pressure > 105 [Pa])@Duct 8");
     user.select("Mesh Calculator").choose("Function", "Mesh Information").press("Calculate");
     EXPECT_TRUE(user.sees("Number of Nodes: 12"));
 }
@@ -26,6 +29,11 @@ TEST(Calculators, ListEachOfAllCases) {
     EXPECT_NEAR(user.evaluate("areaAve(Pressure)@CASE:pump.Cut"), 110.5, 1e-3);
     user.select("Mesh Calculator").choose("Case", "All Cases").press("Calculate");
     EXPECT_TRUE(user.sees("for Case duct") && user.sees("for Case pump"));
+
+    user.send("DATA READER:\n  CASE COMPARISON:\n    Case Name 1 = Case duct\n    Case Name 2 = Case pump\n"
+              "    Mode Is Active = On\n  END\nEND\n");
+    user.select("Function Calculator").choose("Case", "All Cases").press("Calculate");
+    EXPECT_TRUE(user.sees("Pressure.Difference") && user.sees("-5.5 [Pa]")) << user.read("Results").toStdString();
 }
 
 TEST(Calculators, RunAMacroOfTheUser) {

@@ -5,6 +5,7 @@
 #include "yol/GuiPlot/Plot.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
+#include <QLineEdit>
 #include <QTextBrowser>
 
 namespace {
@@ -43,12 +44,35 @@ TEST(ChartEditor, MakesChangesAndDeletesSeries) {
     EXPECT_EQ(sortDivisions({"2 [cm]", "5 [mm]", "1 [m]"}), (QStringList{"5 [mm]", "2 [cm]", "1 [m]"}));
 }
 
+TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
+    User user("duct");
+    QFile points("own.csv");
+    ASSERT_TRUE(points.open(QFile::WriteOnly));
+    points.write("[Name]\nP\n[Data]\nX [m],Y [m],Z [m],Own [K]\n0,.5,.5,1\n2,.5,.5,4\n[Lines]\n0,1\n");
+    points.close();
+    user.send(
+        "POLYLINE: Poly\n Option = From File\n Input File = own.csv\nEND\nCHART: C\n Default Chart X Variable = X\n"
+        " Default Chart Y Variable = Y\n CHART SERIES: A\n Location = Poly\n END\n"
+        " CHART SERIES: B\n Series Name = Second\n Location = Poly\n END\nEND\n");
+    user.perform([] { mainWindow().editObject("/CHART:C/CHART SERIES:B"); });
+    EXPECT_TRUE(
+        std::ranges::any_of(user.visible<QLineEdit>(), [](QLineEdit* name) { return name->text() == "Second"; }));
+    user.tab("Y Axis").choose("Variable", "Own on Poly").press("Apply");
+    EXPECT_NEAR(chartOf("/CHART:C").lines.at(0).y.back(), 4, 1e-5);
+}
+
 TEST(ChartEditor, TurnsAHistoryIntoAHistogram) {
     User user("pump");
     user.send("POINT: Spot\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n").menu("Insert", "Chart").name("Run");
     user.choose("Type", "XY - Transient or Sequence").tab("Data Series").choose("Location", "Spot").press("Apply");
     ASSERT_EQ(chartOf("/CHART:Run").lines.size(), 1u);
     EXPECT_EQ(chartOf("/CHART:Run").lines[0].y.size(), 11u);
+
+    EXPECT_TRUE(user.sees("Refresh") && !user.sees("press Refresh"));
+    user.send("POINT: Spot\n  Point = 0.25 [m], 0.5 [m], 0.5 [m]\nEND\n");
+    EXPECT_TRUE(user.sees("press Refresh"));
+    user.press("Refresh");
+    EXPECT_NEAR(chartOf("/CHART:Run").lines.at(0).y.back(), 110.25, 1e-3);
 
     user.tab("General").check("Fast Fourier Transform");
     user.press("Reference Values").type("Length", "2").press("OK");

@@ -31,4 +31,19 @@ TEST(ChartView, FollowsItsChartIsSavedAndClosesWithIt) {
     EXPECT_TRUE(user.sees("There is no chart to show."));
 }
 
+TEST(ChartView, ALongLineArrivesWhole) {
+    User user;
+    QFile points("long.csv");
+    ASSERT_TRUE(points.open(QFile::WriteOnly));
+    std::vector<double> x;
+    for (int i = 0; i < 200'000; ++i)
+        points.write(QByteArray::number(x.emplace_back(i)) + ", 1\n");
+    points.close();
+    user.send(
+        "CHART: Long\n CHART SERIES: S\n Chart Series Type = From File\n Chart Line Filename = long.csv\n END\nEND\n");
+    ChartView view;
+    view.setChartPath("/CHART:Long");
+    EXPECT_TRUE(view.getPlot().chart().lines.at(0).x == x);
+}
+
 } // namespace

@@ -96,6 +96,17 @@ TEST(Turbo, ViewsShowTheAnnulusAndGiveTheViewportsBack) {
     EXPECT_EQ(user.tab("Turbo").value(viewports, "Viewport 1 View"), "Turbo Regions View");
 }
 
+TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
+    User user("annulus");
+    const QImage machine = initialise(user).picture();
+    user.select("Meridional").press("Apply").select("Blade-to-Blade").press("Apply").select("3D View");
+    EXPECT_EQ(difference(user.picture(), machine), 0);
+
+    const QImage turned = user.drag({0.3, 0.3}, {0.6, 0.5}).picture();
+    user.send("> savestate filename=" + user.file("s.cst") + "\n").restart({"-t", user.file("s.cst")});
+    EXPECT_LT(difference(user.picture(), turned), 0.001);
+}
+
 TEST(Turbo, EveryPlotOfThePassageComesWithoutABox) {
     User user("passage");
     initialise(user);
