@@ -1,6 +1,5 @@
 #include "Orvo/days/Day.h"
 
-#include <iostream> //KEEP
 #include <QProcess>
 
 namespace {
@@ -72,15 +71,12 @@ QString Day::play(const QString& folder, QString commands, const QStringList& in
 
 void Day::expectSameInBatch(const QStringList& inputs, const QStringList& texts, const QStringList& pictures) {
     menu("Session", "Stop Recording");
-    if (const QString kept = qEnvironmentVariable("KEEP"); !kept.isEmpty()) run("cp", {"-r", QDir::currentPath() + "/.", kept}, {}); //KEEP
     const QString recorded = play("recorded", contents(session_), inputs);
     const QString sample = play("sample", contents(LUMORA_SAMPLES "/" + session_), inputs);
     for (const QString& name : texts)
         for (const QString& folder : {recorded, sample})
-            EXPECT_EQ(timeless(folder + '/' + name, folder), timeless(file(name), QFileInfo(folder).path())) << name.toStdString();
-    for (const QString& name : pictures) {
-        const double d = difference(look(recorded + '/' + name), look(file(name))); std::cout << name.toStdString() << ' ' << d << std::endl; //KEEP
+            EXPECT_EQ(timeless(folder + '/' + name, folder), timeless(file(name), QFileInfo(folder).path()))
+                << name.toStdString();
+    for (const QString& name : pictures)
         EXPECT_LT(difference(look(recorded + '/' + name), look(file(name))), 0.01) << name.toStdString();
-    }
-    if (const QString kept = qEnvironmentVariable("KEEP"); !kept.isEmpty()) run("cp", {"-r", QDir::currentPath() + "/.", kept}, {}); //KEEP
 }

@@ -31,30 +31,28 @@ static ParamMap toParameters(const CameraState& camera) {
             {"Rotation Quaternion", write(camera.quaternion)}};
 }
 
-// With each view that a viewport shows, its object CAMERA, and the camera that the user sees.
+// With each view that a viewport shows, and the camera that the user sees.
 template <class Visitor>
 static void forEachShownView(const Visitor& visit) {
     const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject();
     for (int viewport = 1; manager && !isOff && viewport <= manager->getNumViewports(); ++viewport) {
-        const ViewZAQObject* view = manager->getViewObjectInViewport(viewport);
-        const std::vector<ZAQObject*> cameras =
-            view ? view->getChildObjectsByType("CAMERA") : std::vector<ZAQObject*>();
-        if (!cameras.empty())
-            visit(*view, *cameras.front(), ViewerInterface::instance()->getCamera(view->getName(), viewport));
+        if (const ViewZAQObject* view = manager->getViewObjectInViewport(viewport))
+            visit(*view, ViewerInterface::instance()->getCamera(view->getName(), viewport));
     }
 }
 
 void CameraPositionHandler::updateCameraZAQ() {
-    forEachShownView([](const ViewZAQObject& view, ZAQObject& camera, const CameraState& seen) {
-        if (seen != view.getCamera())
+    forEachShownView([](const ViewZAQObject& view, const CameraState& seen) {
+        const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
+        if (!cameras.empty() && seen != view.getCamera())
             for (const auto& [name, value] : toParameters(seen))
-                camera.setValueWithoutPending(name, value);
+                cameras.front()->setValueWithoutPending(name, value);
     });
 }
 
 std::set<std::string> CameraPositionHandler::describeCameras() {
     std::set<std::string> texts;
-    forEachShownView([&texts](const ViewZAQObject& view, const ZAQObject&, const CameraState& seen) {
+    forEachShownView([&texts](const ViewZAQObject& view, const CameraState& seen) {
         if (seen.isUnset())
             return;
         std::string text = "VIEW:" + view.getName() + "\n  CAMERA:\n";

@@ -25,6 +25,8 @@
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <iostream>
+#include <malloc.h>
+
 #include <QCloseEvent>
 #include <QOpenGLContext>
 #include <QProgressBar>
@@ -366,6 +368,8 @@ void AppWindow::closeCase() {
     monitoring_->stopMonitoring();
     engine_->sendZAQ(">close\n");
     stateFiles_->forget();
+    // When the scene and the editors have gone, their memory goes back to the system: the allocator would keep it.
+    QTimer::singleShot(1000, this, [] { malloc_trim(0); });
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {
