@@ -39,10 +39,7 @@ TypesFile readTypesFile(const fs::path& path) {
 }
 
 std::string join(const Names& items) {
-    std::string text;
-    for (const std::string& item : items)
-        text += (text.empty() ? "" : ", ") + item;
-    return text;
+    return StringUtilities::vectorToString(items, ", ");
 }
 
 std::string linkTo(const std::string& heading) {
@@ -55,6 +52,8 @@ std::string describeValue(const ParameterFacets& parameter) {
     if (!parameter.allowedValues.empty())
         return join(parameter.allowedValues);
     std::string text = parameter.type;
+    if (parameter.range)
+        text += " from " + std::to_string(parameter.range->min) + " to " + std::to_string(parameter.range->max);
     if (!parameter.quantity.empty())
         text += ": " + parameter.quantity;
     if (!parameter.refersTo.empty() && parameter.type != "Logical" && !parameter.isNumeric())
