@@ -4,7 +4,6 @@
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/charts/ChartDialogs.h"
 #include "Orvo/src/turbo/TurboComponent.h"
-#include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
@@ -179,14 +178,11 @@ class ChartWriter {
 
     void writeBladeSection() {
         const QString domains = line_["Domain List"];
-        QStringList blades;
-        for (const QString& domain : DomainListExpander().expandDomains(domains))
-            blades += getTurboRegionPaths(domain, "Blade Region");
         text_.set(loadingSurface,
                   {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
         text_.set(linePath(kind_), {{"Domain List", domains},
                                     {"Option", "Boundary Intersection"},
-                                    {"Boundary List", toLocationList(blades)},
+                                    {"Boundary List", toLocationList(getBladePaths(domains))},
                                     {"Location", getNameFromPath(loadingSurface)},
                                     {"Line Width", "2"}});
     }
