@@ -12,13 +12,13 @@ namespace yol {
 namespace {
 
 // The levels of a plot that has some, or else even steps over its range.
-std::vector<float> chooseTickValues(const OverlayZAQObject& legend, GeometricZAQObject& plot) {
+std::vector<float> chooseTickValues(GeometricZAQObject& plot, int count) {
     std::vector<float> values = plot.getLevels();
     if (!values.empty())
         return values;
     const auto [min, max] = plot.getColourVariableRange();
     const bool isLogarithmic = plot.getValue("Colour Scale") == "Logarithmic" && min > 0;
-    for (int i = 0, count = std::max(2, legend.getIntValue("Legend Ticks")); i < count; ++i) {
+    for (int i = 0; i < count; ++i) {
         const float part = float(i) / (count - 1);
         values.push_back(isLogarithmic ? min * std::pow(max / min, part) : min + part * (max - min));
     }
@@ -90,9 +90,10 @@ void LegendCalcFunc::operator()(ZAQObject* object, const std::string& event) {
     auto* plot = dynamic_cast<GeometricZAQObject*>(legend.getValueAsObject("Legend Plot"));
     if (!plot || !legend.isVisible(true) || plot->getColourVariableName().empty())
         return;
+    const int tickCount = std::max(2, legend.getIntValue("Legend Ticks"));
     std::vector<float> values;
     try {
-        values = chooseTickValues(legend, *plot);
+        values = chooseTickValues(*plot, tickCount);
     } catch (const Error&) {
         if (plot->isVisible(true)) // it fails for the same reason when it is drawn, and tells it
             return;

@@ -68,9 +68,11 @@ class CTransform {
 
     const Domain* findDomain(const std::string& path) const;
     std::vector<ZAQObject*> getDomainObjects() const;
-    bool updateAxis(ZAQObject& object);
+    using Axes = std::vector<const CTransformImp_XYZ2ART*>; // of the domains before one, each line once
+
+    bool updateAxis(ZAQObject& object, const Axes& earlier);
     AxisSettings readAxisSettings(ZAQObject& object, const Domain& domain) const;
-    void setAxis(ZAQObject& object, Domain& domain);
+    void setAxis(ZAQObject& object, Domain& domain, const Axes& earlier);
     void setZeroTheta(const CTransformImp_XYZ2ART& axis, const Triplet& point, bool isFound);
     Triplet findZeroTheta(const ZAQObject& object, const CTransformImp_XYZ2ART& axis) const;
     void settleTheta();

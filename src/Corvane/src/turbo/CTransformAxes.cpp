@@ -10,7 +10,9 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <iostream>
@@ -70,8 +72,24 @@ std::optional<Triplet> getUserZeroThetaPoint() {
     return point;
 }
 
+std::optional<double> readThetaOffset(const ZAQObject& domain) {
+    double offset = 0;
+    return StringUtilities::toNumber(domain.getValue("Theta Offset"), offset) ? std::optional(offset) : std::nullopt;
+}
+
 bool wantsAxis(const ZAQObject& domain) {
     return domain.getBoolValue("Do Cylindrical Initialization") || domain.getValue("Domain Type") == "Turbo Component";
+}
+
+// Domains about one line count axial distances and theta as the first of them does.
+const CTransformImp_XYZ2ART& findLeading(const CTransformImp_XYZ2ART& own,
+                                         const std::vector<const CTransformImp_XYZ2ART*>& earlier) {
+    const auto shared = std::ranges::find_if(earlier, [&](const auto* other) { return other->hasSameAxis(own); });
+    return shared == earlier.end() ? own : **shared;
+}
+
+bool countAlike(const CTransformImp_XYZ2ART& one, const CTransformImp_XYZ2ART& other) {
+    return one.getAxisOrigin() == other.getAxisOrigin() && one.getAxisUnitVector() == other.getAxisUnitVector();
 }
 
 } // namespace
@@ -84,11 +102,13 @@ bool CTransform::concerns(const ZAQObject& object) const {
 bool CTransform::updateAxes() {
     bool isChanged = false;
     std::optional<double> offset; // another one, from a state
+    Axes axes;
     for (ZAQObject* object : getDomainObjects()) {
-        isChanged |= updateAxis(*object);
-        if (double value = 0; StringUtilities::toNumber(object->getValue("Theta Offset"), value) &&
-                              isInitialized(object->getPath(), ConversionType::Cylindrical) &&
-                              value != globalThetaOffset_)
+        isChanged |= updateAxis(*object, axes);
+        if (const auto& axis = domains_[object->getPath()].cylindrical; axis && &findLeading(*axis, axes) == &*axis)
+            axes.push_back(&*axis);
+        if (const std::optional<double> value = readThetaOffset(*object);
+            value && value != globalThetaOffset_ && isInitialized(object->getPath(), ConversionType::Cylindrical))
             offset = value;
     }
     if (offset)
@@ -98,7 +118,7 @@ bool CTransform::updateAxes() {
     return isChanged || offset;
 }
 
-bool CTransform::updateAxis(ZAQObject& object) {
+bool CTransform::updateAxis(ZAQObject& object, const Axes& earlier) {
     Domain& domain = domains_[object.getPath()];
     const bool hadAxis = domain.cylindrical.has_value();
     if (!wantsAxis(object)) {
@@ -110,13 +130,18 @@ bool CTransform::updateAxis(ZAQObject& object) {
     const std::optional<AxisSettings> before = domain.settings;
     try {
         domain.settings = readAxisSettings(object, domain);
-        if (domain.settings == before)
+        const bool isLedAnew =
+            hadAxis && !countAlike(*domain.cylindrical, findLeading({before->from, before->to}, earlier));
+        if (domain.settings == before && !isLedAnew)
             return false;
-        const bool isOtherAxis = !before || before->from != domain.settings->from || before->to != domain.settings->to;
+        const bool isOtherAxis =
+            isLedAnew || !before || before->from != domain.settings->from || before->to != domain.settings->to;
         if (isOtherAxis || !hadAxis) {
             domain.components.clear();
-            setAxis(object, domain);
+            setAxis(object, domain, earlier);
         }
+        if (isLedAnew) // no parameter of its own need have changed
+            dynamic_cast<GenericZAQObject&>(object).findScheduler("turbo")->setPending();
         // A point that was found for another axis means nothing; one that the user has changed is his own.
         const bool isNewPoint = !before || before->zeroTheta != domain.settings->zeroTheta;
         const bool isFound = object.getBoolValue("Is Zero Theta Point Found");
@@ -129,6 +154,9 @@ bool CTransform::updateAxis(ZAQObject& object) {
         }
         if (domain.settings->zeroTheta)
             setZeroTheta(*domain.cylindrical, *domain.settings->zeroTheta, isFound && (!before || !isNewPoint));
+        // Theta is 0 at the user's point, unless another offset comes with it, as in a state.
+        if (before && isNewPoint && domain.settings->zeroTheta && readThetaOffset(object) == globalThetaOffset_)
+            setThetaOffset(0);
     } catch (const Error& error) {
         if (!domain.settings || domain.settings == before) { // the parameters can't even be read
             if (before == AxisSettings())
@@ -165,8 +193,7 @@ CTransform::AxisSettings CTransform::readAxisSettings(ZAQObject& object, const D
     return settings;
 }
 
-// Domains about one axis count axial distances from one point.
-void CTransform::setAxis(ZAQObject& object, Domain& domain) {
+void CTransform::setAxis(ZAQObject& object, Domain& domain, const Axes& earlier) {
     const Triplet from = domain.settings->from, to = domain.settings->to;
     if (!((to - from).length() > 0) || from.hasInvalidComponent() || to.hasInvalidComponent())
         throw data::invalid(
@@ -175,15 +202,9 @@ void CTransform::setAxis(ZAQObject& object, Domain& domain) {
                 .arg(object.getName())
                 .arg(from.toString())
                 .arg(to.toString()));
-    domain.cylindrical.emplace(from, to);
+    domain.cylindrical = findLeading({from, to}, earlier);
     domain.placement =
         DataStorage::instance()->getDomainTransformer()->getCurrentTransformer(object.getPath()).transformer;
-    const auto shared = std::ranges::find_if(domains_, [&](const auto& entry) {
-        const Domain& other = entry.second;
-        return &other != &domain && other.cylindrical && other.cylindrical->hasSameAxis(*domain.cylindrical);
-    });
-    if (shared != domains_.end())
-        domain.cylindrical = shared->second.cylindrical;
     const Triplet origin = domain.cylindrical->getAxisOrigin();
     writePoint(object, "Current Rotation Axis From", origin);
     writePoint(object, "Current Rotation Axis To", origin + domain.cylindrical->getAxisUnitVector());
@@ -218,8 +239,13 @@ Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_X
     if (const auto* ofFile = searchAxisFromFile(object);
         ofFile && ofFile->hasZeroTheta && isUsable(toTriplet(ofFile->zeroTheta)))
         return toTriplet(ofFile->zeroTheta);
-    if (const std::optional<Triplet> ofUser = getUserZeroThetaPoint(); ofUser && isUsable(*ofUser))
-        return *ofUser;
+    if (const std::optional<Triplet> ofUser = getUserZeroThetaPoint()) {
+        if (isUsable(*ofUser))
+            return *ofUser;
+        warn(UserMsg("The point in '%1' lies on the axis of domain '%2', so theta can't begin there.")
+                 .arg(zeroThetaSwitch)
+                 .arg(object.getName()));
+    }
 
     ThetaSectors sectors;
     for (const ZAQObject* domain : getDomainObjects())

@@ -72,6 +72,9 @@ TEST_F(Messages, RefuseCountsOutOfRange) {
             "'Number of Contours' must be from 1 to 10000, not 2000000000."},
            {"LINE: B;Line Type = Sample;Line Samples = 2000 * 1000000;END", "'Line Samples' must be from 2 to"},
            {"POINT CLOUD: C;Location List = Walls;Number of Samples = 1e30;END", "'Number of Samples' must be from"},
+           {"PLANE: D;Colour Mode = Variable;END;LEGEND: E;Legend Plot = D;Legend Ticks = 100000000;END;"
+            "VIEW: V;Object Visibility List = /PLANE:D, /LEGEND:E;END;VIEWPORT MANAGER:;Viewport 1 View = V;END",
+            "'Legend Ticks' must be from"},
            {"SCALAR VARIABLE: Velocity u;Component Index = 0;END;" + calculation("ave", "Velocity u", "Inlet"),
             "'Component Index' must be from 1 to 3, not 0."}});
 }

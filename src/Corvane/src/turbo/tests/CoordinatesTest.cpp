@@ -117,6 +117,24 @@ TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
 }
 
+TEST_F(TurboCoordinates, FollowAnAxisThatIsReversedAndAnOriginOfTheUsers) {
+    initAnnulus();
+    run("> turbo more_vars\n");
+    const std::string axis = "Axis From File = Custom; Rotation Axis From = 0 [m], 0 [m], 3 [m];"
+                             "Rotation Axis To = 0 [m], 0 [m], 1 [m]";
+    for (const std::string name : {"Stator", "Rotor"}) // the second leads the first
+        setDomain(name, axis);
+    for (const std::string name : {"Stator", "Rotor"}) {
+        expectEqual(name, "Axial Distance", "3 [m] - Z", 1e-5);
+        expectEqual(name, "Velocity Axial", "-10 [m s^-1]", 1e-4);
+        expectEqual(name, "Theta", "30 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
+        expectEqual(name, "Streamwise Location", "1 + Z / 1 [m]", 1e-3);
+    }
+
+    setDomain("Stator", "Zero Theta Point = 0 [m], 1 [m], 0 [m]");
+    expectEqual("Rotor", "Theta", "90 [degree] - atan2(Y, X) * 1 [rad]", 1e-5);
+}
+
 TEST_F(TurboCoordinates, ComeBackWithAStateAndGoWithTheirCase) {
     loadMachine("turning", resultswriter::writeTurningAnnulus);
     run("> turbo init\n> turbo more_vars\n> load timestep=2\n");
@@ -229,6 +247,25 @@ TEST_F(TurboCoordinates, BladeRowsHeedTheirListOfCoefficients) {
     loadMachine("row", resultswriter::writeBladeRowAnnulus);
     make("SCALAR VARIABLE:Pressure", "Fourier Coefficient List = Pressure.Fourier Coefficient A1");
     expectEqual("Rotor", "Pressure", "1000 [Pa m^-1] * Radius", 0.01); // half a harmonic is none
+}
+
+TEST_F(TurboCoordinates, BladeRowsTurnByTheUsersAngleAtOnceAndInAState) {
+    loadMachine("row", resultswriter::writeBladeRowAnnulus);
+    make("PLANE:Across", "Option = XY Plane; Z = 0.5 [m]");
+    const auto expectTurnedBy = [&](double angle) {
+        for (const std::string location : {"Rotor", "Rotor Hub", "Across"}) {
+            EXPECT_NEAR(evaluate("minVal(Y)@" + location), std::sin(angle), 1e-5) << location;
+            EXPECT_NEAR(evaluate("minVal(Theta)@" + location), angle, 1e-5) << location;
+            expectEqual(location, "Velocity in Stn Frame u", "-100 [s^-1] * Y", 1e-3);
+        }
+    };
+    expectTurnedBy(0);
+    setDomain("Rotor", "TBR User Theta Correction = 10 [degree]");
+    expectTurnedBy(pi / 18);
+    run("> savestate filename=" + folder + "a.cst\n");
+    reader.clearAndReset();
+    run("> readstate filename=" + folder + "a.cst, mode=overwrite, load=true\n");
+    expectTurnedBy(pi / 18);
 }
 
 } // namespace
