@@ -4,6 +4,7 @@
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/charts/ChartDialogs.h"
 #include "Orvo/src/turbo/TurboComponent.h"
+#include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/LocationNames.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
