@@ -12,8 +12,8 @@ class Day : public ReportsUser {
     Day& closeCase();
     Day& savePicture(const QString& name);
 
-    // Plays the recording and the sample, each without a display in a folder that holds nothing but the inputs. Both must
-    // write the texts that the window wrote; the recording also its pictures and movies.
+    // Plays the recording and the sample, each without a display in a folder that holds nothing but the inputs. Both
+    // must write the texts that the window wrote; the recording also its pictures and movies.
     void expectSameInBatch(const QStringList& inputs, const QStringList& texts, const QStringList& pictures);
 
   private:

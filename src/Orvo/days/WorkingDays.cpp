@@ -25,7 +25,9 @@ TEST(WorkingDay, WithTheTurbineStage) {
     Day day("day-turbine.cse");
     day.load(day.makeResults("stage")).tab("Turbo").press("Yes");
     const QImage cascade = day.select("Blade-to-Blade").press("Apply").picture();
-    const auto showsSky = [&](double x) { return qBlue(cascade.pixel(x * cascade.width(), 0.47 * cascade.height())) > 200; };
+    const auto showsSky = [&](double x) {
+        return qBlue(cascade.pixel(x * cascade.width(), 0.47 * cascade.height())) > 200;
+    };
     EXPECT_TRUE(showsSky(0.12) && !showsSky(0.3)) << "the plot begins beside the numbers of its legend";
     day.savePicture("blade-to-blade.png").select("Blade Loading").press("Apply").tab("Outline").tab("3D Viewer");
 
@@ -96,13 +98,18 @@ TEST(WorkingDay, WithACgnsFile) {
     Day day("day-cgns.cse");
     yol::writeCgnsDuct(day.file("duct.cgns").toStdString());
     day.load("duct.cgns").menu("Insert", "Location", "Plane").name("Cut").choose("Method", "XY Plane").type("Z", "0.5");
-    colourByPressure(day).menu("Tools", "Animation").press("Timestep Animation").press("Previous Timestep").press("Close");
+    colourByPressure(day)
+        .menu("Tools", "Animation")
+        .press("Timestep Animation")
+        .press("Previous Timestep")
+        .press("Close");
     day.savePicture("cut.png").menu("File", "Export", "Export").type("File", "cut").choose("Locations", "Cut");
     day.select("Pressure").press("Save");
     const auto rows = rowsOf(day.contents("cut.csv"));
     EXPECT_GE(rows.size(), 10u);
     for (const std::vector<double>& row : rows)
-        EXPECT_NEAR(row.back(), yol::CgnsDuct::pressure({row[1], row[2], row[3]}, 0.5), 1e-3); // after the number of the node
+        EXPECT_NEAR(row.back(), yol::CgnsDuct::pressure({row[1], row[2], row[3]}, 0.5),
+                    1e-3); // after the number of the node
     day.expectSameInBatch({"duct.cgns"}, {"cut.csv"}, {"cut.png"});
 }
 

@@ -11,7 +11,7 @@ namespace yol {
 // learn only when somebody asks.
 class CameraPositionHandler : public CameraPositionUpdaterIF {
   public:
-    void updateCameraZAQ() override; // of the views that viewports show
+    void updateCameraZAQ() override;                // of the views that viewports show
     static std::set<std::string> describeCameras(); // the same as texts, one for each view; no object changes
 
     // While a report is made the viewer shows other things than the user's views. Returns the setting before.

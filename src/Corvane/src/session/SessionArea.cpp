@@ -27,7 +27,8 @@ void registerSession() {
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
     SessionRecorder::instance()->setSurroundings([] { // an empty view keeps the camera of the results before
-        return DataReader::getCurrentCaseList().empty() ? SessionRecorder::Surroundings() : CameraPositionHandler::describeCameras();
+        return DataReader::getCurrentCaseList().empty() ? SessionRecorder::Surroundings()
+                                                        : CameraPositionHandler::describeCameras();
     });
     addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
 }

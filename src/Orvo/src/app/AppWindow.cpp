@@ -24,9 +24,9 @@
 #include "yol/GuiWidgets/ObjectEditControllerBase.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
-#include <iostream>
 #include <malloc.h>
 
+#include <iostream>
 #include <QCloseEvent>
 #include <QOpenGLContext>
 #include <QProgressBar>
