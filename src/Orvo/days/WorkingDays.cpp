@@ -105,7 +105,7 @@ TEST(WorkingDay, WithACgnsFile) {
         .press("Close");
     day.savePicture("cut.png").menu("File", "Export", "Export").type("File", "cut").choose("Locations", "Cut");
     day.select("Pressure").press("Save");
-    const auto rows = rowsOf(day.contents("cut.csv"));
+    const auto rows = rowsOf(day.contents("cut.csv").section("[Faces]", 0, 0));
     EXPECT_GE(rows.size(), 10u);
     for (const std::vector<double>& row : rows)
         EXPECT_NEAR(row.back(), yol::CgnsDuct::pressure({row[1], row[2], row[3]}, 0.5),
