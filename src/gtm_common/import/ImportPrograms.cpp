@@ -5,6 +5,7 @@
 #include "gtm_common/support/Debug.h"
 #include "gtm_common/support/Program.h"
 #include "gtm_common/support/ZaqNames.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <unistd.h>
 
@@ -35,12 +36,7 @@ class Blocks {
         return true;
     }
 
-    std::string joined() const {
-        std::string all;
-        for (size_t i = 0; i < texts.size(); ++i)
-            all += (i > 0 ? "\n" : "") + texts[i];
-        return all;
-    }
+    std::string joined() const { return yol::StringUtilities::vectorToString(texts, '\n'); }
 
     Names texts;
 
@@ -133,7 +129,7 @@ class IntermediateFile {
     const std::string path_, lock_;
 };
 
-void checkImport(const Report& report) {
+void takeImport(ImportedMesh& mesh, const Report& report, const IntermediateFile& file) {
     if (!report.warnings.texts.empty())
         publish(GTM_W_INVALID_INPUT_IGNORED, "ImportedMesh_readOutput",
                 "The importing process reported the following warning(s) while importing\nthe mesh from the requested "
@@ -148,9 +144,6 @@ void checkImport(const Report& report) {
         fail(GTM_U_UNABLE_TO_IMPORT_MESH, "ImportedMesh_checkExitStatus",
              "The mesh import process did not terminate successfully.\n\nThe import process %s.\n",
              describeEnd(report.status));
-}
-
-void readIntermediateFile(ImportedMesh& mesh, const IntermediateFile& file) {
     if (!fileExists(file.path()))
         fail(GTM_U_INVALID_INPUT, "gtmCheck_fileExists", "The file named \"%s\" does not exist.\n", file.path());
     importFromGMO(mesh, DefFile(file.path()));
@@ -212,8 +205,7 @@ void importUsingPandrel(ImportedMesh& mesh, const ImportRequest& request) {
              "Unable to run the mesh import process. Are you sure that the appropriate\nPandrel.exe executable "
              "exists?\n%s",
              describeLocation(pandrel));
-    checkImport(report);
-    readIntermediateFile(mesh, file);
+    takeImport(mesh, report, file);
 }
 
 void importFromWQDB(ImportedMesh& mesh, const ImportRequest& request) {
@@ -232,8 +224,7 @@ void importFromWQDB(ImportedMesh& mesh, const ImportRequest& request) {
         fail(GTM_U_UNABLE_TO_IMPORT_MESH, "ImportedMesh_importFromWQDB",
              "Unable to run the mesh import process. Are you sure that the appropriate\nHalbeck executable exists?\n%s",
              describeLocation(halbeck));
-    checkImport(report);
-    readIntermediateFile(mesh, file);
+    takeImport(mesh, report, file);
 }
 
 int countModelsOfWQDB(const std::string& fileName) {

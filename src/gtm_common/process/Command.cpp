@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view programEnding = ".exe";
 
 std::string withoutEnding(const std::string& name) {
-    return name.ends_with(programEnding) ? name.substr(0, name.size() - programEnding.size()) : name;
+    return yol::StringUtilities::removeFromEnd(name, programEnding);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "gtm_common/support/Errors.h"
 #include "yol/System/Socket.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <fcntl.h>
 #include <poll.h>
@@ -9,7 +10,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <charconv>
 #include <chrono>
 #include <csignal>
 #include <thread>
@@ -206,8 +206,7 @@ Names wordsOf(std::string type) {
 
 std::optional<int> numberIn(std::string_view word) {
     int number = 0;
-    const auto [end, error] = std::from_chars(word.begin(), word.end(), number);
-    return error == std::errc() && end == word.end() ? std::optional(number) : std::nullopt;
+    return yol::StringUtilities::toNumber(word, number) ? std::optional(number) : std::nullopt;
 }
 
 // The word is the child's descriptors for writing and reading; it gets others for those that are left out.

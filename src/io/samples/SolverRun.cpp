@@ -4,6 +4,7 @@
 #include "io/samples/MeshWriter.h"
 #include "io/samples/Variables.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <fstream>
 
@@ -91,8 +92,7 @@ void SolverRun::writeStep() {
 }
 
 std::string SolverRun::finalFile() const {
-    const std::string path = directory_;
-    return (path.ends_with(".dir") ? path.substr(0, path.size() - 4) : path) + ".res";
+    return yol::StringUtilities::removeFromEnd(directory_.string(), ".dir") + ".res";
 }
 
 // It holds the last step itself, and names the files of the others.

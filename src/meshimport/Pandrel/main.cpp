@@ -4,6 +4,7 @@
 #include "meshimport/IntermediateFile.h"
 #include "meshimport/Messages.h"
 #include "yol/DataInterfaceCGNS/CgnsFile.h"
+#include "yol/Utilities/StringUtilities.h"
 
 #include <unistd.h>
 
@@ -24,7 +25,7 @@ struct Request {
 std::string typeOf(std::string filter) {
     if (filter.starts_with("Import"))
         filter.erase(0, std::strlen("Import"));
-    return filter.ends_with(".exe") ? filter.substr(0, filter.rfind('.')) : filter;
+    return yol::StringUtilities::removeFromEnd(filter, ".exe");
 }
 
 // Options that aren't known may have values, so the source is the first word that names a file.

@@ -3,10 +3,10 @@
 #include "yol/ChartChannel/ChartConnection.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/ApplicationFolders.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
 
-#include <filesystem>
 #include <random>
 
 namespace yol {
@@ -14,11 +14,6 @@ namespace yol {
 namespace {
 
 constexpr const char* className = "QtServicesInterface";
-
-std::string programBesideOurs() {
-    std::error_code ignored;
-    return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("Graphel").string();
-}
 
 std::string makeToken() {
     std::random_device random;
@@ -54,7 +49,7 @@ struct QtServicesInterface::Peer : Socket_WaitTicker {
 };
 
 QtServicesInterface& QtServicesInterface::instance() {
-    static QtServicesInterface services(programBesideOurs());
+    static QtServicesInterface services(applicationProgramFolder() + "/Graphel");
     return services;
 }
 

@@ -11,7 +11,9 @@
 
 namespace yol {
 
-static std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) {
+namespace {
+
+std::vector<ElementList> listElements(const std::vector<const ShapeSet*>& sets) {
     std::vector<ElementList> lists;
     for (const ShapeSet* set : sets) {
         ElementList& list = lists.emplace_back();
@@ -35,7 +37,6 @@ static std::vector<ElementList> listElements(const std::vector<const ShapeSet*>&
     }
     return lists;
 }
-namespace {
 
 uint64_t newRevision() {
     static std::atomic<uint64_t> last{0};

@@ -27,7 +27,7 @@ bool isSingleWord(const std::string& text) {
 // Vectors that were read in the masters of moved copies.
 void turnWithDomains(const std::string& name, VectorVariable& vectors, const Interpolant& interpolant,
                      const std::vector<const GeomTransformer*>& turns) {
-    const auto turnEach = [&](TripletYOLVector& list) {
+    turnVectors(name, vectors, [&](TripletYOLVector& list) {
         if (turns.size() == 1 && turns[0])
             return turns[0]->transformDirections(list);
         parallelFor(list.size(), 1 << 14, [&](size_t begin, size_t end) {
@@ -36,8 +36,7 @@ void turnWithDomains(const std::string& name, VectorVariable& vectors, const Int
                     if (const GeomTransformer* turn = turns[static_cast<size_t>(domain)])
                         list[i] = turn->transformDirection(list[i]);
         });
-    };
-    vectors.editAll([&](TripletYOLVector& list) { turnVectors(name, list, turnEach); });
+    });
 }
 
 TripletYOLVector shared(const TripletYOLVector& list) {
@@ -212,8 +211,8 @@ Variable* Geometry::moveMasterVariable(const std::string& name, VarLocation loca
         return source;
     }
     std::unique_ptr<Variable> copy = source->clone();
-    const auto turn = [&](TripletYOLVector& list) { transformer_.transformDirections(list); };
-    static_cast<VectorVariable&>(*copy).editAll([&](TripletYOLVector& list) { turnVectors(name, list, turn); });
+    turnVectors(name, static_cast<VectorVariable&>(*copy),
+                [&](TripletYOLVector& list) { transformer_.transformDirections(list); });
     copy->setName(name);
     return addVariable(std::move(copy), location);
 }

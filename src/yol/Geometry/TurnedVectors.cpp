@@ -1,5 +1,7 @@
 #include "yol/Geometry/TurnedVectors.h"
 
+#include "yol/Geometry/Variable.h"
+
 #include <cmath>
 
 namespace yol {
@@ -25,6 +27,11 @@ void turnVectors(const std::string& variable, TripletYOLVector& values,
                     before[i] == Triplet::undefined() ? before[i][k] : std::hypot(spreads[i][k], along[i][k]);
     }
     values = std::move(spreads);
+}
+
+void turnVectors(const std::string& variable, VectorVariable& allLists,
+                 const std::function<void(TripletYOLVector&)>& turn) {
+    allLists.editAll([&](TripletYOLVector& list) { turnVectors(variable, list, turn); });
 }
 
 } // namespace yol

@@ -7,12 +7,16 @@
 
 namespace yol {
 
+class VectorVariable;
+
 // "Velocity.Trnsdv" and "Velocity.Trnrms" tell how far values spread along each axis. They have no direction.
 bool isSpread(const std::string& variable);
 
 // Turns the values of a vector variable with their mesh; `turn` does that to directions. Spreads along the old axes add
 // up to those along the new ones as independent ones do, which is exact for quarter turns and mirror images.
 void turnVectors(const std::string& variable, TripletYOLVector& values,
+                 const std::function<void(TripletYOLVector&)>& turn);
+void turnVectors(const std::string& variable, VectorVariable& allLists,
                  const std::function<void(TripletYOLVector&)>& turn);
 
 } // namespace yol

@@ -2,6 +2,7 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/ApplicationFolders.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -137,8 +138,7 @@ std::string join(const Numbers& numbers) {
 std::string defaultPrintServer() {
     if (const char* program = std::getenv("YOL_VIEWER_PROGRAM"); program && *program)
         return program;
-    std::error_code ignored;
-    return std::filesystem::read_symlink("/proc/self/exe", ignored).replace_filename("Pallix").string();
+    return applicationProgramFolder() + "/Pallix";
 }
 
 // One parameter of the viewer or of a viewport with its value.

@@ -11,11 +11,14 @@
 
 namespace yol {
 
-static void warnOnce(const std::string& subject, const UserMsg& text) {
+static bool isFirstTime(const std::string& subject) {
     static std::set<std::string> told;
     static constexpr std::size_t enough = 1000; // a strange file must not fill the memory or the log
-    if (told.size() < enough && told.insert(subject).second)
-        ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
+    return told.size() < enough && told.insert(subject).second;
+}
+
+static void warn(const UserMsg& text) {
+    ErrorReporter::instance().reportError(ErrorMsg("ZAQCore", "setValue", text, errorType::warning));
 }
 
 static UserMsg describeUnknownParameter(const ZAQObject& object, const std::string& parameter) {
@@ -34,21 +37,22 @@ void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, 
                         const std::string& value) {
     if (!ZAQCoreAPI::instance()->isValidationEnabled() || !object.getDefinition() || object.getDefinition()->isOpen)
         return;
-    if (!facets)
-        warnOnce(object.getType() + "/" + parameter, describeUnknownParameter(object, parameter));
-    else if (!isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)))
-        warnOnce(object.getType() + "/" + parameter + "=" + value,
-                 UserMsg("'%1' of '%2': '%3' is none of the known values%4.")
-                     .arg(parameter)
-                     .arg(object.getPath())
-                     .arg(value)
-                     .arg(facets->allowedValues.empty()
-                              ? ""
-                              : " (" + StringUtilities::vectorToString(facets->allowedValues, ", ") + ")"));
+    if (!facets && isFirstTime(object.getType() + "/" + parameter))
+        warn(describeUnknownParameter(object, parameter));
+    if (facets && !isAllowedValue(*facets, StringUtilities::simplifyWhitespace(value)) &&
+        isFirstTime(object.getType() + "/" + parameter + "=" + value))
+        warn(UserMsg("'%1' of '%2': '%3' is none of the known values%4.")
+                 .arg(parameter)
+                 .arg(object.getPath())
+                 .arg(value)
+                 .arg(facets->allowedValues.empty()
+                          ? ""
+                          : " (" + StringUtilities::vectorToString(facets->allowedValues, ", ") + ")"));
 }
 
 void warnOfMissingCalculation(const std::string& calculation, const std::string& type) {
-    warnOnce(calculation, UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation));
+    if (isFirstTime(calculation))
+        warn(UserMsg("%1 objects are not computed: this program has no '%2'.").arg(type).arg(calculation));
 }
 
 } // namespace yol

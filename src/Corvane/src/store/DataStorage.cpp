@@ -92,8 +92,8 @@ Variable* DataStorage::getVariable(const std::string& name, const std::string& d
         if (!copy)
             return nullptr;
         std::unique_ptr<Variable> turned = source->clone();
-        const auto turn = [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); };
-        static_cast<VectorVariable&>(*turned).editAll([&](TripletYOLVector& list) { turnVectors(name, list, turn); });
+        turnVectors(name, static_cast<VectorVariable&>(*turned),
+                    [&](TripletYOLVector& list) { copy->getTransformer().transformDirections(list); });
         turned->setDomain(domain);
         setVariable(std::move(turned));
         turnedFrom_[key] = source->getRevision();

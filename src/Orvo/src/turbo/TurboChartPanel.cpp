@@ -179,14 +179,11 @@ class ChartWriter {
 
     void writeBladeSection() {
         const QString domains = line_["Domain List"];
-        QStringList blades;
-        for (const QString& domain : DomainListExpander().expandDomains(domains))
-            blades += getTurboRegionPaths(domain, "Blade Region");
         text_.set(loadingSurface,
                   {{"Domain List", domains}, {"Variable", "Span Normalized"}, {"Value", line_["Span"]}});
         text_.set(linePath(kind_), {{"Domain List", domains},
                                     {"Option", "Boundary Intersection"},
-                                    {"Boundary List", toLocationList(blades)},
+                                    {"Boundary List", toLocationList(getBladePaths(domains))},
                                     {"Location", getNameFromPath(loadingSurface)},
                                     {"Line Width", "2"}});
     }

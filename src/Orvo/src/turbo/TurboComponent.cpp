@@ -1,6 +1,7 @@
 #include "Orvo/src/turbo/TurboComponent.h"
 
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/widgets/DomainListExpander.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
 using namespace QStringUtils;
@@ -114,4 +115,11 @@ QStringList getTurboRegionPaths(const QString& domain, const QString& parameter)
     }
     paths.removeDuplicates();
     return paths;
+}
+
+QStringList getBladePaths(const QString& domainList) {
+    QStringList blades;
+    for (const QString& domain : DomainListExpander().expandDomains(domainList))
+        blades += getTurboRegionPaths(domain, "Blade Region");
+    return blades;
 }

@@ -104,13 +104,6 @@ QString pathOfCopy(const QString& path) {
     return typeNameToPath(getTypeFromPath(path).remove("INTERNAL "), name);
 }
 
-QString bladesOf(const QString& domains) {
-    QStringList blades;
-    for (const QString& domain : DomainListExpander().expandDomains(domains))
-        blades += getTurboRegionPaths(domain, "Blade Region");
-    return blades.join(',');
-}
-
 void showBladeToBladeIn(TurboMacroText& text, const QString& view, const QString& shownPlot) {
     for (const auto& [type, plot] : bladeToBladePlots)
         text.show(view, {plot}, plot == shownPlot);
@@ -393,7 +386,8 @@ ParamCollection MeridionalPanel::readState() {
                       {showsLines, "On"}};
 
     // The user may have given a component other blades.
-    const QString blades = engine().doesObjectExist(meridionalWireframe) ? bladesOf(surface[domainList]) : QString();
+    const QString blades =
+        engine().doesObjectExist(meridionalWireframe) ? getBladePaths(surface[domainList]).join(',') : QString();
     if (!blades.isEmpty() && splitValue(blades) != splitValue(readObject(meridionalWireframe)["Location List"]))
         engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{meridionalWireframe, {{"Location List", blades}}}}));
     return state;
@@ -441,7 +435,7 @@ void MeridionalPanel::write(TurboMacroText& text, ParamCollection state, const N
                  with(legendOf(plot), {{"Legend Title Mode", "User Specified"}, {"Legend Title", variable}}));
         text.show(meridionalView, {meridionalLegend}, !isOutline);
     }
-    const QString blades = bladesOf(form.value(domainList));
+    const QString blades = getBladePaths(form.value(domainList)).join(',');
     if (!blades.isEmpty())
         text.set(meridionalWireframe, with(edges("0"), {{"Location List", blades},
                                                         {"Line Colour", "0.6, 0.6, 0.6"},

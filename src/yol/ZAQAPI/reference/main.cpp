@@ -39,10 +39,7 @@ TypesFile readTypesFile(const fs::path& path) {
 }
 
 std::string join(const Names& items) {
-    std::string text;
-    for (const std::string& item : items)
-        text += (text.empty() ? "" : ", ") + item;
-    return text;
+    return StringUtilities::vectorToString(items, ", ");
 }
 
 std::string linkTo(const std::string& heading) {
