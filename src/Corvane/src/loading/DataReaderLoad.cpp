@@ -333,7 +333,11 @@ void DataReader::CaseLoad::loadEverything() {
     for (const LoadRequest& previous : previous_) {
         reader_.tell(&CaseObserver::aboutToGo, previous.caseName, true);
         reader_.removeCase(previous.caseName, previous.caseName == request_.caseName);
+        if (previous.fileName != request_.fileName &&
+            previous.fileName == CaseObjects::getReader().getValue("Master Results File"))
+            set(CaseObjects::getReader(), "Master Results File", "");
     }
+    reader_.removeCase(request_.caseName, true); // parts that a text has named before there were results
     if (!reader_.appendMode_)
         CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
     if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
@@ -350,8 +354,10 @@ void DataReader::CaseLoad::loadEverything() {
     CaseUpdates::takeSolutionUnits(request_.caseName, isFirstFile);
     makeBladeRowTimesteps(request_.caseName, results);
     addUserTimesteps();
-    if (!results.setCurrentTimestep(getTimestep()))
+    if (!results.setCurrentTimestep(getTimestep())) {
         reportMissingTimestep();
+        request_.timestep = "-1"; // the file was opened at its final state
+    }
 
     const std::set<std::string> domains = getWantedDomains(results);
     buildDomains(results, domains);

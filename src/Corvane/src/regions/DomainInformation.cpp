@@ -83,6 +83,7 @@ class MachineDomain {
     void writeRegions();
     void writeInstances();
     void writeAxis();
+    RegionGeometricZAQObject* findSide(const char* parameter) const;
     double findPitch() const;
     void fill(const char* parameter, const std::string& value) {
         if (!value.empty() && domain_.getValue(parameter).empty()) // the user may have chosen another one
@@ -146,8 +147,13 @@ void MachineDomain::writeRegions() {
                                                                            {"Blade Region", &Component::blade}};
     const std::vector<const Component*> components = getComponents();
     const bool isSplit = components.size() > 1;
+    const bool hasNoSides = component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty();
+    if (hasNoSides)
+        set(domain_, "Turbo 360 Case without Periodics", true);
     std::set<std::string> assigned;
     for (const auto& [parameter, regions] : kinds) {
+        if (hasNoSides && (regions == &Component::periodic1 || regions == &Component::periodic2))
+            continue;
         Names items;
         std::set<std::string> unnamed;
         for (const Component* part : components) {
@@ -163,18 +169,23 @@ void MachineDomain::writeRegions() {
         assigned.insert(items.begin(), items.end());
         fill(parameter, StringUtilities::vectorToString(items, ','));
     }
-    if (component_.isFull360 && component_.periodic1.empty() && component_.periodic2.empty())
-        set(domain_, "Turbo 360 Case without Periodics", true);
+}
+
+// The first region of a periodic side, whether the file has named it or its own name has told. Null without any.
+RegionGeometricZAQObject* MachineDomain::findSide(const char* parameter) const {
+    const Names regions = StringUtilities::stringToVector(domain_.getValue(parameter), ',');
+    if (regions.empty())
+        return nullptr;
+    const size_t path = regions.front().find('/'); // it may follow the name of a component
+    const ObjectDB& objects = *ObjectDB::instance();
+    return dynamic_cast<RegionGeometricZAQObject*>(
+        path == std::string::npos ? objects.getObjectByName(domain_.getParentPath(), regions.front())
+                                  : objects.getObjectByPath(regions.front().substr(path)));
 }
 
 // The angle between the periodic sides, in degrees; 0 when it can't be told.
 double MachineDomain::findPitch() const {
-    const auto find = [](const std::vector<std::string>& regions) {
-        return regions.empty()
-                   ? nullptr
-                   : dynamic_cast<RegionGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(regions.front()));
-    };
-    RegionGeometricZAQObject* const sides[] = {find(component_.periodic1), find(component_.periodic2)};
+    RegionGeometricZAQObject* const sides[] = {findSide("Periodic 1 Region"), findSide("Periodic 2 Region")};
     for (const RegionGeometricZAQObject* side : sides)
         if (side && side->hasParam("Rotation Angle"))
             if (const double angle = std::abs(side->getFloatValue("Rotation Angle", "degree")); angle > FLT_EPSILON)
@@ -199,7 +210,7 @@ void MachineDomain::writeInstances() {
         const float components = component_.componentsIn360;
         instances = {StringUtilities::toString(components), component_.passagesPerComponent,
                      static_cast<int>(static_cast<float>(component_.passagesPerComponent) * components + 0.25f)};
-    } else if (!component_.periodic1.empty() || !component_.periodic2.empty()) {
+    } else if (findSide("Periodic 1 Region") || findSide("Periodic 2 Region")) {
         const double pitch = findPitch();
         instances = divideCircle(pitch < FLT_EPSILON ? standardPitch : pitch);
     } else {

@@ -42,6 +42,8 @@ bool PostWriteStateExecutor::isValidForWriting(ZAQObject* object) {
         return false;
     if (isDifferenceObject(object->getPath()) || isDifferenceVariable(object->getName()))
         return false; // the comparison makes them anew
+    if (object->getType() == "CASE" && object->getValue("Current Results File").empty())
+        return false; // a text has named it, but nothing was loaded under that name
     const bool isView = object->getType() == "VIEW" || object->getType() == "VIEWPORT MANAGER";
     return (resultsOrGeometryPresent_ || !isView) && WriteStateExecutor::isValidForWriting(object);
 }

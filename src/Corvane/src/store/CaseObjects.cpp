@@ -38,8 +38,11 @@ ZAQObject* findCase(const std::string& caseName) {
     return caseName.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(OpenCases::getCasePath(caseName));
 }
 
+// An object that names no file is not a case yet: it only holds settings for a load under its name.
 std::vector<ZAQObject*> getCases() {
-    return ObjectDB::instance()->getObjectsByType("/DATA READER", "CASE");
+    std::vector<ZAQObject*> cases = ObjectDB::instance()->getObjectsByType("/DATA READER", "CASE");
+    std::erase_if(cases, [](const ZAQObject* object) { return object->getValue("Current Results File").empty(); });
+    return cases;
 }
 
 bool isOwnSetting(const ZAQObject& childOfCase) {

@@ -79,6 +79,13 @@ std::set<std::string> DataStorage::getLoadedDomainsForCase(const std::string& ca
 // --- Variables
 
 Variable* DataStorage::getVariable(const std::string& name, const std::string& domain, bool isExpression) {
+    // A frozen copy outlives the mesh that it was taken on. On another one its numbers would mean nothing.
+    if (const iterator copy = getVariableIter({name, domain});
+        !isLastVariable(copy) && copy->first.type == DIVarKey::VarType::clone) {
+        const size_t size = copy->second->getSize(VarType::Current, VarLocation::Vertex);
+        if (const Geometry* mesh = getGeometry(domain); mesh && size != 0 && size != mesh->getVertices().size())
+            return nullptr;
+    }
     const std::string master = getMasterPath(domain);
     if (master == domain || isExpression || isOwnInCopies(name))
         return DataStorageBase::getVariable(name, domain, isExpression);

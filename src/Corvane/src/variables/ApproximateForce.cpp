@@ -106,7 +106,10 @@ class SurfaceForce {
             throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
         isWall_ = isOnWall_;
         isNamed_ = !fluid.empty();
-        phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
+        DataStorage& store = *DataStorage::instance();
+        if (store.getPhases(1, domain).empty() && !store.getPhases(2, domain).empty())
+            return; // a solid beside the fluid
+        phases_ = isNamed_ ? std::vector{fluid} : store.getPhases(1, domain);
         if (phases_.empty())
             phases_ = {""}; // files that don't name their fluid
         for (const std::string& phase : phases_)
@@ -161,6 +164,8 @@ class SurfaceForce {
 
     void addPhase(const std::string& phase) {
         const std::string prefix = isShared() ? phase + "." : "";
+        if (side_ < 0 && !find(prefix + "Mass Flow")) // results without velocities still press on an immersed body
+            isWall_ = true;
         const std::string flowName = isWall_ ? "" : prefix + "Mass Flow";
         if (!isWall_ && !find(flowName))
             throw data::notFound(className, methodName,

@@ -70,6 +70,14 @@ bool isSolid(const std::string& domain) {
     return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
 }
 
+// The domain whose values a surface shows: the skin of an immersed body has those of the fluid around it.
+std::string findDomainOfValues(const Geometry& geometry) {
+    const Interpolant* source = geometry.getInterpolant();
+    const std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
+    const auto fluid = std::ranges::find_if_not(domains, isSolid);
+    return fluid == domains.end() ? geometry.getDomain() : *fluid;
+}
+
 } // namespace
 
 PostGeometryVariableProvider::VariableDefinition PostGeometryVariableProvider::split(const std::string& name,
@@ -194,9 +202,7 @@ void warnOfMissingFlow() {
 
 Variable* PostGeometryVariableProvider::calculateApproximateMassFlow(Geometry& geometry,
                                                                      const VariableDefinition& wanted) {
-    const Interpolant* source = geometry.getInterpolant();
-    const std::string domain =
-        source && source->getDomains().size() == 1 ? source->getDomains().front() : geometry.getDomain();
+    const std::string domain = findDomainOfValues(geometry);
     const std::vector<std::string> materials = DataStorage::instance()->getPhases(particles, domain);
     const FlowVariables names(wanted.fluid, domain);
     if (!wanted.statistic.empty() || std::find(materials.begin(), materials.end(), wanted.fluid) != materials.end() ||
@@ -275,7 +281,7 @@ Variable* PostGeometryVariableProvider::getForce(Geometry& geometry, const Varia
                             UserMsg("%1 is not available on '%2'.")
                                 .arg(wanted.name)
                                 .arg(StringUtilities::pathBaseName(geometry.getName())));
-    if (isSolid(geometry.getDomain()) || (wanted.location == VarLocation::Face && !geometry.hasFaceData()))
+    if (isSolid(findDomainOfValues(geometry)) || (wanted.location == VarLocation::Face && !geometry.hasFaceData()))
         return nullptr;
     return geometry.makeSystemVariable(wanted.name, calculateApproximateForce(geometry, wanted.fluid, wanted.location),
                                        wanted.location);

@@ -216,11 +216,16 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the vector '%2', because it is a scalar.")
                 .arg(getName())
                 .arg(source));
+    if (!original->isA("vector-variable") && isA("vector-variable") && original->getValue("Recipe") != "Gradient")
+        throw refusal<data::invalid>(
+            UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
+                .arg(getName())
+                .arg(source));
     DataStorage::instance()->cloneVariable(source, getName());
     frozenSource_ = source;
     for (const char* parameter : {"VarMin", "VarMax", "Has Hybrid Values", "HybridMin", "HybridMax", "Has Face Values",
                                   "FaceVarMin", "FaceVarMax", "Variable Dimensions", "User Units", "Base Units",
-                                  "Boundary Only", "Quantity Type", "Related Object"})
+                                  "Boundary Only", "Quantity Type", "Is Temperature Difference", "Related Object"})
         setValue(parameter, original->getValue(parameter));
     setValue("Variable Group", "User Defined");
 }

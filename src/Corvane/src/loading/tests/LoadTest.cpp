@@ -462,3 +462,13 @@ TEST_F(Load, LoadsTheCasesThatAStateNames) {
     EXPECT_NE(errors.front().find("gone.res"), std::string::npos);
     EXPECT_EQ(value("/DATA READER", "Current Case List"), "Case duct,Case pump");
 }
+
+TEST_F(Load, NamesNoTimestepOrMasterFileThatItDoesNotShow) {
+    load("pump.res", resultswriter::writePump, ", timestep=77");
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_EQ(value("/DATA READER/CASE:Case pump", "Current Timestep"), "-1");
+
+    run("DATA READER:\n  Master Results File = " + folder + "pump.res\nEND\n");
+    load("duct.res", resultswriter::writeDuct);
+    EXPECT_EQ(value("/DATA READER", "Master Results File"), "");
+}

@@ -57,6 +57,19 @@ TEST_F(State, SavedAgainIsTheSameText) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+TEST_F(State, KnowsNoCaseThatWasOnlyNamed) {
+    load("duct.res", resultswriter::writeDuct);
+    run("DATA READER:\n  CASE: Case later\n    BOUNDARY: Inlet\n      Colour = 1, 0, 0\n    END\n  END\nEND\n");
+    load("pump.res", resultswriter::writePump, ", multifile=append");
+    run("> load timestep=3\n");
+    save("a.cst");
+    EXPECT_EQ(contents("a.cst").find("Case later"), std::string::npos);
+
+    load("later.res", resultswriter::writeDuct, ", multifile=append, case=Case later");
+    EXPECT_EQ(value("/DATA READER/CASE:Case later/BOUNDARY:Inlet", "Colour"), "1, 0, 0");
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 TEST_F(State, FindsResultsThatHaveMovedWithIt) {
     load("duct.res", resultswriter::writeDuct);
     save("a.cst");

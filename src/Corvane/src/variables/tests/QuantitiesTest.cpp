@@ -212,6 +212,17 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
     check(flows);
 }
 
+TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
+    const auto force = [](const std::string& skin) {
+        return ExpressionEvaluator::evalSingleValue("force_x()@" + skin, "").getVal();
+    };
+    load("tank.res", resultswriter::writeImmersedBody);
+    EXPECT_NEAR(force("Body Skin"), -100 * 0.008, 1e-4) << "towards the lower pressure, by its volume";
+    load("exchanger.res", resultswriter::writeExchanger); // a solid in two fluids that flow evenly
+    EXPECT_NEAR(force("Probe Skin"), 0, 1e-3);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 // On walls with triangles and quadrilaterals a force in the wrong place would not stand upright.
 TEST_F(Quantities, OnFacesKeepTheirPlace) {
     load("duct.res", resultswriter::writeElementDuct, "", 500);

@@ -72,6 +72,23 @@ TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     EXPECT_NEAR(evaluate("areaAve(Before)@Outlet"), 2, 1e-5);
 }
 
+TEST_F(VariableObjects, FrozenCopiesGoOnToOtherResultsOfTheSameMeshOnly) {
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    run("USER SCALAR VARIABLE:Before\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n");
+    const std::vector<float> before = scalar("Before", "/DATA READER/CASE:Case duct/DOMAIN:Duct");
+    ASSERT_FALSE(before.empty());
+
+    load("coarse.res", resultswriter::writeDuct);
+    EXPECT_TRUE(scalar("Before", "/DATA READER/CASE:Case coarse/DOMAIN:Duct").empty());
+    load("again.res", resultswriter::writeDuct, "", 64);
+    EXPECT_EQ(scalar("Before", "/DATA READER/CASE:Case again/DOMAIN:Duct"), before);
+    EXPECT_NEAR(evaluate("areaAve(Pressure - Before)@Outlet"), 0, 1e-5);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+
+    EXPECT_THROW(run("USER VECTOR VARIABLE:Three\n  Recipe = Frozen Copy\n  Variable to Copy = Pressure\nEND\n"),
+                 Error);
+}
+
 // "Boundary Values" chooses between the values that the solver has at walls, also for values that are read later.
 TEST_F(VariableObjects, ShowTheChosenBoundaryValues) {
     load("duct.res", resultswriter::writeDuct, "", 64);
