@@ -191,7 +191,8 @@ class SurfaceForce {
             if (field && field.size() != forces_.size())
                 throw internal::error(className, methodName, SystemMsg("Data consistency failure."));
 
-        const auto* places = dynamic_cast<const ExternalInterpolant*>(PostGeometryVariableProvider::getFlowInterpolant(geometry_));
+        const auto* places =
+            dynamic_cast<const ExternalInterpolant*>(PostGeometryVariableProvider::getFlowInterpolant(geometry_));
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
