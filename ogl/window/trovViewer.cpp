@@ -35,7 +35,12 @@ trovViewer::trovViewer(QWidget* parent, const ViewerOptions& options) : QWidget(
     connect(&simplifyTimer_, &QTimer::timeout, this, [this] { viewer_->PollLevelOfDetail(); });
     simplifyTimer_.start(250); // seldom, for it wakes a window that is idle
     if (options.stereo)        // Qt gives a widget no buffers for two eyes
-        QTimer::singleShot(0, this, [this] { ShowMessage(Message::warning, "WARNING Stereo not available\n"); });
+        QTimer::singleShot(0, this, [this] {
+            auto* box =
+                new QMessageBox(QMessageBox::Warning, "Viewer", "WARNING Stereo not available", QMessageBox::Ok, this);
+            box->setAttribute(Qt::WA_DeleteOnClose);
+            box->open(); // the start goes on behind it
+        });
     if (options.socketDriven) {
         setAcceptDrops(true);
         connect(&socketTimer_, &QTimer::timeout, this, [this] { viewer_->CheckForCommand(0); });

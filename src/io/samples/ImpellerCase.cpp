@@ -106,15 +106,13 @@ Model makeModel(int64_t cells) {
     return model;
 }
 
-// The first record stands for the domain, the others for its element sets.
+// The first record stands for the domain, the others for its element sets. None tells regions or the pitch.
 void writeComponents(solverfile::DataSetWriter& file) {
     file.writeStrings({"R/TURBO/NAME"}, {"Machine", "Impeller", "Diffuser"});
     for (int32_t record = 0; record < 3; ++record) {
         const std::string tag = "TC" + std::to_string(record + 1);
         file.writeStrings({"R/TURBO/INFO", tag}, settingLines({{"Domain", "Machine"},
                                                                {"Split Domain", record == 0 ? "true" : "false"},
-                                                               {"Components in 360", std::to_string(passages)},
-                                                               {"Passages", "1"},
                                                                {"Machine Type", "Centrifugal Compressor"}}));
         if (record > 0)
             file.write({"R/TURBO/KES", tag}, std::vector<int32_t>{record});

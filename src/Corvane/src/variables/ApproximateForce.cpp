@@ -191,7 +191,8 @@ class SurfaceForce {
             if (field && field.size() != forces_.size())
                 throw internal::error(className, methodName, SystemMsg("Data consistency failure."));
 
-        const auto* places = dynamic_cast<const ExternalInterpolant*>(geometry_.getInterpolant());
+        const auto* places =
+            dynamic_cast<const ExternalInterpolant*>(PostGeometryVariableProvider::getFlowInterpolant(geometry_));
         const bool isFlat = isAtFaces_ && results_->isSecondForceComponentZero(domain_);
         for (size_t i = 0; i < forces_.size(); ++i) {
             const float p = (*pressure.scalars)[i];
@@ -242,7 +243,7 @@ class SurfaceForce {
 };
 
 TripletYOLVector addUpDomains(SurfaceForce&& force, const Geometry& geometry, const std::string& fluid) {
-    const Interpolant* source = geometry.getInterpolant();
+    const Interpolant* source = PostGeometryVariableProvider::getFlowInterpolant(geometry);
     std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
     if (domains.size() > 1 && !dynamic_cast<const ExternalInterpolant*>(source))
         throw data::invalid(

@@ -132,8 +132,16 @@ bool GeometryInfo::calculateVariableOnGeometry(const std::string& name, Geometry
     return localVariableMaker && localVariableMaker(name, *geometry);
 }
 
+// Those of an immersed body are the ones around it.
 std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
-    return store().getPhases(1, domain);
+    const ZAQObject* body = ObjectDB::instance()->getObjectByPath(domain);
+    if (!body || body->getType() != "DOMAIN" || !body->getBoolValue("Is Immersed Object"))
+        return store().getPhases(1, domain);
+    std::set<std::string> fluids;
+    for (const ZAQObject* around : ObjectDB::instance()->getObjectsByType(body->getParentPath(), "DOMAIN"))
+        for (const std::string& fluid : store().getPhases(1, around->getPath()))
+            fluids.insert(fluid);
+    return {fluids.begin(), fluids.end()};
 }
 
 bool GeometryInfo::getVariableInfo(const std::string& name, int& components, bool& isExpression,

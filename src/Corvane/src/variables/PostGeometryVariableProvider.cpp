@@ -70,9 +70,8 @@ bool isSolid(const std::string& domain) {
     return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
 }
 
-// The domain whose values a surface shows: the skin of an immersed body has those of the fluid around it.
 std::string findDomainOfValues(const Geometry& geometry) {
-    const Interpolant* source = geometry.getInterpolant();
+    const Interpolant* source = PostGeometryVariableProvider::getFlowInterpolant(geometry);
     const std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
     const auto fluid = std::ranges::find_if_not(domains, isSolid);
     return fluid == domains.end() ? geometry.getDomain() : *fluid;
@@ -311,6 +310,12 @@ void warnAboutSurface(const UserMsg& message) {
 }
 
 } // namespace
+
+const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geometry& geometry) {
+    const Interpolant* own = geometry.getInterpolant();
+    const Interpolant* around = geometry.getInterpolant("External Interpolant");
+    return around && dynamic_cast<const VertexInterpolant*>(own) ? around : own;
+}
 
 bool PostGeometryVariableProvider::isWallSurface(Geometry& geometry) {
     if (isWall(geometry))

@@ -5,6 +5,8 @@
 
 namespace yol {
 
+class Interpolant;
+
 // Makes the quantities that belong to a surface rather than to a domain: mass flows, forces and heat fluxes. They are
 // the solver's own where it wrote them for a boundary, else made from the values on the surface.
 //
@@ -15,6 +17,8 @@ class PostGeometryVariableProvider : public GeometryVariableProviderIF {
 
     // Nothing flows through it: a wall, a clip of walls, or a surface that lies on them.
     static bool isWallSurface(Geometry& geometry);
+    // Where the values of the flow come from: for the skin of an immersed body, the domains around it. May be null.
+    static const Interpolant* getFlowInterpolant(const Geometry& geometry);
 
   private:
     struct VariableDefinition { // a name, taken apart

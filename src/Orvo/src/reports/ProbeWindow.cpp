@@ -167,7 +167,8 @@ void ProbeWindow::chooseVariable(const QString& variable) {
 void ProbeWindow::takePick(std::vector<float> point) {
     const std::vector<PickData> objects = ViewerWindow::instance()->getPickHandler().lastPicked().objects;
     const PickData object = objects.empty() ? PickData() : objects.front();
-    setPointToProbe(object.type == "POINT" ? centreOf(object.path, point) : point,
+    const QString source = getDifferenceSourcePath(object.path), original = source.isEmpty() ? object.path : source;
+    setPointToProbe(QStringUtils::getTypeFromPath(original) == "POINT" ? centreOf(original, point) : point,
                     object.path == pointPath ? QString() : colourVariableOf(object.path), caseOf(object));
 }
 

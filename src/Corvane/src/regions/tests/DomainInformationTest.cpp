@@ -37,6 +37,11 @@ TEST_F(DomainInformation, KnowsTheMachineAndLeavesTheUsersChoice) {
     EXPECT_EQ(value(rotor, "Shroud Region"), inCase + "PRIMITIVE2D:Rotor shroud");
 }
 
+TEST_F(DomainInformation, MeasuresThePitchBetweenSidesThatOnlyTheirNamesTell) {
+    load("impeller.res", resultswriter::writeImpeller, "", 500);
+    EXPECT_EQ(value("/DATA READER/CASE:Case impeller/DOMAIN:Machine", "Number of Passages in 360"), "12");
+}
+
 TEST_F(DomainInformation, FindsTheWayToTheOppositeBoundary) {
     load("passage.res", resultswriter::writePassage, "", 500);
     const std::string side = "/DATA READER/CASE:Case passage/BOUNDARY:Rotor Periodic ";

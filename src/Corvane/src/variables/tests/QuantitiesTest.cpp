@@ -220,6 +220,8 @@ TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
     EXPECT_NEAR(force("Body Skin"), -100 * 0.008, 1e-4) << "towards the lower pressure, by its volume";
     load("exchanger.res", resultswriter::writeExchanger); // a solid in two fluids that flow evenly
     EXPECT_NEAR(force("Probe Skin"), 0, 1e-3);
+    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("massFlow()@Probe Skin", "").getVal(), 0, 1e-6);
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 

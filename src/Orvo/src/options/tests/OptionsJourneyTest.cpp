@@ -51,7 +51,8 @@ TEST(Options, AllLastToTheNextRunAndCancelChangesNothing) {
     user.perform(changeAll);
     const ParamMap changed = shownPreferences();
     user.select("Solution Units").check("Don't prompt for Solution Units before loading results").press("OK");
-    user.restart().menu("Edit", "Options");
+    EXPECT_EQ(user.restart().box(), "Viewer: WARNING Stereo not available");
+    user.press("OK").menu("Edit", "Options");
     for (const auto& [key, value] : shownPreferences()) {
         EXPECT_NE(value, before.at(key)) << key.toStdString();
         EXPECT_EQ(value, changed.at(key)) << key.toStdString();

@@ -59,4 +59,21 @@ TEST(Probe, AndTablesFollowTheirOwnCasesAndTheTimestep) {
     EXPECT_FALSE(user.sees("All Cases"));
 }
 
+TEST(Probe, AndTablesShowTheDifferenceOfComparedCases) {
+    ReportsUser user("duct");
+    user.send("> load filename=" + user.makeResults("pump") + ", multifile=append\n");
+    user.send("DATA READER:\nCASE COMPARISON:\nCase Name 1 = Case duct\nCase Name 2 = Case pump\n"
+              "Mode Is Active = On\nEND\nEND\n");
+    user.menu("Tools", "Probe").perform([&user] { user.visible<CaseParamWgt>().at(0)->edit("Difference"); });
+    typePoint(user, "0.7");
+    EXPECT_NEAR(probed(user).section(' ', 0, 0).toDouble(), 107 - 110.7, 1e-3);
+
+    user.send("POINT: P\nPoint = 0.7, 0.5, 0.5\nEND\nTABLE: T\nTABLE CELLS:\nA1 = \"=probe(Pressure)@P\"\n"
+              "A2 = \"=probe(Pressure)@CASE:2.P\"\nEND\nEND\n");
+    user.doubleClick("T");
+    EXPECT_EQ(user.shown("A1"), "1.070e+02 [Pa]");
+    user.choose("Default Case", "Difference");
+    EXPECT_EQ(user.shown("A1") + ", " + user.shown("A2"), "-3.700e+00 [Pa], 1.107e+02 [Pa]");
+}
+
 } // namespace
