@@ -44,9 +44,11 @@ static void forEachShownView(const Visitor& visit) {
 void CameraPositionHandler::updateCameraZAQ() {
     forEachShownView([](const ViewZAQObject& view, const CameraState& seen) {
         const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
-        if (!cameras.empty() && seen != view.getCamera())
-            for (const auto& [name, value] : toParameters(seen))
-                cameras.front()->setValueWithoutPending(name, value);
+        if (cameras.empty() || seen == view.getCamera())
+            return;
+        for (const auto& [name, value] : toParameters(seen))
+            cameras.front()->setValueWithoutPending(name, value);
+        ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
     });
 }
 

@@ -742,6 +742,14 @@ CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
     return impl_->requestCamera(viewport);
 }
 
+void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
+    if (!isConnected() || impl_->connection.isPrintServer()) // only a window remembers how its views were turned
+        return;
+    impl_->cameras[viewName] = camera;
+    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
+        frames->second.ofCamera = frames->second.shown;
+}
+
 float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
                                         const std::vector<std::string>& viewerNames) {
     impl_->needViewer();

@@ -10,6 +10,7 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ActionOptions.h"
@@ -58,6 +59,7 @@ void PostReadStateExecutor::prepareStateContents(Names& lines, std::string& sett
                          "'load=true' loads them with the state."),
                  errorType::warning});
     }
+    CameraPositionHandler().updateCameraZAQ(); // else a camera that the user has turned would seem to be the state's
     StateBackup before;
     const bool isReplaced = isLoadModeSet() && getReadStateMode() == "Overwrite";
     if (isReplaced) {

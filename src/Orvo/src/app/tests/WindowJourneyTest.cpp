@@ -65,6 +65,14 @@ TEST(Window, EachViewportKeepsItsViewAndCamera) {
     EXPECT_TRUE(user.clickInView({0.1, 0.2}).isTicked("Cut"));
 }
 
+TEST(Window, ASavedCameraComesBackWithItsStateOnly) {
+    User user("duct");
+    const QImage saved = user.send(plane).drag({0.5, 0.5}, {0.6, 0.55}).send(">savestate filename=a.cst\n").picture();
+    const QImage turnedOn = user.drag({0.5, 0.5}, {0.5, 0.6}).picture();
+    EXPECT_LT(difference(turnedOn, user.tick("Cut", false).tick("Cut").picture()), 0.002);
+    EXPECT_LT(difference(saved, user.send(">readstate filename=a.cst, mode=append, load=false\n").picture()), 0.002);
+}
+
 TEST(Window, AStateSavedClosedAndLoadedGivesTheSamePicture) {
     User user("duct");
     const QImage before = user.send(plane).drag({0.5, 0.5}, {0.6, 0.55}).picture();
