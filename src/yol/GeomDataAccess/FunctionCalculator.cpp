@@ -220,7 +220,7 @@ std::string weightText(const LocatorCall& call, Geometry& geometry) {
         if (rule.name == call.function)
             weight = rule.vector ? std::string(rule.weight) + " * " + Axis(axis).partOf(rule.vector) : rule.weight;
     if (weight.empty())
-        fail(UserMsg("Function '%1' cannot be evaluated yet.").arg(call.function));
+        fail(UserMsg("Function '%1' cannot be evaluated.").arg(call.function));
     if (weight == "Area" && !axis.empty())
         return Axis(axis).partOf("Area Vector");
     for (const char* quantity : fluidQuantities)
