@@ -37,7 +37,8 @@ std::vector<GenericZAQObject*> getDomains(const NameSet& cases) {
     std::vector<GenericZAQObject*> domains;
     for (const ZAQObject* caseObject : getCases(cases))
         for (ZAQObject* domain : caseObject->getChildObjectsByType("DOMAIN"))
-            domains.push_back(dynamic_cast<GenericZAQObject*>(domain));
+            if (CaseObjects::findCase(domain->getValue("Case Name"))) // else only a state has named it
+                domains.push_back(dynamic_cast<GenericZAQObject*>(domain));
     return domains;
 }
 

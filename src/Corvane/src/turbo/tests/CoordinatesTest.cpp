@@ -117,6 +117,13 @@ TEST_F(TurboCoordinates, FollowAnAxisBesideTheOrigin) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity Spanwise"));
 }
 
+TEST_F(TurboCoordinates, PassOverADomainThatOnlyAStateNames) {
+    initAnnulus();
+    run("DATA READER:\n  CASE:Case gone\n    DOMAIN:Rotor\n    END\n  END\nEND\n");
+    EXPECT_NO_THROW(run("> turbo init\n"));
+    EXPECT_TRUE(exists("/SCALAR VARIABLE:Span Normalized"));
+}
+
 TEST_F(TurboCoordinates, FollowAnAxisThatIsReversedAndAnOriginOfTheUsers) {
     initAnnulus();
     run("> turbo more_vars\n");
