@@ -1,5 +1,6 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 
+#include "yol/Geometry/TurnedVectors.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/UserMsg.h"
@@ -97,10 +98,12 @@ Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<floa
     } else {
         TripletYOLVector vectors;
         vectors.redefine(std::move(values));
+        turnVectors(name, vectors, [&](TripletYOLVector& list) {
         if (getTransformer().hasRotation())
-            getTransformer().transformDirections(vectors);
+            getTransformer().transformDirections(list);
         if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain()))
-            DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(vectors);
+            DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(list);
+        });
         variable = makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
     const ZAQObject* object = ObjectDB::instance()->getObjectByPath(getName());

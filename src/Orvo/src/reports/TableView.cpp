@@ -48,7 +48,7 @@ QToolBar* TableView::createTools() {
     const auto onCells = [this](auto operation, auto... arguments) {
         return [=, this] {
             table_->commitTyping();
-            (table_->*operation)(arguments...);
+            std::invoke(operation, table_, arguments...);
         };
     };
     return makeToolBar(this, "Table Viewer Tools",
