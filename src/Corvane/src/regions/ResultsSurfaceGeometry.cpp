@@ -1,6 +1,5 @@
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
 
-#include "yol/Geometry/TurnedVectors.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/UserMsg.h"
@@ -8,6 +7,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/GeometryAPI.h"
+#include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -99,10 +99,10 @@ Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<floa
         TripletYOLVector vectors;
         vectors.redefine(std::move(values));
         turnVectors(name, vectors, [&](TripletYOLVector& list) {
-        if (getTransformer().hasRotation())
-            getTransformer().transformDirections(list);
-        if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain()))
-            DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(list);
+            if (getTransformer().hasRotation())
+                getTransformer().transformDirections(list);
+            if (SupplementaryGeometryUtilities::isSupplementaryGeometryPath(getDomain()))
+                DataStorage::instance()->getGeometry(getDomain())->getTransformer().transformDirections(list);
         });
         variable = makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
