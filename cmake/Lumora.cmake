@@ -154,6 +154,10 @@ function(lumora_tests name)
   set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${name} COMMAND ${name}_tests)
   set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+  if(LUMORA_SANITIZE)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 1200
+      ENVIRONMENT LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/foreign-leaks.txt:print_suppressions=0)
+  endif()
 endfunction()
 
 # The tests of NAME open windows: each run gets a screen of its own that nobody sees.

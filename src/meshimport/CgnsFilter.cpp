@@ -79,7 +79,7 @@ bool hasMoreThanCorners(const yol::CgnsSection& section) {
     if (!section.connectivity() || section.shape == shape::polygon)
         return false;
     int64_t numbers = int64_t(section.count()) * trovdi::nodeCount(section.shape);
-    for (const int each : section.shapes)
+    for (const unsigned char each : section.shapes)
         numbers += 1 + std::max(1, trovdi::nodeCount(each)); // each begins with its type
     return section.connectivity()->count() > numbers;
 }

@@ -1,8 +1,39 @@
 #include "Orvo/journey/EventLoopFiber.h"
 
+#include <sanitizer/common_interface_defs.h>
+
+// The address sanitizer must know the stack in use, or it takes what exceptions have unwound there for faults. Without
+// it these are null.
+#pragma weak __sanitizer_start_switch_fiber
+#pragma weak __sanitizer_finish_switch_fiber
+
 namespace {
+
 EventLoopFiber* starting = nullptr;
+
+struct Stack {
+    const void* bottom = nullptr;
+    std::size_t size = 0;
+} otherStack; // the caller's within the fiber, and the fiber's outside it
+
+void leaveStack(void** frames) {
+    if (__sanitizer_start_switch_fiber)
+        __sanitizer_start_switch_fiber(frames, otherStack.bottom, otherStack.size);
 }
+
+void enterStack(void* frames) {
+    if (__sanitizer_finish_switch_fiber)
+        __sanitizer_finish_switch_fiber(frames, &otherStack.bottom, &otherStack.size);
+}
+
+void switchContext(ucontext_t& from, const ucontext_t& to) {
+    void* frames = nullptr;
+    leaveStack(&frames);
+    swapcontext(&from, &to);
+    enterStack(frames);
+}
+
+} // namespace
 
 EventLoopFiber::EventLoopFiber() {
     static constexpr std::size_t stackSize = 32 << 20;
@@ -12,19 +43,22 @@ EventLoopFiber::EventLoopFiber() {
     fiber_.uc_link = &caller_;
     makecontext(&fiber_, run, 0);
     starting = this;
+    otherStack = {stack_.get(), stackSize};
     runFor(0);
 }
 
 EventLoopFiber::~EventLoopFiber() {
     loop_.quit();
-    swapcontext(&caller_, &fiber_);
+    switchContext(caller_, fiber_);
 }
 
 void EventLoopFiber::run() {
+    enterStack(nullptr);
     starting->loop_.exec();
+    leaveStack(nullptr);
 }
 
 void EventLoopFiber::runFor(int milliseconds) {
-    QTimer::singleShot(milliseconds, Qt::PreciseTimer, &loop_, [this] { swapcontext(&fiber_, &caller_); });
-    swapcontext(&caller_, &fiber_);
+    QTimer::singleShot(milliseconds, Qt::PreciseTimer, &loop_, [this] { switchContext(fiber_, caller_); });
+    switchContext(caller_, fiber_);
 }

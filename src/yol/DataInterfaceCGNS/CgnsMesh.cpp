@@ -209,7 +209,7 @@ std::vector<CgnsElementSet> findElementSets(const CgnsZone& zone) {
             cell += int64_t(section.count());
         }
         std::map<int, std::vector<int>> byShape;
-        for (const int shape : section.shapes)
+        for (const unsigned char shape : section.shapes)
             if (dimension(shape) == zone.dimension)
                 byShape[inMesh(shape)].push_back(int(cell++));
         for (auto& [shape, cells] : byShape)

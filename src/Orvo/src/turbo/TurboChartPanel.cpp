@@ -253,7 +253,7 @@ class ChartWriter {
     ParamMap lookOfLine() const {
         static const QStringList colours = {"0, 0, 1", "0, 1, 0", "1, 0, 0", "1, 1, 0", "0, 1, 1", "1, 0, 1"},
                                  symbols = {"Ellipse", "Rectangle", "Diamond", "Triangle", "Cross"};
-        const QString colour = colours[chartLines_ % colours.size()];
+        const QString& colour = colours[chartLines_ % colours.size()];
         return {{"Chart Line Style", kind_ == bladeLoading || kind_ == inletToOutlet ? "None" : "Solid"},
                 {"Auto Chart Line Colour", "false"},
                 {"Chart Line Colour", colour},

@@ -63,14 +63,16 @@ inline Nodes lattice(int ni, int nj, int nk, int firstX = 0) {
 
 inline void writeNode(int file, double parent, const Node& node) {
     static constexpr const char* types[] = {"C1", "I4", "I8", "R8"};
+    // The library reads names and labels in their greatest length.
+    const std::string padding(CGIO_MAX_NAME_LENGTH, '\0'), name = node.name + padding, label = node.label + padding;
     double id = 0;
     if (!node.linkedFile.empty()) {
-        cgio_create_link(file, parent, node.name.c_str(), node.linkedFile.c_str(), std::get<0>(node.data).c_str(), &id);
+        cgio_create_link(file, parent, name.c_str(), node.linkedFile.c_str(), std::get<0>(node.data).c_str(), &id);
         return;
     }
     const auto create = [&](const auto& values) {
         const auto size = cgsize_t(values.size());
-        cgio_new_node(file, parent, node.name.c_str(), node.label.c_str(), size > 0 ? types[node.data.index()] : "MT",
+        cgio_new_node(file, parent, name.c_str(), label.c_str(), size > 0 ? types[node.data.index()] : "MT",
                       size > 0, &size, size > 0 ? values.data() : nullptr, &id);
     };
     std::visit(create, node.data);
