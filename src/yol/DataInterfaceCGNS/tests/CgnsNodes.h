@@ -72,8 +72,8 @@ inline void writeNode(int file, double parent, const Node& node) {
     }
     const auto create = [&](const auto& values) {
         const auto size = cgsize_t(values.size());
-        cgio_new_node(file, parent, name.c_str(), label.c_str(), size > 0 ? types[node.data.index()] : "MT",
-                      size > 0, &size, size > 0 ? values.data() : nullptr, &id);
+        cgio_new_node(file, parent, name.c_str(), label.c_str(), size > 0 ? types[node.data.index()] : "MT", size > 0,
+                      &size, size > 0 ? values.data() : nullptr, &id);
     };
     std::visit(create, node.data);
     for (const Node& child : node.children)
