@@ -81,9 +81,6 @@ GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
 void GeometricZAQObject::setDomainNameListParser(DomainNameListParserIF* parser) {
     domainNameListParser = parser;
 }
-DomainNameListParserIF* GeometricZAQObject::getDomainNameListParser() {
-    return domainNameListParser;
-}
 
 std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
     if (!hasParam(domainListParameter_))
@@ -196,16 +193,6 @@ bool GeometricZAQObject::hasGeometry() const {
     return !geometries_.empty();
 }
 
-bool GeometricZAQObject::hasFaces() const {
-    return std::any_of(geometries_.begin(), geometries_.end(),
-                       [](const auto& entry) { return entry.second.geometry->getNumFaces() > 0; });
-}
-
-bool GeometricZAQObject::hasLines() const {
-    return std::any_of(geometries_.begin(), geometries_.end(),
-                       [](const auto& entry) { return !entry.second.geometry->getLines().empty(); });
-}
-
 void GeometricZAQObject::computeObjectGeometry() {
     demanded_ = true;
     try {
@@ -241,10 +228,6 @@ Variable* GeometricZAQObject::getVariable(const std::string& name, const std::st
     return stored ? stored->getVariable(name) : nullptr;
 }
 
-bool GeometricZAQObject::hasVariable(const std::string& name) {
-    return !getVariable(name).empty();
-}
-
 void GeometricZAQObject::deleteVariable(const std::string& name) {
     for (Geometry* stored : getGeometryInStorage())
         stored->deleteVariable(name);
@@ -254,12 +237,6 @@ void GeometricZAQObject::deleteVariable(const std::string& name) {
 void GeometricZAQObject::deleteAllVariables() {
     for (Geometry* stored : getGeometryInStorage())
         stored->deleteAllVariables();
-    localRanges_.clear();
-}
-
-void GeometricZAQObject::deleteAllExpressions() {
-    for (Geometry* stored : getGeometryInStorage())
-        stored->deleteAllExpressions();
     localRanges_.clear();
 }
 
@@ -498,9 +475,6 @@ void GeometricZAQObject::deleteFromViewer(const std::string& domain, int subObje
 
 void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer) {
     graphicTransformer = transformer;
-}
-GraphicTransformerIF* GeometricZAQObject::getGraphicTransformer() {
-    return graphicTransformer;
 }
 
 void GeometricZAQObject::draw(GraphicObject* graphic) {

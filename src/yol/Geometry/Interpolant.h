@@ -220,10 +220,6 @@ class FaceToFaceInterpolant : public Interpolant {
     void reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts);
     void pushFace(const std::string& faceSet, int set, int element, int face);
     const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
-    const std::map<std::string, std::vector<Entry>>& getBoundaryData() const { return faceSets_; }
-    const std::string& getBoundary() const { return boundary_; }
-    const std::string& getBoundaryType() const { return boundaryType_; }
-    void setBoundaryType(const std::string& type) { boundaryType_ = type; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
   private:
@@ -231,7 +227,6 @@ class FaceToFaceInterpolant : public Interpolant {
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
     std::string boundary_;
-    std::string boundaryType_;
     std::map<std::string, std::vector<Entry>> faceSets_;
     std::vector<std::string> order_; // in which the sets were reserved: that of the geometry
 };

@@ -58,7 +58,6 @@ class Variable {
     bool isUndef(VarType type) const;
     // Gives the kind `count` undefined vertex values, which take no memory until somebody asks for them.
     void makeUndef(VarType type, size_t count);
-    void makeDefined(VarType type); // creates the kind when it is absent
 
     // Over the defined values (vectors: their length); UNDEFINED when there are none. Kept until values change.
     float getMin(VarType type = VarType::Current, VarLocation location = VarLocation::Vertex) const;
@@ -115,7 +114,6 @@ class VectorVariable : public Variable {
 
     // For writing. What is absent is created, empty.
     TripletYOLVector& editTripletValues(const Description& which = {});
-    TripletYOLVector& editElementValues(const std::string& set, VarType type = VarType::Current);
     TripletYOLVector& editFaceValues(const std::string& set, VarType type = VarType::Current);
     void setTripletValues(TripletYOLVector values, const Description& which = {});
     // Changes every list of values: of all kinds, at vertices, faces and elements.

@@ -16,7 +16,6 @@ class VariableStore {
     virtual size_t size(VarType type, VarLocation location) = 0;
     virtual bool isUndefined(VarType type) const = 0;
     virtual void markUndefined(VarType type, size_t count) = 0;
-    virtual void markDefined(VarType type) = 0;
 
     uint64_t revision = 0;
 };
@@ -119,7 +118,6 @@ class VariableValues : public VariableStore {
         kind.undefinedCount = count;
         kind.vertices = List();
     }
-    void markDefined(VarType type) override { kinds_[type].undefined = false; }
 
   private:
     // Values by set, and of all sets end to end in name order. Once asked for, the parts lie in the list of all, so

@@ -113,7 +113,6 @@ struct UnitsConverter::State {
     std::array<std::string, UnitDimensions::count> baseUnits;
     // Names such as "Pa" stand only for the SI units from which they are made.
     bool isSI = true;
-    unsigned generation = 0;
     std::unordered_map<std::string, Factors> factors; // by "from\nto"
     std::unordered_map<std::string, UnitDimensions> dimensions;
 };
@@ -162,14 +161,6 @@ void UnitsConverter::getConversionFactors(const std::string& from, const std::st
     }
     scale = known->second.scale;
     offset = known->second.offset;
-}
-
-void UnitsConverter::getConversionFactors(const std::string& from, const std::string& to, float& scale,
-                                          float& offset) const {
-    double exactScale = 1, exactOffset = 0;
-    getConversionFactors(from, to, exactScale, exactOffset);
-    scale = static_cast<float>(exactScale);
-    offset = static_cast<float>(exactOffset);
 }
 
 float UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value) const {
@@ -235,11 +226,6 @@ void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
         return;
     state_->baseUnits[quantity] = scale == 1 ? siBaseUnits[quantity] : name;
     state_->isSI = std::equal(siBaseUnits.begin(), siBaseUnits.end(), state_->baseUnits.begin());
-    ++state_->generation;
-}
-
-unsigned UnitsConverter::baseUnitsGeneration() const {
-    return state_->generation;
 }
 
 void convertArray(float* values, size_t count, double scale, double offset) {

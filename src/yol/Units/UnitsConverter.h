@@ -27,7 +27,6 @@ class UnitsConverter {
 
     // value * scale + offset
     void getConversionFactors(const std::string& from, const std::string& to, double& scale, double& offset) const;
-    void getConversionFactors(const std::string& from, const std::string& to, float& scale, float& offset) const;
     float convertUnits(const std::string& from, const std::string& to, float value) const;
     float convertDifferenceUnits(const std::string& from, const std::string& to, float value) const;
     // False, and result = value, when the units do not convert.
@@ -45,8 +44,6 @@ class UnitsConverter {
     // Values of this base quantity (UnitDimensions::QUANTITY) are from now on held in this unit. Angles always stay in
     // radian. Throws for a unit of other dimensions, or with an offset.
     void setBaseUnitFor(int quantity, const std::string& unit);
-    // Raised whenever a base unit changes: whatever was computed before is then in other units.
-    unsigned baseUnitsGeneration() const;
 
   private:
     struct State;

@@ -134,9 +134,6 @@ std::string StringUtilities::vectorToString(const Names& items, char separator) 
 std::string StringUtilities::vectorToString(const std::vector<int>& items, char separator) {
     return join(items, {&separator, 1});
 }
-std::string StringUtilities::listToString(const std::list<std::string>& items, char separator) {
-    return join(items, {&separator, 1});
-}
 std::string StringUtilities::setToString(const std::set<std::string>& items, char separator) {
     return join(items, {&separator, 1});
 }

@@ -32,7 +32,6 @@ struct StringUtilities {
     static std::string vectorToString(const Names& items, std::string_view separator);
     static std::string vectorToString(const Names& items, char separator);
     static std::string vectorToString(const std::vector<int>& items, char separator);
-    static std::string listToString(const std::list<std::string>& items, char separator);
     static std::string setToString(const std::set<std::string>& items, char separator);
     static Names stringSetToStringVector(const std::set<std::string>& items);
 
@@ -62,7 +61,6 @@ struct StringUtilities {
     static std::string simplifyWhitespace(std::string_view text); // and inner runs become one blank
     static std::string replaceSubstring(std::string_view text, std::string_view what, std::string_view with);
     static bool startsWith(std::string_view text, std::string_view part) { return text.starts_with(part); }
-    static bool endsWith(std::string_view text, std::string_view part) { return text.ends_with(part); }
     static std::string removeFromEnd(std::string_view text, std::string_view suffix);
     static std::string toLowerCase(std::string_view text); // ASCII letters only
     static std::string toUpperCase(std::string_view text);
@@ -81,7 +79,6 @@ struct StringUtilities {
 
     // "true", "on", "yes", "1", "t" and "y" in any letter case are true, everything else is false.
     static bool isTrue(std::string_view text);
-    static bool stringToBool(std::string_view text) { return isTrue(text); }
     // Is it a word for true or false?
     static bool isBoolean(std::string_view text);
     static std::string boolToString(bool value) { return value ? "True" : "False"; }

@@ -698,10 +698,6 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
         }
 }
 
-void ViewerInterface::updateVisibility() {
-    impl_->updateVisibility();
-}
-
 void ViewerInterface::centerView(int viewport) {
     impl_->fittedTo.erase(impl_->getLeader(viewport));
     if (isConnected() && !impl_->isFittedByPictures(viewport))
@@ -748,16 +744,6 @@ void ViewerInterface::noteCamera(const std::string& viewName, const CameraState&
     impl_->cameras[viewName] = camera;
     if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
         frames->second.ofCamera = frames->second.shown;
-}
-
-float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
-                                        const std::vector<std::string>& viewerNames) {
-    impl_->needViewer();
-    const float towards[3] = {direction[0], direction[1], direction[2]};
-    float area = 0;
-    if (!impl_->link().RequestProjectedArea(towards, viewerNames, area))
-        impl_->lost("getProjectedArea");
-    return area;
 }
 
 void ViewerInterface::getViewerSize(int& width, int& height) {

@@ -27,7 +27,7 @@ class GenericZAQObject : public DataZAQObject {
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
     std::string setValue(const std::string& name, const std::string& value) override;
-    void paramChanged(const ParamDefinition& parameter) override;
+    virtual void paramChanged(const ParamDefinition& parameter);
 
     // --- Objects that a parameter names
     struct RelatedObjectFinderIF {
@@ -42,7 +42,6 @@ class GenericZAQObject : public DataZAQObject {
 
     // --- Events
     SchedulerObject* findScheduler(const std::string& event) const; // null when the type has no such event
-    SchedulerObject* getSchedulerObject(const std::string& event) const { return findScheduler(event); }
     const std::vector<std::unique_ptr<SchedulerObject>>& getSchedulers() const { return schedulers_; }
     std::set<ZAQObject*> getSchedulerParentObjects() const; // the objects that this one depends on
     void setPending();                                      // the first event, and with it all others

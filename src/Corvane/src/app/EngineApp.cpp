@@ -18,7 +18,6 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/System/Directory.h"
-#include "yol/System/FileChangeManager.h"
 #include "yol/System/SignalHandler.h"
 #include "yol/System/YOLFile.h"
 #include "yol/UserInterface/ExternalInterface.h"
@@ -41,8 +40,7 @@ namespace yol {
 struct EngineApp::Services {
     IQHCorvane queries;
     ViewerClient viewerClient;
-    FileChangeManager files;
-    DataReader reader{&files};
+    DataReader reader;
 };
 
 static void exitAfter(std::chrono::seconds patience, int code) {

@@ -70,10 +70,6 @@ bool PointCloudGeometricZAQObject::usePointsReduction(const std::string& method)
     return used == "Vertex" || used == "Face Center" || used == "Free Edge";
 }
 
-bool PointCloudGeometricZAQObject::useOriginalGeometry(const std::string& method) const {
-    return (method.empty() ? getValue("Locator Sampling Method") : method) == "Vertex";
-}
-
 PointCloudGeometricZAQObject::PointAllocation
 PointCloudGeometricZAQObject::getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators,
                                                            int count) const {

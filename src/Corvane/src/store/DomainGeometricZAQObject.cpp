@@ -152,11 +152,6 @@ void DomainGeometricZAQObject::deleteAllVariables() {
         mesh->deleteAllVariables();
 }
 
-void DomainGeometricZAQObject::deleteAllExpressions() {
-    for (Geometry* mesh : getGeometryInStorage())
-        mesh->deleteAllExpressions();
-}
-
 Geometry* DomainGeometricZAQObject::buildGeometry() {
     const std::string path = getPath();
     TROVDIImp* results = OpenCases::getDI(path, "");

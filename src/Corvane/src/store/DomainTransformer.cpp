@@ -136,10 +136,6 @@ void DomainTransformer::appendUserTransform(const std::string& domain, const TRO
     setAxisRotation(data.info, angle, data.transformer);
 }
 
-bool DomainTransformer::hasTransformation(const std::string& domain) {
-    return findCurrent(domain) != nullptr;
-}
-
 DomainTransformData DomainTransformer::getCurrentTransformer(const std::string& domain) {
     const DomainTransformData* data = findCurrent(domain);
     return data ? *data : DomainTransformData();
@@ -169,15 +165,6 @@ bool DomainTransformer::applyStoredTransform(const std::string& domain, TripletY
     if (found == active_.end())
         return false;
     found->second.transformer.reverseVertices(points);
-    return true;
-}
-
-bool DomainTransformer::applyStoredRotation(const std::string& domain, TripletYOLVector& vectors) const {
-    const auto found = active_.find(domain);
-    if (found == active_.end())
-        return false;
-    for (Triplet& vector : vectors)
-        vector = found->second.transformer.reverseDirection(vector);
     return true;
 }
 

@@ -15,19 +15,15 @@ ZAQObject* ResGeometricZAQObject::clone() const {
 void ResGeometricZAQObject::copyInternals(ResGeometricZAQObject& target) const {
     GeometricZAQObject::copyInternals(target);
     target.timesteps_ = timesteps_;
-    target.partiallyAvailable_ = partiallyAvailable_;
-    target.timestep_ = timestep_;
 }
 
 void ResGeometricZAQObject::calculate(const std::string&) {}
 
-void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps, bool partiallyAvailable) {
+void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps) {
     timesteps_ = std::move(timesteps);
-    partiallyAvailable_ = partiallyAvailable;
 }
 
 void ResGeometricZAQObject::setCurrentTimestep(int timestep) {
-    timestep_ = timestep;
     available_ = timestep != TROVDIImp::noTimestep && isTimestepAvailable(timestep);
     setValue("Object State", available_ ? "available" : "unavailable");
 }

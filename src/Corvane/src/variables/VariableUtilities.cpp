@@ -49,18 +49,6 @@ bool VariableUtilities::hasFaceValues(const std::string& name) {
     return names.contains(name.substr(0, point)) || names.contains(name.substr(point + 1));
 }
 
-static bool hasInstancingRecipe(const std::string& name, const char* recipe) {
-    const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
-    return object && object->getValue("Instancing Recipe") == recipe;
-}
-
-bool VariableUtilities::isSharedInstancingVariable(const std::string& name) {
-    return hasInstancingRecipe(name, "Shared");
-}
-bool VariableUtilities::isTransformedInstancingVariable(const std::string& name) {
-    return hasInstancingRecipe(name, "Transformed");
-}
-
 // --- Making
 
 namespace {

@@ -103,8 +103,6 @@ TEST(Variable, UndefinedValuesAreMadeWhenSomebodyAsks) {
     EXPECT_EQ(variable.getSize(), 5u);
     EXPECT_EQ(variable.getMin(), UNDEFINED);
     variable.editFloatValues()[2] = 1;
-    variable.makeDefined(Conservative);
-    EXPECT_FALSE(variable.isUndef(Conservative));
     EXPECT_EQ(variable.getMin(), 1);
 }
 
@@ -168,13 +166,7 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
     }
     bool variableExists(const std::string&, const std::string&) const override { return false; }
     bool getVariableBaseUnits(const std::string&, std::string&) const override { return false; }
-    void getDomainGeometries(std::vector<Geometry*>&) const override {}
     void getDomainGeometries(std::vector<std::string>, std::vector<Geometry*>&) const override {}
-    std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector&,
-                                                                 const std::vector<std::string>&, bool) override {
-        return nullptr;
-    }
-    void calculateTransformVariables(Geometry*, const std::string&) const override {}
     bool isGeometryWallBoundary(Geometry*) override { return false; }
     Variable* getBoundaryFlow(const std::string&, Geometry*, VarLocation) override { return nullptr; }
 
