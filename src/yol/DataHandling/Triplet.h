@@ -39,7 +39,6 @@ class TripletBase {
     T y() const { return c_[1]; }
     T z() const { return c_[2]; }
     void setY(T v) { c_[1] = v; }
-    void set(T x, T y, T z) { c_[0] = x, c_[1] = y, c_[2] = z; }
     T operator[](size_t i) const { return c_[i]; }
     T& operator[](size_t i) { return c_[i]; }
 

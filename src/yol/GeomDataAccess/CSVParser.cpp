@@ -183,14 +183,6 @@ const CSVParser::Section* CSVParser::find(const std::string& name) const {
     return found == sections_.end() ? nullptr : &*found;
 }
 
-const CSVParser::Column* CSVParser::find(const std::string& name, const std::string& variable) const {
-    const Section* section = find(name);
-    if (!section)
-        return nullptr;
-    const auto found = std::ranges::find(section->columns, variable, &Column::name);
-    return found == section->columns.end() ? nullptr : &*found;
-}
-
 bool CSVParser::containsHistogramData(const std::string& name) const {
     const Section* section = find(name);
     if (!section || section->columns.size() < 2)

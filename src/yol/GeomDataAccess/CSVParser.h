@@ -56,7 +56,6 @@ class CSVParser {
     std::vector<std::string_view> split(std::string_view line) const;
     [[noreturn]] void refuse(std::string_view text) const;
     const Section* find(const std::string& section) const;
-    const Column* find(const std::string& section, const std::string& variable) const;
 
     std::string fileName_;
     std::vector<Section> sections_;

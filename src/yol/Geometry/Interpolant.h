@@ -82,7 +82,6 @@ class VertexInterpolant : public Interpolant {
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<VertexInterpolant>(*this); }
     size_t size() const override { return nodes_.size(); }
 
-    void reserve(size_t count) { nodes_.reserve(count); }
     void pushVertex(int node) { nodes_.push_back(node); }
     int getInternalData(size_t point) const { return nodes_[point]; }
     const IntYOLVector& getNodes() const { return nodes_; }

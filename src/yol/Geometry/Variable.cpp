@@ -131,13 +131,6 @@ std::vector<std::string> Variable::getFaceSetNames() const {
     return store_->setNames(VarLocation::Face);
 }
 
-bool Variable::resize(const std::map<std::string, int>& counts, VarLocation location) {
-    const bool changed = store_->resize(counts, location);
-    if (changed)
-        store_->revision = newRevision();
-    return changed;
-}
-
 VarType Variable::getVarType(const std::string& name) {
     for (const VarType type : {VarType::Conservative, VarType::Hybrid})
         if (name == getVarTypeName(type))

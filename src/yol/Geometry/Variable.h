@@ -68,8 +68,6 @@ class Variable {
     std::set<VarType> getAllTypes(VarLocation location) const;
     std::vector<std::string> getElementSetNames() const; // sorted
     std::vector<std::string> getFaceSetNames() const;    // sorted
-    // Fits the element or face sets to the sizes of a mesh; true when something changed.
-    bool resize(const std::map<std::string, int>& counts, VarLocation location);
 
     static VarType getVarType(const std::string& name); // "Conservative", "Hybrid"; anything else is Current
     static std::string getVarTypeName(VarType type);

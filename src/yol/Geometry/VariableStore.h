@@ -12,7 +12,6 @@ class VariableStore {
     virtual std::set<VarType> types() const = 0;
     virtual std::set<VarType> types(VarLocation location) const = 0;
     virtual std::vector<std::string> setNames(VarLocation location) const = 0;
-    virtual bool resize(const std::map<std::string, int>& counts, VarLocation location) = 0;
     virtual size_t size(VarType type, VarLocation location) = 0;
     virtual bool isUndefined(VarType type) const = 0;
     virtual void markUndefined(VarType type, size_t count) = 0;
@@ -83,22 +82,6 @@ class VariableValues : public VariableStore {
             for (const auto& [name, part] : (location == VarLocation::Face ? kind.faces : kind.elements).parts)
                 names.insert(name);
         return {names.begin(), names.end()};
-    }
-    bool resize(const std::map<std::string, int>& counts, VarLocation location) override {
-        bool changed = false;
-        for (auto& [type, kind] : kinds_) {
-            Sets& sets = location == VarLocation::Face ? kind.faces : kind.elements;
-            if (!sets.hasValues())
-                continue;
-            for (const auto& [name, count] : counts) {
-                List& part = sets.parts[name];
-                if (part.size() != static_cast<size_t>(count)) {
-                    part.resize(static_cast<size_t>(count));
-                    changed = true;
-                }
-            }
-        }
-        return changed;
     }
     size_t size(VarType type, VarLocation location) override {
         const auto kind = kinds_.find(type);

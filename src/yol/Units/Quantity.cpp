@@ -53,11 +53,6 @@ Quantity::Quantity(const std::string& text) {
 
 Quantity::Quantity(double value, std::string units) : value_(value), units_(std::move(units)) {}
 
-void Quantity::set(double value, const std::string& units) {
-    value_ = value;
-    units_ = units;
-}
-
 bool Quantity::isValid() const {
     return std::abs(value_) < undefined;
 }

@@ -14,7 +14,6 @@ class Quantity {
 
     double getVal() const { return value_; }
     const std::string& getUnits() const { return units_; }
-    void set(double value, const std::string& units);
     bool isValid() const; // false for an undefined value
 
     // A value without units takes the units and keeps its number. Both throw data::invalid when the units do not

@@ -60,7 +60,6 @@ struct StringUtilities {
     static std::string_view trimmed(std::string_view text);       // the same without a copy
     static std::string simplifyWhitespace(std::string_view text); // and inner runs become one blank
     static std::string replaceSubstring(std::string_view text, std::string_view what, std::string_view with);
-    static bool startsWith(std::string_view text, std::string_view part) { return text.starts_with(part); }
     static std::string removeFromEnd(std::string_view text, std::string_view suffix);
     static std::string toLowerCase(std::string_view text); // ASCII letters only
     static std::string toUpperCase(std::string_view text);

@@ -128,11 +128,6 @@ void StateBackup::backupObjects(int kinds, int excluded, bool withInternals) {
     storeObjects(collectObjects(kinds, excluded), withInternals, kinds != cases);
 }
 
-void StateBackup::clear() {
-    parameters_.clear();
-    internalParameters_.clear();
-}
-
 std::string StateBackup::getText() const {
     std::string text;
     StringMapMapToZAQ::convert(parameters_, text);

@@ -33,7 +33,6 @@ class StateBackup {
     virtual ~StateBackup() = default;
 
     void backupObjects(int kinds, int excluded, bool withInternals);
-    void clear();
 
     std::string getText() const; // command text that makes the objects
     // Makes the objects. Paths through the case that the backup was made for lead through the new one.

@@ -75,8 +75,6 @@ TEST(Variable, ElementSetsAndAllOfThemShareTheirValues) {
     EXPECT_EQ(variable.getFloatValues(all).size(), 4u);
     EXPECT_EQ(variable.getFloatValues(all)[2], 6);
     EXPECT_TRUE(variable.getElementValues("C").empty());
-    EXPECT_TRUE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
-    EXPECT_FALSE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
 }
 
 TEST(Variable, EditAllChangesEachValueOnce) {
