@@ -1,5 +1,6 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
+#include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -34,7 +35,13 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
         const Names& regions =
             boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)];
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
-        result = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
+        if (!domain)
+            return;
+        const GeometryAutoPtr unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
+        std::vector<const Geometry*> surfaces{unnamed.get()};
+        for (const std::string& region : regions)
+            surfaces.push_back(domain->getBoundaryGeometry(region));
+        result = domain->makeWireFrame(surfaces, cosine);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <filesystem>
 
@@ -264,6 +265,14 @@ TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {
     EXPECT_NEAR(calculate("minVal", "Block", "Slope"), 10, 1e-3);
     EXPECT_NEAR(calculate("maxVal", "Block", "Slope"), 10, 1e-3);
     EXPECT_FALSE(TROVDI::instance()->isResObject("Cube Outer Faces", ""));
+}
+
+TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
+    open({base("Base", 3, {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})})})});
+    run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
+    const std::vector<Geometry*> edges = GeometricZAQObject::find("Edges")->getGeometry();
+    ASSERT_EQ(edges.size(), 1u);
+    EXPECT_EQ(edges[0]->getLines().size(), 2u * (4 + 12)) << "those of the lid and of the rest";
 }
 
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
