@@ -109,14 +109,15 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
     const FloatYOLVectorConcrete scales = findScales(object, tracks, size.has_value());
     const SymbolVariables names = getSymbolVariables(object);
     const TripletYOLVector velocities = findVelocities(tracks, names.velocity);
-    const VectorVariable* orientations = names.orientation.empty() ? nullptr : tracks.getVectorVariable(names.orientation);
+    const VectorVariable* orientations =
+        names.orientation.empty() ? nullptr : tracks.getVectorVariable(names.orientation);
     const bool isRelative = object.getValue("Symbol Scale Type") == "Relative";
     drawSymbols(object, domain,
                 {.symbol = object.getValue("Track Symbol"),
                  .size = size.value_or(1) * (isRelative ? SymbolGeometricZAQObject::getSymbolFactor() / 2 : 1),
                  .places = findSymbolPlaces(tracks, getVertexValues(tracks, time, VarType::Current), times),
                  .directions = velocities.empty() ? nullptr : &velocities,
-.orientations = orientations ? &orientations->getTripletValues() : nullptr,
+                 .orientations = orientations ? &orientations->getTripletValues() : nullptr,
                  .scales = scales.empty() ? nullptr : &scales});
 }
 

@@ -85,7 +85,8 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
 TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
     compareDucts();
     run(cut + std::string("CALCULATOR:\n Case Name = Difference\nEND\n"));
-    for (const auto& [location, flow] : {std::pair{"/DATA READER/CASE:Case duct/BOUNDARY:Inlet", 0.5}, {"/PLANE:Cut", -0.5}, {"Inlet", 0.5}}) {
+    for (const auto& [location, flow] :
+         {std::pair{"/DATA READER/CASE:Case duct/BOUNDARY:Inlet", 0.5}, {"/PLANE:Cut", -0.5}, {"Inlet", 0.5}}) {
         run("CALCULATOR:\n Function = massFlow\n Location = " + std::string(location) + "\nEND\n> calculate\n");
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), flow, 1e-3) << location;
     }

@@ -1,11 +1,11 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/tests/ExportFixture.h"
-#include "io/samples/HalfDuct.h"
-#include "yol/Error/ProgressReporting.h"
-#include "yol/Error/ProgressTracker.h"
 #include "io/samples/BlockMesh.h"
+#include "io/samples/HalfDuct.h"
 #include "io/samples/ResultsWriter.h"
 #include "io/samples/Variables.h"
+#include "yol/Error/ProgressReporting.h"
+#include "yol/Error/ProgressTracker.h"
 
 #include <numeric>
 
