@@ -8,6 +8,7 @@
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
@@ -41,6 +42,10 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
         std::vector<const Geometry*> surfaces{unnamed.get()};
         for (const std::string& region : regions)
             surfaces.push_back(domain->getBoundaryGeometry(region));
+        if (mesh.getNumElements() == 0) // the results consist of surfaces
+            for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
+                for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
+                    surfaces.push_back(surface);
         result = domain->makeWireFrame(surfaces, cosine);
     });
 }

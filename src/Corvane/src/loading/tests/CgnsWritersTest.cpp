@@ -32,6 +32,10 @@ class CgnsWriters : public EngineFixture {
     static const trovdi::DIVariableInfo& variable(const char* name) {
         return TROVDI::instance()->getVariableInfoMap("").at(name);
     }
+    static size_t countEdgesOfWireframe() {
+        run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
+        return GeometricZAQObject::find("Edges")->getGeometry().at(0)->getLines().size() / 2;
+    }
     std::string allWarnings() const {
         std::string all;
         for (const std::string& warning : warnings)
@@ -235,6 +239,7 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
         EXPECT_EQ(allWarnings(), "");
         EXPECT_NEAR(calculate("areaInt", "Wall", "Pressure"), 35, 1e-4);
         EXPECT_EQ(variable("Pressure").units, "");
+        EXPECT_EQ(countEdgesOfWireframe(), bases.size() == 1 ? 4u : 12u);
     }
 }
 
@@ -269,10 +274,7 @@ TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {
 
 TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
     open({base("Base", 3, {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})})})});
-    run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
-    const std::vector<Geometry*> edges = GeometricZAQObject::find("Edges")->getGeometry();
-    ASSERT_EQ(edges.size(), 1u);
-    EXPECT_EQ(edges[0]->getLines().size(), 2u * (4 + 12)) << "those of the lid and of the rest";
+    EXPECT_EQ(countEdgesOfWireframe(), 4u + 12) << "those of the lid and of the rest";
 }
 
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
