@@ -5,10 +5,10 @@
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/Utilities/ZAQPath.h"
 
 namespace yol {
 
