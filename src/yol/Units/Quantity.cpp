@@ -76,8 +76,7 @@ Quantity& Quantity::convertTo(const std::string& units) {
 }
 
 Quantity& Quantity::convertToBase() {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    return convertTo(converter.getBaseUnitName(converter.dimsFromUnits(units_)));
+    return convertTo(UnitsConverter::instance().getBaseUnitsFromUnits(units_));
 }
 
 void Quantity::setVarname(const std::string& variable) {

@@ -6,17 +6,15 @@
 namespace yol {
 
 ZAQObject* ResGeometricZAQObject::clone() const {
-    auto* copy = new ResGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ResGeometricZAQObject);
 }
 
-void ResGeometricZAQObject::copyInternals(ResGeometricZAQObject& target) const {
+void ResGeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GeometricZAQObject::copyInternals(target);
-    target.timesteps_ = timesteps_;
-    target.partiallyAvailable_ = partiallyAvailable_;
-    target.timestep_ = timestep_;
+    auto& copy = dynamic_cast<ResGeometricZAQObject&>(target);
+    copy.timesteps_ = timesteps_;
+    copy.partiallyAvailable_ = partiallyAvailable_;
+    copy.timestep_ = timestep_;
 }
 
 void ResGeometricZAQObject::calculate(const std::string&) {}

@@ -44,10 +44,7 @@ void MassFlowCalcOptionZAQObject::registerBaseType() {
 }
 
 ZAQObject* MassFlowCalcOptionZAQObject::clone() const {
-    auto* copy = new MassFlowCalcOptionZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new MassFlowCalcOptionZAQObject);
 }
 
 void MassFlowCalcOptionZAQObject::calculate(const std::string& event) {
