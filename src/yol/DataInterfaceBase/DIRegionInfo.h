@@ -53,7 +53,6 @@ struct DIBoundaryGeometryInfo {
     std::string name;
     std::set<std::string> domains;
     DIDomainLists faceSets; // positions from 1 in DIDomainGeometry::faceSets
-    bool skipScatter = false;
 };
 
 // A region of the mesh as it was made: a surface (dimension 2) or a volume (dimension 3).

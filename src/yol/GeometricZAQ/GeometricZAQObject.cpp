@@ -54,17 +54,15 @@ void GeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* GeometricZAQObject::clone() const {
-    auto* copy = new GeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new GeometricZAQObject);
 }
 
-void GeometricZAQObject::copyInternals(GeometricZAQObject& target) const {
+void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GenericZAQObject::copyInternals(target);
-    target.available_ = available_;
-    target.domainListParameter_ = domainListParameter_;
-    target.useVisibility_ = useVisibility_;
+    auto& copy = dynamic_cast<GeometricZAQObject&>(target);
+    copy.available_ = available_;
+    copy.domainListParameter_ = domainListParameter_;
+    copy.useVisibility_ = useVisibility_;
 }
 
 GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {

@@ -105,7 +105,7 @@ class GeometricZAQObject : public GenericZAQObject {
 
   protected:
     // Parameters and settings; neither geometry nor caches.
-    void copyInternals(GeometricZAQObject& target) const;
+    void copyInternals(GenericZAQObject& target) const override;
 
     bool available_ = true;
     std::string domainListParameter_ = "Domain List";

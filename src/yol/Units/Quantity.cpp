@@ -69,8 +69,7 @@ Quantity& Quantity::convertTo(const std::string& units) {
 }
 
 Quantity& Quantity::convertToBase() {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    return convertTo(converter.getBaseUnitName(converter.dimsFromUnits(units_)));
+    return convertTo(UnitsConverter::instance().getBaseUnitsFromUnits(units_));
 }
 
 std::string Quantity::valueToString(double value) {

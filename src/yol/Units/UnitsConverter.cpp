@@ -193,6 +193,17 @@ void UnitsConverter::convertUnits(const std::string& from, const std::string& to
     convertArray(values.data(), values.size(), scale, difference ? 0 : offset);
 }
 
+std::string UnitsConverter::convertToBase(const std::string& from, std::vector<float>& values) const {
+    std::string base = getBaseUnitsFromUnits(from);
+    if (!from.empty() && from != base)
+        convertUnits(from, base, values);
+    return base;
+}
+
+std::string UnitsConverter::getBaseUnitsFromUnits(const std::string& units) const {
+    return getBaseUnitName(dimsFromUnits(units));
+}
+
 std::string UnitsConverter::getBaseUnitName(const UnitDimensions& dimensions) const {
     if (dimensions.isDimensionless())
         return "";

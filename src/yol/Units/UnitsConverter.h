@@ -34,10 +34,13 @@ class UnitsConverter {
                       bool difference = false) const;
     void convertUnits(const std::string& from, const std::string& to, std::vector<float>& values,
                       bool difference = false) const;
+    // Returns the units that the values then have. Values without units stay as they are.
+    std::string convertToBase(const std::string& from, std::vector<float>& values) const;
 
     // The text of the unit in which this process holds values of these dimensions: "Pa", "m s^-1", "kg mm^-1 s^-2";
     // empty for plain numbers.
     std::string getBaseUnitName(const UnitDimensions& dimensions) const;
+    std::string getBaseUnitsFromUnits(const std::string& units) const; // "Pa" for "bar"
     // The same for a quantity type ("Length", "Pressure", "Torque"); empty for an unknown one.
     std::string getBaseUnitsFromQuant(const std::string& quantityType) const;
 

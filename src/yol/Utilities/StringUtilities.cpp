@@ -262,6 +262,14 @@ std::string StringUtilities::toUpperCase(std::string_view text) {
     return result;
 }
 
+std::string StringUtilities::capitalizeWords(std::string_view text) {
+    std::string result = toLowerCase(text);
+    for (size_t i = 0; i < result.size(); ++i)
+        if (i == 0 || isBlank(result[i - 1]))
+            result[i] = upper(result[i]);
+    return result;
+}
+
 // ---- Lines of command text
 
 std::string StringUtilities::removeComment(std::string_view line, char mark) {

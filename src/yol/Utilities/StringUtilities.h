@@ -63,6 +63,7 @@ struct StringUtilities {
     static std::string removeFromEnd(std::string_view text, std::string_view suffix);
     static std::string toLowerCase(std::string_view text); // ASCII letters only
     static std::string toUpperCase(std::string_view text);
+    static std::string capitalizeWords(std::string_view text); // "ISO CLIP" gives "Iso Clip"
 
     // Lines of command text
 
@@ -100,6 +101,16 @@ struct StringUtilities {
     // In a printf format for one number, such as "%12g". Formats may come from users and files: an unusable one
     // counts as "%12g".
     static std::string toString(double value, const std::string& format);
+
+    // Each number as toString writes it, with the units if there are any: "1 [m], 2.5 [m]".
+    template <class Numbers>
+    static std::string numbersToString(const Numbers& numbers, std::string_view separator,
+                                       const std::string& units = "") {
+        Names items;
+        for (const auto number : numbers)
+            items.push_back(units.empty() ? toString(number) : toString(number) + " [" + units + "]");
+        return vectorToString(items, separator);
+    }
 
     // "%12g", a blank and the units in square brackets; without units the number alone.
     static std::string floatAndUnitsToString(float value, const std::string& units);

@@ -127,14 +127,6 @@ bool hasLengths(const std::string& frame) {
     return frame == cartesian || frame.find("Meridional") != std::string::npos;
 }
 
-template <class Numbers>
-std::string join(const Numbers& numbers) {
-    std::string text;
-    for (const float number : numbers)
-        text += (text.empty() ? "" : " ") + StringUtilities::toString(number);
-    return text;
-}
-
 std::string defaultPrintServer() {
     if (const char* program = std::getenv("YOL_VIEWER_PROGRAM"); program && *program)
         return program;
@@ -382,9 +374,9 @@ struct ViewerInterface::Impl {
         const std::string texts[7] = {name,
                                       StringUtilities::toString(camera.scale),
                                       StringUtilities::toString(camera.defscale),
-                                      join(camera.pivot),
-                                      join(camera.pan),
-                                      join(camera.quaternion),
+                                      StringUtilities::numbersToString(camera.pivot, " "),
+                                      StringUtilities::numbersToString(camera.pan, " "),
+                                      StringUtilities::numbersToString(camera.quaternion, " "),
                                       "not defined"};
         return link().WriteCamera(texts);
     }
@@ -457,10 +449,12 @@ struct ViewerInterface::Impl {
                 {VIEWPORT_RULER, layout->rulerVisible && hasLengths(state.frame)},
                 {VIEWPORT_RULER_UNITS, StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits},
                 {VIEWPORT_CLIP_PLANE, state.clipPlane},
-                {VIEWPORT_LIGHT, join(state.light)}};
+                {VIEWPORT_LIGHT, StringUtilities::numbersToString(state.light, " ")}};
     }
     Settings describeWindow() const {
-        const auto colour = [](const Colour& c) { return ' ' + join(std::array{c.red, c.green, c.blue}); };
+        const auto colour = [](const Colour& c) {
+            return ' ' + StringUtilities::numbersToString(std::array{c.red, c.green, c.blue}, " ");
+        };
         return {{VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + colour(layout->backgroundColour) +
                                               colour(layout->backgroundColour2)},
                 {VIEWER_PORT_SYNC, layout->synchronizedWith}};

@@ -12,10 +12,7 @@ class SchedulerObject;
 // Base of all object classes of the engine. A class usually overrides clone() and calculate():
 //
 //     ZAQObject* SlicerZAQObject::clone() const {
-//         auto* copy = new SlicerZAQObject;
-//         copy->setType(getType(), getTypeFlag());
-//         copyInternals(*copy);
-//         return copy;
+//         return fillClone(new SlicerZAQObject);
 //     }
 class GenericZAQObject : public DataZAQObject {
   public:
@@ -65,8 +62,10 @@ class GenericZAQObject : public DataZAQObject {
     // Throws yol::zaq::invalid, and keeps the old value, when the new one would make objects depend on each other.
     std::string setValueInternal(ParamDefinition* parameter, const std::string& value);
 
-    // Parameters and update mode; not name, place, links or pending state.
-    void copyInternals(GenericZAQObject& target) const;
+    // For clone(): gives a new object of the same class this one's type and internals, and returns it.
+    ZAQObject* fillClone(GenericZAQObject* copy) const;
+    // Parameters and update mode; not name, place, links or pending state. The target is of the same class.
+    virtual void copyInternals(GenericZAQObject& target) const;
 
     // Events beyond those of the type (the expression library has one per expression).
     SchedulerObject* addScheduler(const std::string& event);

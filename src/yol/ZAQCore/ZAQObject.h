@@ -36,7 +36,7 @@ class ZAQObject {
     bool getTypeFlag() const { return typeFlag_; }
 
     // --- What a class of the engine overrides
-    // Default construct, setType(getType(), getTypeFlag()), copyInternals(target). Own caches start empty.
+    // A new object of the same class, type and parameters. Own caches start empty.
     virtual ZAQObject* clone() const = 0;
     // Does the work of an event ("geometry"). Default: the calculation that the type definition names.
     virtual void calculate(const std::string& event) = 0;

@@ -54,10 +54,7 @@ void PointCloudGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* PointCloudGeometricZAQObject::clone() const {
-    auto* copy = new PointCloudGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new PointCloudGeometricZAQObject);
 }
 
 bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method) const {

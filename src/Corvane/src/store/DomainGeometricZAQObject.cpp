@@ -44,10 +44,7 @@ void DomainGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* DomainGeometricZAQObject::clone() const {
-    auto* copy = new DomainGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new DomainGeometricZAQObject);
 }
 
 void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculation calculation) {

@@ -14,7 +14,6 @@ class TROVDIImp;
 // Where a results file places a domain.
 struct DomainTransformData {
     GeomTransformer transformer;
-    bool fromFile = false;
     trovdi::DITransformInfo info;
 };
 

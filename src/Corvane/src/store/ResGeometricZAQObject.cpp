@@ -6,15 +6,12 @@
 namespace yol {
 
 ZAQObject* ResGeometricZAQObject::clone() const {
-    auto* copy = new ResGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ResGeometricZAQObject);
 }
 
-void ResGeometricZAQObject::copyInternals(ResGeometricZAQObject& target) const {
+void ResGeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GeometricZAQObject::copyInternals(target);
-    target.timesteps_ = timesteps_;
+    dynamic_cast<ResGeometricZAQObject&>(target).timesteps_ = timesteps_;
 }
 
 void ResGeometricZAQObject::calculate(const std::string&) {}

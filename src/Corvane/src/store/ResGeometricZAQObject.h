@@ -27,7 +27,7 @@ class ResGeometricZAQObject : public GeometricZAQObject {
     static ResGeometricZAQObject* findReady(const std::string& path);
 
   protected:
-    void copyInternals(ResGeometricZAQObject& target) const;
+    void copyInternals(GenericZAQObject& target) const override;
 
   private:
     std::set<int> timesteps_;

@@ -45,10 +45,7 @@ void MassFlowCalcOptionZAQObject::registerBaseType() {
 }
 
 ZAQObject* MassFlowCalcOptionZAQObject::clone() const {
-    auto* copy = new MassFlowCalcOptionZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new MassFlowCalcOptionZAQObject);
 }
 
 bool MassFlowCalcOptionZAQObject::isInterpolated() {
