@@ -109,7 +109,7 @@ void DomainTransformer::readCurrent(const std::string& domain, TROVDIImp& result
     const float angle = angleFollowsTime ? results.getStateRotationAngle(domain) : info.angle;
     const GeomTransformer transformer = yol::makeTransformer(info, angle);
     if (transformer.hasRotation() || transformer.hasTranslation() || angleFollowsTime)
-        pending_[domain] = {transformer, true, info};
+        pending_[domain] = {transformer, info};
 }
 
 // Turns a transient blade row by the angle that the user has given.
