@@ -2,7 +2,6 @@
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/reports/ProbeWindow.h"
-#include "yol/GuiApplication/BrowserDialog.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/PreferencesIF.h"
@@ -285,7 +284,11 @@ TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
 // The page that F1 shows, and the heading if that is in sight.
 QString helpAt(User& user, QWidget* focus) {
     user.perform([focus] { QTest::keyClick(focus, Qt::Key_F1); });
-    const QTextBrowser* help = user.visible<BrowserDialog>().at(0)->findChild<QTextBrowser*>();
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto window = std::ranges::find(windows, QString("Lumora Help"), &QWidget::windowTitle);
+    if (window == windows.end())
+        return "no help";
+    const auto* help = (*window)->findChild<QTextBrowser*>();
     QString shown = help->source().fileName();
     const QTextBlock last = help->cursorForPosition(help->viewport()->rect().bottomLeft()).block();
     for (QTextBlock block = help->cursorForPosition({0, 0}).block(); block.isValid() && !(last < block);

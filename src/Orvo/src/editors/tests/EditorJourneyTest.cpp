@@ -262,8 +262,9 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
 TEST(Editors, PickAxialAndRadialPositionsAboutTheAxisOfTheirObject) {
     User user("annulus");
     user.send(">turbo init\nPLANE: Cut\nOption = XY Plane\nZ = 0.25 [m]\nEND\n>show /PLANE:Cut\n>hide Wireframe\n");
+    user.press("Fit View");
     const auto pick = [&user](const QString& label) {
-        user.press("Pick a point in the view").clickInView({0.5, 0.2});
+        user.press("Pick a point in the view").clickInView({0.5, 0.5});
         return std::pair(user.read(label, 0).toDouble(), user.read(label, 1).toDouble());
     };
     user.menu("Insert", "Location", "Point").name("Spot");

@@ -150,8 +150,8 @@ TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
         }
     });
     impatience.start(20);
-    EXPECT_EQ(openLoadDialog(user).chooseFile("huge.gtm").box(), "");
-    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
+    EXPECT_EQ(openLoadDialog(user).chooseFile("huge.gtm").box(), "Information: Operation interrupted.");
+    EXPECT_NEAR(user.press("OK").evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
     QFile process(started);
     ASSERT_TRUE(process.open(QFile::ReadOnly));
     EXPECT_FALSE(QFileInfo::exists("/proc/" + process.readAll().trimmed()));
