@@ -58,7 +58,10 @@ class ViewerInterface {
     void noteCamera(const std::string& viewName, const CameraState& camera);
     // The area that objects cover, seen along a direction; without names that of all that is shown.
     float getProjectedArea(const std::array<float, 3>& direction, const std::vector<std::string>& viewerNames);
-    void getViewerSize(int& width, int& height); // 700 by 700 without a viewer
+    void getViewerSize(int& width, int& height); // without a window 700 by 700, or what was set
+    // Where there is no window, pictures show as much as they would beside a window of this size.
+    void setViewerSize(int width, int height);
+    bool hasWindow() const;
 
     // Lets a viewer with a window draw what it has got, also while updates are held, and waits for that. False
     // without such a viewer.

@@ -10,6 +10,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
@@ -96,6 +97,7 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
 }
 
 int EngineApp::run() {
+    TemporaryFolder::removeAbandoned();
     prepare();
     try {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();

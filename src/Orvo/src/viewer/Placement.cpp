@@ -69,6 +69,15 @@ std::optional<QVector3D> convertPickToCartesian(const std::vector<float>& picked
     return readPoint(converted).value_or(QVector3D(picked[0], picked[1], picked[2]));
 }
 
+std::vector<float> toAxialRadial(const std::vector<float>& point, const QString& axisFrom, const QString& axisTo) {
+    const auto from = readPoint(axisFrom), to = readPoint(axisTo);
+    const auto direction = from && to ? directionOf(*to - *from) : std::nullopt;
+    if (!direction)
+        return {};
+    const QVector3D way = QVector3D(point.at(0), point.at(1), point.at(2)) - *from;
+    return {QVector3D::dotProduct(way, *direction), QVector3D::crossProduct(way, *direction).length()};
+}
+
 // ---- DomainBox
 
 DomainBox DomainBox::current() {

@@ -19,6 +19,9 @@ std::optional<QVector3D> readPoint(const QString& text);
 // A point picked in the current view, which may be an unrolled one. The context names its case.
 std::optional<QVector3D> convertPickToCartesian(const std::vector<float>& picked, const QString& context);
 
+// A point's place along an axis and its distance from it. Nothing unless the axis is two different points.
+std::vector<float> toAxialRadial(const std::vector<float>& point, const QString& axisFrom, const QString& axisTo);
+
 // The box around the loaded meshes.
 struct DomainBox {
     static DomainBox current();
