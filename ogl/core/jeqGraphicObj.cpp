@@ -666,7 +666,7 @@ bool jeqGraphicObj::HasOffsetTransform() const {
 void jeqGraphicObj::ApplyOffsetTransform(Graphics& g) const {
     const A& a = attributes_;
     const Vec3f centre = offsetCentre_ ? Vec3f{(*offsetCentre_)[0], (*offsetCentre_)[1], (*offsetCentre_)[2]}
-                         : geometry_ && !geometry_->bounds.isEmpty() ? geometry_->bounds.centre()
+                         : geometry_ && !geometry_->bounds.isEmpty() ? geometry_->bounds.centre() + dragShift_
                                                                      : Vec3f{};
     g.ApplyObjectTransform(a.offsetAngle, a.offsetRotAxis.data(), a.offsetTrans.data(), &centre, a.offsetScale.data());
 }

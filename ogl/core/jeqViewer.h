@@ -91,6 +91,7 @@ struct PickHit {
     int element;            // face, or instance of the object; -1 for neither
     Vec3f point;            // in model coordinates
     bool isOverlay = false; // a legend or text, which has no such point
+    Matrix4 copy = {};      // takes the object's data to the copy that was hit, which may be mirrored or turned
 };
 
 // A viewer: its graphic objects, viewports, named views and settings. The engine drives it through the socket

@@ -65,6 +65,7 @@ class VWindow {
 
     // An object is dragged by one step, in model units. With an axis it moves along that only; the host decides
     // whether the viewer moves it at once. The drag goes on when the engine takes the graphic of that name away.
+    // Step and axis are those of the object's data, also when a mirrored or turned copy is held.
     std::function<void(const std::string& name, Vec3f step)> dragged;
     std::optional<Vec3f> dragAxis;
     bool dragMovesObject = true;

@@ -213,6 +213,14 @@ TEST(GeneratedShapes, PulsesTravelAlongStreakLines) {
     EXPECT_FLOAT_EQ(lengthOf({8, 1, 2}), 8) << "no gap between pulses: one long one";
     EXPECT_FLOAT_EQ(lengthOf({0, 4, 1}), 0);
     EXPECT_FLOAT_EQ(lengthOf({4000010, 4, 1}), 3) << "pulses that left the line cost nothing";
+
+    const SymbolRecord symbol{.type = 2}; // a cube of size 1
+    const auto countSymbols = [&](const PulseTimes& times) {
+        return placeStreakSymbols(line, streaks, times, symbol, false).vertices.size() /
+               symbolShape(symbol).vertices.size();
+    };
+    EXPECT_EQ(countSymbols({10, 0.125f, 1}), 81u) << "symbols may overlap";
+    EXPECT_EQ(countSymbols({10, 1e-20f, 1}), 1u) << "but are not heaped on one spot";
 }
 
 TEST(Meshes, FacesMeetingAtASharpEdgeKeepTheirOwnNormals) {

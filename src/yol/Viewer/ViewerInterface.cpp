@@ -186,6 +186,7 @@ struct ViewerInterface::Impl {
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
     int lodOff = 0;
+    std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
     // --- Writing. Nothing goes out without a viewer; a broken connection is told once and the engine goes on.
@@ -569,11 +570,19 @@ struct ViewerInterface::Impl {
 
     // --- A viewer has come
 
+    void sendWindowSize() {
+        if (!windowSize || !connection.isPrintServer())
+            return;
+        const auto [width, height] = *windowSize;
+        const std::string text = std::to_string(width) + ' ' + std::to_string(height);
+        sendParameters([&] { return link().WriteTextParameter(VIEWER_SIZE, text); });
+    }
     void greet() {
         forgetViewer();
         if (!layout)
             layout.emplace();
         ViewerUpdateSentry hold;
+        sendWindowSize();
         sendLayout();
         if (redraw)
             redraw->redrawAll();
@@ -745,12 +754,22 @@ void ViewerInterface::getViewerSize(int& width, int& height) {
     if (isConnected() && !impl_->link().RequestViewerSize(w, h))
         impl_->check(false);
     const bool shown = w >= 1 && h >= 1;
-    width = shown ? w : 700;
-    height = shown ? h : 700;
+    const std::array assumed = impl_->windowSize.value_or(std::array{700, 700});
+    width = shown ? w : assumed[0];
+    height = shown ? h : assumed[1];
+}
+
+void ViewerInterface::setViewerSize(int width, int height) {
+    impl_->windowSize = {width, height};
+    impl_->sendWindowSize();
+}
+
+bool ViewerInterface::hasWindow() const {
+    return isConnected() && !impl_->connection.isPrintServer();
 }
 
 bool ViewerInterface::showFrame() {
-    if (!isConnected() || impl_->connection.isPrintServer())
+    if (!hasWindow())
         return false;
     if (impl_->redraw)
         impl_->redraw->finishDrawing();

@@ -112,6 +112,8 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     const auto components = VariableUtilities::getVectorComponentNames(vector);
     if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
         return;
+    if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
+        return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
     const ScalarVariable* sources[3];
     for (const auto& [index, component] : components) {
