@@ -91,8 +91,6 @@ void Geometry::takeOver(Geometry& other) {
 void Geometry::clearCache() {
     revision_ = newRevision();
     cache_.reset();
-    if (virtualLayer_)
-        virtualLayer_->removeVirtualLayer();
     std::erase_if(variables_, [](const auto& entry) { return entry.second->getGlobalType() == VarType::System; });
 }
 

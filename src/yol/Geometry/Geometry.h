@@ -97,7 +97,7 @@ class Geometry {
 
     // --- Places
 
-    // The element that holds the point, with a weight for each of its nodes. In a layer beside a surface: the face.
+    // The element that holds the point, with a weight for each of its nodes.
     shapeIndex findElement(const Triplet& point, std::vector<float>& weights, const GeometrySearchInfo& info) const;
     // The same for many points that lie near each other: calls take(point's number, element, weights) for those that
     // lie in an element.
@@ -116,7 +116,6 @@ class Geometry {
     bool intersectFacesWithLine(const Triplet& point, const Triplet& direction, Triplet& translation) const;
     bool intersectFacesWithCircle(const Triplet& point, const Triplet& axisFrom, const Triplet& axisTo,
                                   double& angle) const; // radian, from -pi to pi
-    void registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer);
 
     // --- Moved copies. They have their master's sets. A dependent one is its master in another place and shares its
     // scalar values; the shape of an independent one may change.
@@ -206,9 +205,6 @@ class Geometry {
     Cache& cache() const;
     void computeVertexAreas() const;
     std::vector<Interpolant*> getRankedInterpolants() const; // for vertices, best first
-    shapeIndex findBesideSurface(const Triplet& point, std::vector<float>& weights,
-                                 const GeometrySearchInfo& info) const;
-    shapeIndex findBehind(const Shape& face, const std::vector<float>& faceWeights, std::vector<float>& weights) const;
 
     std::string name_;
     std::string domain_;
@@ -225,7 +221,6 @@ class Geometry {
     Geometry* master_ = nullptr;
     bool dependent_ = false;
     GeomTransformer transformer_;
-    std::unique_ptr<VirtualLayerBase> virtualLayer_;
     std::vector<int> elementSetNumbers_;
     bool hasElementSetNumbers_ = false;
     bool hasFaceData_ = false;

@@ -112,7 +112,7 @@ shapeIndex Geometry::findElement(const Triplet& point, std::vector<float>& weigh
         info.setHint(toIndex(tree, *found));
         return info.getHint();
     }
-    return findBesideSurface(point, weights, info);
+    return {};
 }
 
 void Geometry::findElements(
@@ -129,70 +129,6 @@ void Geometry::findElements(
                    [&](size_t point, const BoxTree::Item& element, const std::vector<float>& weights) {
                        take(point, toIndex(tree, element), weights);
                    });
-}
-
-// In the virtual layer, where the face that an element was made from gives the weights; without one, on the nearest
-// element.
-shapeIndex Geometry::findBesideSurface(const Triplet& point, std::vector<float>& weights,
-                                       const GeometrySearchInfo& info) const {
-    if (!virtualLayer_ && getNumElementSets() > 0 && info.isInterpolationToleranceValid())
-        return findNearestElement(point, info.getInterpolationTolerance() / 100 * diagonal(getExtents()), weights);
-    if (!virtualLayer_ || !(info.isInterpolationToleranceValid() || info.isOctreeLayerToleranceValid()))
-        return {};
-    if (virtualLayer_->needsVirtualLayerUpdate(info) &&
-        !virtualLayer_->createVirtualLayer(const_cast<Geometry&>(*this), info))
-        return {};
-    const shapeIndex inLayer = virtualLayer_->findElement(point, weights);
-    if (!inLayer.isValid())
-        return {};
-    const ShapeSet& layer = *inLayer.shape.getSet();
-    const Shape face = layer.getInterpolationProxy(inLayer.shape.getIndex());
-    if (!face)
-        return {};
-    const auto [first, second] = layer.getInterpolationProxyEdge(inLayer.shape.getIndex());
-    std::vector<float> faceWeights;
-    if (first < 0) {
-        face.constructWeights(point, vertices_, faceWeights);
-    } else {
-        std::vector<float> edgeWeights;
-        Edge(first, second).constructWeights(point, vertices_, edgeWeights);
-        faceWeights.assign(static_cast<size_t>(face.getNumVertices()), 0);
-        for (size_t i = 0; i < faceWeights.size(); ++i) {
-            const int vertex = face.getVertex(static_cast<int>(i));
-            faceWeights[i] = vertex == first ? edgeWeights[0] : vertex == second ? edgeWeights[1] : 0;
-        }
-    }
-    if (getNumElementSets() > 0)
-        return findBehind(face, faceWeights, weights);
-    weights = std::move(faceWeights);
-    const std::vector<const ShapeSet*> sets = getFaceSets();
-    const auto set = std::find(sets.begin(), sets.end(), face.getSet());
-    return {set == sets.end() ? 0 : static_cast<int>(set - sets.begin()), static_cast<int>(face.getIndex()), face};
-}
-
-// The element that has the face, with no weight for its other nodes.
-shapeIndex Geometry::findBehind(const Shape& face, const std::vector<float>& faceWeights,
-                                std::vector<float>& weights) const {
-    const BoxTree& tree = getElementTree();
-    const Triplet centre = face.calcCentroid(vertices_);
-    const float p[3] = {centre.x(), centre.y(), centre.z()};
-    const std::span<const int> corners(face.getVertices(), static_cast<size_t>(face.getNumVertices()));
-    shapeIndex behind;
-    tree.visit([&](const Boxes& boxes) { return boxes.holding(p); },
-               [&](const BoxTree::Item& item) {
-                   const std::span<const int> nodes = tree.getSet(item.set).getVertices(item.element);
-                   if (!std::all_of(corners.begin(), corners.end(), [&](int corner) {
-                           return std::find(nodes.begin(), nodes.end(), corner) != nodes.end();
-                       }))
-                       return false;
-                   weights.assign(nodes.size(), 0);
-                   for (size_t i = 0; i < corners.size(); ++i)
-                       weights[static_cast<size_t>(std::find(nodes.begin(), nodes.end(), corners[i]) - nodes.begin())] =
-                           faceWeights[i];
-                   behind = toIndex(tree, item);
-                   return true;
-               });
-    return behind;
 }
 
 std::vector<shapeIndex> Geometry::findAllElementsNear(const Triplet& point) const {
@@ -375,10 +311,6 @@ bool Geometry::intersectFacesWithCircle(const Triplet& point, const Triplet& axi
         return false;
     angle = best;
     return true;
-}
-
-void Geometry::registerVirtualLayer(std::unique_ptr<VirtualLayerBase> layer) {
-    virtualLayer_ = std::move(layer);
 }
 
 } // namespace yol

@@ -1,6 +1,5 @@
 #include "ShapeSet.h"
 
-#include "Edge.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -50,8 +49,6 @@ void ShapeSet::resize(size_t count) {
         for (size_t i = old; i < count; ++i)
             numbers_[i] = static_cast<int>(i) + 1;
     }
-    if (!proxies_.empty())
-        proxies_.resize(count);
     size_ = count;
 }
 
@@ -147,16 +144,6 @@ void WritableShape::setFace(int face, std::span<const int> localNodes) {
         changed[f + 1] = static_cast<LocalNode>(changed[f + 1] + localNodes.size() - (end - begin));
     faces.setLength(getIndex(), changed.size(), 0);
     std::copy(changed.begin(), changed.end(), faces[getIndex()].begin());
-}
-
-void WritableShape::setInterpolationProxy(const Shape& face) {
-    writable_->proxies_.resize(writable_->size_);
-    writable_->proxies_[getIndex()] = {face, {-1, -1}};
-}
-
-void WritableShape::setInterpolationProxy(const Shape& face, const Edge& edge) {
-    writable_->proxies_.resize(writable_->size_);
-    writable_->proxies_[getIndex()] = {face, {edge.firstVertex(), edge.secondVertex()}};
 }
 
 } // namespace yol

@@ -55,21 +55,12 @@ class ShapeSet {
 
     std::unique_ptr<ShapeSet> clone() const { return std::make_unique<ShapeSet>(*this); }
 
-    // Shapes of a virtual layer stand for the face that they were made from, or for one side of it.
-    Shape getInterpolationProxy(size_t i) const { return proxies_.empty() ? Shape() : proxies_[i].face; }
-    std::pair<int, int> getInterpolationProxyEdge(size_t i) const { return proxies_[i].edge; } // (-1, -1): whole face
-
   private:
     friend class Shape;
     friend class WritableShape;
     int* vertexData(size_t i) {
         return stride_ > 0 ? nodes_.data() + i * static_cast<size_t>(stride_) : lists_[i].data();
     }
-
-    struct Proxy {
-        Shape face;
-        std::pair<int, int> edge{-1, -1};
-    };
 
     ShapeType type_;
     int stride_;
@@ -78,7 +69,6 @@ class ShapeSet {
     RaggedArray<int> lists_;       // polygons and polyhedra
     RaggedArray<LocalNode> faces_; // polyhedra: number of faces, end of each face's nodes, nodes of all faces
     SharedArray<int> numbers_;
-    std::vector<Proxy> proxies_;
     int setNumber_ = 0;
 };
 
@@ -93,8 +83,6 @@ class WritableShape : public Shape {
     // Polyhedra: the faces, then the nodes of each.
     void setNumFaces(int count);
     void setFace(int face, std::span<const int> localNodes);
-    void setInterpolationProxy(const Shape& face);
-    void setInterpolationProxy(const Shape& face, const Edge& edge);
 
   private:
     ShapeSet* writable_;

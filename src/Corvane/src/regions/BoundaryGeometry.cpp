@@ -1,6 +1,5 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 
-#include "Corvane/src/regions/SurfaceLayer.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Geometry/GeometryAPI.h"
 #include "yol/Geometry/TurnedVectors.h"
@@ -12,9 +11,7 @@ void BoundaryGeometry::registerType() {
 }
 
 std::unique_ptr<Geometry> BoundaryGeometry::newGeometry() const {
-    auto boundary = std::make_unique<BoundaryGeometry>();
-    boundary->registerVirtualLayer(std::make_unique<SurfaceLayer>());
-    return boundary;
+    return std::make_unique<BoundaryGeometry>();
 }
 
 void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
