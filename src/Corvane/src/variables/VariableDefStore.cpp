@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/VariableDefStore.h"
 
+#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -40,8 +41,7 @@ const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVar
 }
 
 std::vector<std::string> VariableDefStore::getFluids() {
-    const TROVDI* results = OpenCases::getDI();
-    return results ? results->getAllFluids("") : std::vector<std::string>();
+    return DataStorage::instance()->getFluids();
 }
 
 } // namespace yol
