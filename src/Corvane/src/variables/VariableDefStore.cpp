@@ -1,6 +1,5 @@
 #include "Corvane/src/variables/VariableDefStore.h"
 
-#include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -41,7 +40,8 @@ const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVar
 }
 
 std::vector<std::string> VariableDefStore::getFluids() {
-    return DataStorage::instance()->getFluids();
+    const TROVDI* results = OpenCases::getDI();
+    return results ? results->getAllFluids("") : std::vector<std::string>();
 }
 
 } // namespace yol
