@@ -33,6 +33,6 @@ class Sample {
     const std::string& file() const { return file_; }
 
   private:
-    TemporaryFolder folder_;
+    yol::TemporaryFolder folder_;
     std::string file_;
 };

@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 using namespace bastel;
 
 using Names = std::vector<std::string>;
