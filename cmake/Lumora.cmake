@@ -26,6 +26,14 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
+# What every program links, those of the tests too.
+add_library(lumora_runtime INTERFACE)
+if(LUMORA_SANITIZE)
+  add_library(lumora_keep_libraries OBJECT ${CMAKE_CURRENT_LIST_DIR}/keepLibraries.cpp)
+  target_link_libraries(lumora_runtime INTERFACE $<TARGET_OBJECTS:lumora_keep_libraries>)
+  target_link_options(lumora_runtime INTERFACE LINKER:--export-dynamic-symbol=dlclose)
+endif()
+
 # Adds each named folder that holds a CMakeLists.txt; without names, every such folder below the current one.
 function(add_folders)
   set(folders ${ARGN})
@@ -115,7 +123,7 @@ function(lumora_program name)
   cmake_parse_arguments(arg "GUI;NOT_INSTALLED" "" "" ${ARGN})
   file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
   add_executable(${name} ${sources})
-  target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS})
+  target_link_libraries(${name} PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime)
   lumora_settings(${name} ${arg_GUI})
   if(NOT arg_NOT_INSTALLED)
     install(TARGETS ${name})
@@ -143,7 +151,7 @@ function(lumora_tests name)
     target_link_libraries(${name}_tests PRIVATE ${name})
   endif()
   # By their plain names, so that the programs can be configured and built where GoogleTest is not installed.
-  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} YOLArchive -lgtest_main -lgtest)
+  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime YOLArchive -lgtest_main -lgtest)
   target_compile_options(${name}_tests PRIVATE ${LUMORA_TESTS_OPTIMISATION})
   if(arg_GUI)
     target_link_libraries(${name}_tests PRIVATE lumora_qt Qt6::Test)
@@ -156,14 +164,15 @@ function(lumora_tests name)
   add_test(NAME ${name} COMMAND ${name}_tests)
   set_tests_properties(${name} PROPERTIES TIMEOUT 300)
   if(LUMORA_SANITIZE)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 1200
-      ENVIRONMENT LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/foreign-leaks.txt:print_suppressions=0)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 3600)
+    set_property(TARGET ${name}_tests APPEND PROPERTY CROSSCOMPILING_EMULATOR
+      ${CMAKE_SOURCE_DIR}/scripts/with-sanitizers)
   endif()
 endfunction()
 
 # The tests of NAME open windows: each run gets a screen of its own that nobody sees.
 function(lumora_tests_need_display name)
-  set_target_properties(${name}_tests PROPERTIES CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/scripts/with-screen)
+  set_property(TARGET ${name}_tests APPEND PROPERTY CROSSCOMPILING_EMULATOR ${CMAKE_SOURCE_DIR}/scripts/with-screen)
 endfunction()
 
 # The test NAME_floors: the areas below src include each other only as floors.txt of the current folder says.

@@ -318,6 +318,12 @@ std::vector<std::array<float, 2>> pulseWindows(const PulseTimes& times, float la
     return windows;
 }
 
+// Whether a symbol could not be told from the one before it. A tiny interval asks for heaps of such on one spot.
+bool coincidesWithLast(const SymbolInstancesRecord& places, Vec3f position, float size) {
+    const float distance = length(position - asPoints(std::span(places.positions)).back());
+    return distance + std::abs(size - places.scales.back()) < 0.01f * std::abs(size);
+}
+
 } // namespace
 
 SymbolFrame::SymbolFrame(Vec3f d, Vec3f u) : direction(normalised(d)) {
@@ -582,11 +588,14 @@ Shapes placeStreakSymbols(const Shapes& loaded, const StreakLines& streaks, cons
     forEachStreak(loaded, streaks, [&](const StreakLine& line) {
         const float step = times.interval > 0 ? times.interval : times.front + 1;
         float at = times.interval > 0 ? std::fmod(times.front, times.interval) : times.front;
+        const size_t first = places.scales.size();
         for (int i = 0; at <= std::min(times.front, line.lastTime()) && i < 100000; ++i, at += step) {
             if (at < line.time(0))
                 continue;
             const StreakPoint p = line.at(line.positionAt(at));
             const float size = (symbol.size > 0 ? symbol.size : 1) * (sizeByDimension ? p.dimension : 1);
+            if (places.scales.size() > first && coincidesWithLast(places, p.position, size))
+                continue;
             const float value =
                 loaded.vertexValues.empty() && loaded.lineValue != unsetValue ? loaded.lineValue : p.value;
             places.values.push_back(value);

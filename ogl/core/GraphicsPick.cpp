@@ -81,9 +81,10 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
 
 void GraphicsPick::add(const SurfaceStyle& style, const std::vector<Found>& found) {
     for (const Found& f : found) {
-        const auto [at, isNew] = nearest_.try_emplace({style.objectId, faces_ ? f.element : style.instance}, f.window);
-        if (!isNew && f.window.z < at->second.z)
-            at->second = f.window;
+        const Nearest here{f.window, matrices.GetMatrix(MatrixStack::modelView)};
+        const auto [at, isNew] = nearest_.try_emplace({style.objectId, faces_ ? f.element : style.instance}, here);
+        if (!isNew && f.window.z < at->second.window.z)
+            at->second = here;
     }
 }
 
@@ -106,9 +107,12 @@ void GraphicsPick::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) 
 
 std::vector<PickHit> GraphicsPick::hits() const {
     std::vector<PickHit> result;
-    for (const auto& [key, window] : nearest_) {
-        PickHit hit{window.z, key.first, key.second, {}};
-        UnProject(window, hit.point);
+    Matrix4 toScene;
+    matrices.GetMatrix(MatrixStack::modelView).invert(toScene);
+    for (const auto& [key, nearest] : nearest_) {
+        PickHit hit{nearest.window.z, key.first, key.second, {}};
+        UnProject(nearest.window, hit.point);
+        hit.copy = toScene * nearest.modelView;
         result.push_back(hit);
     }
     std::ranges::stable_sort(result, {}, &PickHit::depth);

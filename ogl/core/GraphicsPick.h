@@ -35,5 +35,9 @@ class GraphicsPick : public Graphics {
 
     Region region_;
     bool faces_;
-    std::map<std::pair<int, int>, Vec3f> nearest_; // by object and element
+    struct Nearest {
+        Vec3f window;
+        Matrix4 modelView; // that it was drawn with
+    };
+    std::map<std::pair<int, int>, Nearest> nearest_; // by object and element
 };

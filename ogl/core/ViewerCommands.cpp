@@ -110,7 +110,7 @@ constexpr T otherTexts[] = {
     T::PRINT_PS_PAPER_SIZE,  T::PRINT_RASTER_SIZE,   T::PRINT_TYPE,          T::VIEWER_BACKGROUND_COLOR,
     T::VIEWER_EYE_POINT,     T::VIEWER_PORT_ORDER,   T::VIEWER_SPARSE_MODE,  T::VIEWPORT_ADD_OBJECT,
     T::VIEWPORT_CAMERA,      T::VIEWPORT_CLIP_PLANE, T::VIEWPORT_LIGHT,      T::VIEWPORT_REMOVE_OBJECT,
-    T::VIEWPORT_RULER_UNITS,
+    T::VIEWPORT_RULER_UNITS, T::VIEWER_SIZE,
 };
 
 template <class List>
@@ -421,6 +421,11 @@ void jeqViewer::applyText(ViewerToken token, const std::string& text) {
         if (parseFloats(text, std::span(n).first(2)))
             output_.rasterWidth = static_cast<int>(std::clamp(n[0], -1.f, 32768.f)),
             output_.rasterHeight = static_cast<int>(std::clamp(n[1], -1.f, 32768.f));
+        return;
+    case T::VIEWER_SIZE:
+        if (!host_ && parseFloats(text, std::span(n).first(2)))
+            SetWindowSize(static_cast<int>(std::clamp(n[0], 0.f, 32768.f)),
+                          static_cast<int>(std::clamp(n[1], 0.f, 32768.f)));
         return;
     case T::VIEWER_BACKGROUND_COLOR:
         if (parseFloats(text, n))

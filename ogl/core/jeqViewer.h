@@ -91,6 +91,7 @@ struct PickHit {
     int element;            // face, or instance of the object; -1 for neither
     Vec3f point;            // in model coordinates
     bool isOverlay = false; // a legend or text, which has no such point
+    Matrix4 copy = {};      // takes the object's data to the copy that was hit, which may be mirrored or turned
 };
 
 // A viewer: its graphic objects, viewports, named views and settings. The engine drives it through the socket
@@ -104,7 +105,6 @@ class jeqViewer {
     // --- Host callbacks, each called when set ---
     std::function<void(const std::string& name, bool started)> objectPickedCallback;
     std::function<void(const std::string& name)> objectChangedCallback;
-    std::function<void(int objectId, int kind, const float* positions)> objectMovedCallback;
     std::function<void()> afterCommandCallback;
     std::function<void()> engineGoneCallback; // the engine has ended or asks the viewer to end
     std::function<void()> viewChangedCallback;
@@ -166,9 +166,7 @@ class jeqViewer {
 
     // --- Views ---
     Transform* FindSavedView(const std::string& name) const;
-    const std::vector<std::unique_ptr<Transform>>& savedViews() const { return savedViews_; }
     void AddSavedView(const Transform&); // replaces one of the same name
-    void RemoveSavedView(const std::string& name);
     void StoreCurrentView(const std::string& name);
     void ApplySavedView(const std::string& name);
     void SyncViewports(const Viewport*); // the other viewports follow this one, when they are synchronised

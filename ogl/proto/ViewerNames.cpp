@@ -11,7 +11,7 @@ constexpr std::array<std::string_view, 15> commandNames = {
     "RESPOND_AFTER_UPDATE", "SELECT_GRAPHIC",  "SET_PARAMETRS", "SHUTDOWN",    "UPDATE_DONE"};
 static_assert(commandNames.size() == static_cast<std::size_t>(ViewerCommand::unknown));
 
-constexpr std::array<std::string_view, 116> tokenNames = {
+constexpr std::array<std::string_view, 117> tokenNames = {
     "CAMERA",
     "CAMERA2",
     "COLOR_MAP",
@@ -128,6 +128,7 @@ constexpr std::array<std::string_view, 116> tokenNames = {
     "VIEWPORT_RULER",
     "VIEWPORT_RULER_UNITS",
     "VIEWPORT_SHADOW",
+    "VIEWER_SIZE",
 };
 static_assert(tokenNames.size() == static_cast<std::size_t>(ViewerToken::unknown));
 

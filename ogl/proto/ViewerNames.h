@@ -142,6 +142,7 @@ enum class ViewerToken : int {
     VIEWPORT_RULER,
     VIEWPORT_RULER_UNITS,
     VIEWPORT_SHADOW,
+    VIEWER_SIZE, // only for a viewer without a window
     unknown
 };
 

@@ -550,10 +550,12 @@ void VWindow::dragObject() {
     if (!view.Project(held_->point, window) || !view.UnProject({x, y, window.z}, to) ||
         !view.UnProject({x, y, 0}, before))
         return;
+    // Without the copy's scale: that is about the object's middle, which moves along.
+    const auto inCopy = [this](Vec3f direction) { return normalised(held_->copy.transformDirection(direction)); };
     Vec3f step = to - held_->point;
     if (dragAxis) {
         constexpr float leastSeen = 0.1f; // of an axis that points at the user
-        const Vec3f axis = normalised(*dragAxis);
+        const Vec3f axis = inCopy(*dragAxis);
         const float hidden = dot(axis, normalised(to - before));
         step = dot(step, axis) / std::max(1 - hidden * hidden, leastSeen) * axis;
     }
@@ -564,7 +566,7 @@ void VWindow::dragObject() {
         viewer_.SetObjectArrayAttribute(objectAttribute::offsetTrans, moved, true, object);
     }
     if (dragged)
-        dragged(heldName_, step);
+        dragged(heldName_, {dot(step, inCopy({1, 0, 0})), dot(step, inCopy({0, 1, 0})), dot(step, inCopy({0, 0, 1}))});
 }
 
 void VWindow::begin(Action action) {

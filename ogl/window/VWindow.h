@@ -65,6 +65,7 @@ class VWindow {
 
     // An object is dragged by one step, in model units. With an axis it moves along that only; the host decides
     // whether the viewer moves it at once. The drag goes on when the engine takes the graphic of that name away.
+    // Step and axis are those of the object's data, also when a mirrored or turned copy is held.
     std::function<void(const std::string& name, Vec3f step)> dragged;
     std::optional<Vec3f> dragAxis;
     bool dragMovesObject = true;
@@ -75,7 +76,6 @@ class VWindow {
         int x0, y0, x1, y1;
     };
     const std::optional<Rectangle>& rubberBand() const { return rubberBand_; }
-    Action shownAction() const { return shownAction_; } // for the cursor
 
     // Every event goes into "viewerEvent.key", beginning with the scene of that moment in "viewerEvent.dmp".
     void StartEventRecording();

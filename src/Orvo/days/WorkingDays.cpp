@@ -1,6 +1,7 @@
 // Whole pieces of work, across all areas of the window. After a change of their steps, renew the sessions in samples.
 
 #include "Orvo/days/Day.h"
+#include "Orvo/src/app/AppWindow.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 
 namespace {
@@ -97,6 +98,7 @@ TEST(WorkingDay, WithTransientCases) {
 TEST(WorkingDay, WithACgnsFile) {
     Day day("day-cgns.cse");
     yol::writeCgnsDuct(day.file("duct.cgns").toStdString());
+    day.perform([&day] { day.window().resize(1300, 560); }); // a picture that is narrower is zoomed out
     day.load("duct.cgns").menu("Insert", "Location", "Plane").name("Cut").choose("Method", "XY Plane").type("Z", "0.5");
     colourByPressure(day)
         .menu("Tools", "Animation")
@@ -110,7 +112,9 @@ TEST(WorkingDay, WithACgnsFile) {
     for (const std::vector<double>& row : rows)
         EXPECT_NEAR(row.back(), yol::CgnsDuct::pressure({row[1], row[2], row[3]}, 0.5),
                     1e-3); // after the number of the node
-    day.expectSameInBatch({"duct.cgns"}, {"cut.csv"}, {"cut.png"});
+    day.menu("File", "Save Picture").type("File", "square.png").check("Use Screen Size", false);
+    day.type("Width", "400").type("Height", "400").press("Save");
+    day.expectSameInBatch({"duct.cgns"}, {"cut.csv"}, {"cut.png", "square.png"});
 }
 
 } // namespace

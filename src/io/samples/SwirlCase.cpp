@@ -131,7 +131,9 @@ void writeTracks(solverfile::DataSetWriter& file, const std::vector<Track>& trac
         firstCrossings.push_back(static_cast<int32_t>(crossings.size()) + 1);
     }
     file.writeStrings({"R/PT/NAME"}, {"Drops"});
-    file.writeStrings({"R/PT/START", "PT1"}, std::vector<std::string>(drops, "Inlet"));
+    std::vector<std::string> starts(drops, "Inlet");
+    starts.back() = "Nozzle"; // no boundary
+    file.writeStrings({"R/PT/START", "PT1"}, starts);
     file.writeStrings({"R/PT/END", "PT1"}, std::vector<std::string>(drops, "Outlet"));
     file.write({"R/PT/DIAM", "PT1"}, diameters);
     file.writeCharacters({"R/PT/UNITS", "PT1"}, "m");
@@ -237,7 +239,7 @@ std::string writeSwirl(const std::string& fileName, int64_t cells) {
            "A streamline from the middle of the inlet at radius r crosses the periodic sides 19 times and leaves after "
            "0.1 s and sqrt(100 r^2 + 1) m: 15.03 m at r = 1.5 m.\n"
            "Tracks of Drops: drop k of 8 takes that way at r = 1 + k/10 m; its diameter falls from k/10 mm to half of "
-           "that.\n"
+           "that. The last starts in the injection region Nozzle.\n"
            "The same tracks stand beside the results in a TROV4 file (.trk) and a DRELIN file (.xml, material Water "
            "Liquid, injections odd and even).\n";
 }

@@ -1,14 +1,13 @@
 #include "yol/ApplicationSupport/Preferences.h"
 
 #include "yol/ApplicationSupport/PreferenceDefaults.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/Directory.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
-
-#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -67,31 +66,11 @@ Values readValues() {
 }
 
 // The folder of this process for passing files, made at first use.
-class TemporaryDirectory {
-  public:
-    TemporaryDirectory() : path_(std::filesystem::temp_directory_path() / "lumora-XXXXXX"), owner_(getpid()) {
-        if (!mkdtemp(path_.data()))
-            throw file::error("Preferences", "getPrefValue",
-                              UserMsg("Cannot make a folder for temporary files in '%1': %2.")
-                                  .arg(std::filesystem::temp_directory_path().string())
-                                  .arg(std::generic_category().message(errno)));
-    }
-    ~TemporaryDirectory() {
-        if (getpid() == owner_)
-            Directory::remove(path_);
-    }
-    TemporaryDirectory(const TemporaryDirectory&) = delete;
-    TemporaryDirectory& operator=(const TemporaryDirectory&) = delete;
-    const std::string& path() const { return path_; }
-
-  private:
-    std::string path_;
-    pid_t owner_;
-};
-
-std::string ownTemporaryDirectory() {
-    static const TemporaryDirectory directory;
-    return directory.path();
+std::string ownTemporaryDirectory() try {
+    static const TemporaryFolder folder;
+    return folder.path();
+} catch (const std::runtime_error& error) {
+    throw file::error("Preferences", "getPrefValue", UserMsg("%1.").arg(error.what()));
 }
 
 } // namespace

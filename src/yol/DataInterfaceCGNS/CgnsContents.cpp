@@ -14,6 +14,7 @@ namespace {
 using Source = CgnsZone::Patch::Source;
 
 // Where the file names no part of the surface, it is one boundary. Zones that others surround have none.
+// Where it names some, only the mesh tells whether faces remain: those get no name, which spares reading it here.
 void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
     const bool hasJoints = !zone.patches.empty();
     const bool isNamed = std::ranges::any_of(zone.patches, [](const auto& patch) { return patch.donorZone.empty(); });
@@ -21,10 +22,8 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
         zone.patches.push_back({zone.name + " Front", "", Source::front});
         zone.patches.push_back({zone.name + " Back", "", Source::back});
     }
-    if (isNamed)
-        return;
-    zone.patches.push_back({zone.name + " Outer Faces", "", Source::remainingFaces});
-    if (hasJoints &&
+    zone.patches.push_back({isNamed ? "" : zone.name + " Outer Faces", "", Source::remainingFaces});
+    if (!isNamed && hasJoints &&
         readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets.back().count == 0)
         zone.patches.pop_back();
 }

@@ -202,6 +202,8 @@ void TROVDIImpCgns::describeBoundaries() {
         patchPaths_.emplace_back();
         for (size_t p = 0; p < zone.patches.size(); ++p) {
             const CgnsZone::Patch& patch = zone.patches[p];
+            if (patch.name.empty()) // the last one: a face set of no boundary
+                continue;
             const std::string& path =
                 names_.path(ambiguous.contains(patch.name) ? zone.name + " " + patch.name : patch.name, boundaryName);
             patchPaths_.back().push_back(path);

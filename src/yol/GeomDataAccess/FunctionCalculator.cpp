@@ -375,21 +375,36 @@ Quantity FunctionCalculator::evaluate(const std::string& function, const std::st
 }
 
 Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
+    const LocatorFunction* function = findLocatorFunction(call.function);
+    const bool isDifference = function && domainLimiter_ && domainLimiter_->isDifference(call.location);
+    if (isDifference && function->argument == LocatorFunction::Argument::none)
+        return subtractCases(call);
     LocatorCall inCase = call;
     const std::string caseName = splitCaseLocator(call.location).first;
     if (caseExpressions_ && !caseName.empty())
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
-    const StandIns differences = findDifferences(inCase);
+    const StandIns differences = isDifference ? findDifferences(inCase) : StandIns();
     return evaluateOn(findGeometries(call.location), inCase, differences);
+}
+
+Quantity FunctionCalculator::subtractCases(LocatorCall call) {
+    const auto evaluateAt = [&](const std::string& location) {
+        call.location = location;
+        return evaluateOn(findGeometries(location), call);
+    };
+    const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
+    const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
+    if (first.getVal() == UNDEFINED || second.getVal() == UNDEFINED)
+        return Quantity(UNDEFINED, first.getUnits());
+    const double difference = first.getVal() - second.getVal();
+    return Quantity(domainLimiter_->areDifferencesAbsolute() ? std::abs(difference) : difference, first.getUnits());
 }
 
 // The place and the size of things stay as they are: "Pressure * X" is the difference of pressure times X.
 FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCall& call) const {
     static const std::set<std::string> ofShape = {"X", "Y", "Z", "Area", "Length", "Volume"};
-    const LocatorFunction* function = findLocatorFunction(call.function);
-    if (!domainLimiter_ || !function || function->argument == LocatorFunction::Argument::none ||
-        StringUtilities::trimmed(call.variable).empty() || !domainLimiter_->isDifference(call.location))
+    if (StringUtilities::trimmed(call.variable).empty())
         return {};
     StandIns differences;
     for (const std::string& name : ExpressionEvaluator::compile({call.variable}, "", weightNames()).variables()) {

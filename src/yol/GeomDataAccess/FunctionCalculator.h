@@ -18,6 +18,9 @@ struct CalcDomainLimiterIF {
     // That case may be the difference of two others. Then differences stand in for the variables of the argument.
     virtual bool isDifference(const std::string& locator) = 0;
     virtual std::string getDifferenceOf(const std::string& variable) = 0; // "" when it has none
+    // Functions without an argument are the difference of their results on the location in each of the two cases.
+    virtual std::pair<std::string, std::string> getInComparedCases(const std::string& locator) = 0;
+    virtual bool areDifferencesAbsolute() = 0;
 };
 
 // Computes quantitative functions: areas, flows, forces, averages, integrals and extremes over a location. The
@@ -53,6 +56,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
   private:
     FunctionCalculator();
     std::vector<Geometry*> findGeometries(const std::string& location) const;
+    Quantity subtractCases(LocatorCall call);
     StandIns findDifferences(const LocatorCall& call) const;
 
     CaseExpressionProviderIF* caseExpressions_ = nullptr;

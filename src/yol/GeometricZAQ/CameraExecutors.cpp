@@ -20,6 +20,19 @@ int readViewport(const std::string& text) {
     return viewport;
 }
 
+int readSide(const ActionOptions& options, const std::string& name) {
+    constexpr int largest = 32768;
+    int pixels = 0;
+    if (!StringUtilities::toNumber(options.get(name), pixels) || pixels < 1 || pixels > largest)
+        throw zaq::invalid("CameraExecutors", "readSide",
+                           UserMsg("%1 must be a number from %2 to %3, not '%4'.")
+                               .arg(name)
+                               .arg(1)
+                               .arg(largest)
+                               .arg(options.get(name)));
+    return pixels;
+}
+
 } // namespace
 
 void CenterViewExecutor::invoke(const Names& tokens) {
@@ -43,6 +56,17 @@ void SetCameraExecutor::invoke(const Names& tokens) {
     viewer->setCamera(viewport, view->getName(), camera);
     viewer->centerView(viewport);
     CameraPositionHandler().updateCameraZAQ(); // or the next change of the view would bring the old camera back
+}
+
+void ViewerSizeExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"width", "height"});
+    ViewerInterface::instance()->setViewerSize(readSide(options, "width"), readSide(options, "height"));
+}
+
+std::string ViewerSizeExecutor::describeWindow() {
+    int width = 0, height = 0;
+    ViewerInterface::instance()->getViewerSize(width, height);
+    return ">viewersize width=" + std::to_string(width) + ", height=" + std::to_string(height) + "\n";
 }
 
 } // namespace yol

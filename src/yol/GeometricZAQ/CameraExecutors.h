@@ -18,4 +18,13 @@ class SetCameraExecutor : public ActionExecutor {
     void invoke(const Names& tokens) override;
 };
 
+// > viewersize width=1200, height=700
+//
+// The size of the 3-D view that the cameras were made in, for pictures without a window. A window keeps its own.
+class ViewerSizeExecutor : public ActionExecutor {
+  public:
+    void invoke(const Names& tokens) override;
+    static std::string describeWindow(); // as this action
+};
+
 } // namespace yol

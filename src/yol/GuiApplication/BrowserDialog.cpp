@@ -112,8 +112,11 @@ void BrowserDialog::setText(const QString& text) {
     view_->setPlainText(text);
 }
 
-void BrowserDialog::showFile(const QString& page) {
-    view_->setSource(QUrl::fromLocalFile(page));
+void BrowserDialog::showFile(const QString& page, const QString& heading) {
+    QUrl source = QUrl::fromLocalFile(page);
+    if (!heading.isEmpty())
+        source.setFragment(heading);
+    view_->setSource(source);
 }
 
 void BrowserDialog::findNext() {

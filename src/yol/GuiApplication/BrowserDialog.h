@@ -12,8 +12,8 @@ class BrowserDialog : public QDialog {
     explicit BrowserDialog(QWidget* parent = nullptr);
     static void viewText(const QString& text, const QString& title); // modal
 
-    void setText(const QString& text);  // HTML when it begins with "<"
-    void showFile(const QString& page); // whose links can be followed
+    void setText(const QString& text);                               // HTML when it begins with "<"
+    void showFile(const QString& page, const QString& heading = {}); // whose links can be followed
 
   private:
     void findNext();

@@ -66,7 +66,7 @@ void PreferencesDialogBase::addAppearancePage() {
         "FontWeight", [bold](const QString& weight) { bold->setChecked(weight.toInt() > 50); },
         [bold] { return bold->isChecked() ? "75" : "50"; });
     auto* italic = addSwitch("FontItalic", "Italic");
-    page_->takeRow(italic);
+    delete page_->takeRow(italic).fieldItem; // its place in the layout, not the switch
     page_->addRow("", italic);
 
     auto* schemes = new QHBoxLayout;

@@ -341,7 +341,8 @@ void Float3ParamWgt::hideEvent(QHideEvent* event) {
     FloatParamWgtBase::hideEvent(event);
 }
 
-void Float3ParamWgt::setPickedValueInBaseUnits(const std::vector<float>& point) {
+void Float3ParamWgt::setPickedValueInBaseUnits(const std::vector<float>& picked) {
+    const std::vector<float> point = convertPick_ ? convertPick_(picked) : picked;
     const QString base = UnitsOffer::forQuantity("Length").base;
     for (int axis = 0; axis < 3 && axis < int(point.size()); ++axis) {
         const double value = NumberText{point[axis], {}, base}.in(shownUnits()).value_or(point[axis]);

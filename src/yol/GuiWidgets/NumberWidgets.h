@@ -91,8 +91,11 @@ class Float3ParamWgt : public FloatParamWgtBase {
     void enableY(bool isEnabled);
 
     void setPickable(bool isPickable); // with a button that takes the next point clicked in the view
+    // Turns that point into the numbers of this row, all in base units; none leave the row as it is.
+    using PickConversion = std::function<std::vector<float>(const std::vector<float>& point)>;
+    void setPickConversion(PickConversion convert) { convertPick_ = std::move(convert); }
     void setPicking(bool isPicking) override;
-    void setPickedValueInBaseUnits(const std::vector<float>& point) override;
+    void setPickedValueInBaseUnits(const std::vector<float>& picked) override;
 
   protected:
     void hideEvent(QHideEvent* event) override;
@@ -100,6 +103,7 @@ class Float3ParamWgt : public FloatParamWgtBase {
   private:
     void stopPicking();
     QToolButton* pickButton_ = nullptr;
+    PickConversion convertPick_;
 };
 
 // Any count of numbers or expressions, separated by commas. Numbers that are typed without units get those that are

@@ -8,9 +8,13 @@
 
 #include <QContextMenuEvent>
 #include <QRegularExpressionValidator>
+#include <QStyleOptionFrame>
+#include <QStylePainter>
 #include <QToolTip>
 
 namespace {
+
+constexpr int textMargin = 4; // pixels, within a field
 
 class SwatchButton : public QPushButton {
   public:
@@ -35,9 +39,28 @@ void SingleLineExpressionEditor::insertText(const QString& text, int cursorOffse
     setCursorPosition(cursorPosition() + cursorOffset);
 }
 
+bool SingleLineExpressionEditor::fits(const QString& text) const {
+    return fontMetrics().horizontalAdvance(text) + 2 * textMargin <= width();
+}
+
+void SingleLineExpressionEditor::paintEvent(QPaintEvent* event) {
+    bool isNumber = false;
+    const double number = text().toDouble(&isNumber);
+    if (!isNumber || hasFocus() || fits(text()))
+        return QLineEdit::paintEvent(event);
+    QString shown = text();
+    for (int digits = 15; digits > 0 && !fits(shown); --digits)
+        shown = QString::number(number, 'g', digits);
+    QStylePainter painter(this);
+    QStyleOptionFrame frame;
+    initStyleOption(&frame);
+    painter.drawPrimitive(QStyle::PE_PanelLineEdit, frame);
+    painter.drawItemText(rect().adjusted(textMargin, 0, 0, 0), Qt::AlignVCenter, palette(), isEnabled(), shown,
+                         QPalette::Text);
+}
+
 bool SingleLineExpressionEditor::event(QEvent* event) {
-    constexpr int margins = 8;
-    if (event->type() != QEvent::ToolTip || fontMetrics().horizontalAdvance(text()) + margins <= width())
+    if (event->type() != QEvent::ToolTip || fits(text()))
         return QLineEdit::event(event);
     QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text(), this);
     return true;

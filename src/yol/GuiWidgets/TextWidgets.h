@@ -9,7 +9,8 @@
 
 class QPushButton;
 
-// A line for a number or an expression. A text that does not fit is its tool tip.
+// A line for a number or an expression. A text that does not fit is its tool tip; such a number is
+// drawn with fewer digits while it isn't edited, or its exponent would be out of sight.
 class SingleLineExpressionEditor : public QLineEdit, public yol::IExpressionPopupEditor {
     Q_OBJECT
   public:
@@ -19,7 +20,11 @@ class SingleLineExpressionEditor : public QLineEdit, public yol::IExpressionPopu
 
   protected:
     bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+
+  private:
+    bool fits(const QString& text) const;
 };
 
 struct StringOptions {
@@ -48,7 +53,6 @@ class FileParamWgt : public StringParamWgt {
   public:
     FileParamWgt(QWidget* parent, const QString& name, const QString& fileType = {});
     void setFileType(const QString& type) { fileType_ = type; }
-    const QString& getFileType() const { return fileType_; }
 
   private:
     void browse();

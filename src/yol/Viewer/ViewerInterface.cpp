@@ -127,14 +127,6 @@ bool hasLengths(const std::string& frame) {
     return frame == cartesian || frame.find("Meridional") != std::string::npos;
 }
 
-template <class Numbers>
-std::string join(const Numbers& numbers) {
-    std::string text;
-    for (const float number : numbers)
-        text += (text.empty() ? "" : " ") + StringUtilities::toString(number);
-    return text;
-}
-
 std::string defaultPrintServer() {
     if (const char* program = std::getenv("YOL_VIEWER_PROGRAM"); program && *program)
         return program;
@@ -194,6 +186,7 @@ struct ViewerInterface::Impl {
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
     int lodOff = 0;
+    std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
     // --- Writing. Nothing goes out without a viewer; a broken connection is told once and the engine goes on.
@@ -382,9 +375,9 @@ struct ViewerInterface::Impl {
         const std::string texts[7] = {name,
                                       StringUtilities::toString(camera.scale),
                                       StringUtilities::toString(camera.defscale),
-                                      join(camera.pivot),
-                                      join(camera.pan),
-                                      join(camera.quaternion),
+                                      StringUtilities::numbersToString(camera.pivot, " "),
+                                      StringUtilities::numbersToString(camera.pan, " "),
+                                      StringUtilities::numbersToString(camera.quaternion, " "),
                                       "not defined"};
         return link().WriteCamera(texts);
     }
@@ -457,10 +450,12 @@ struct ViewerInterface::Impl {
                 {VIEWPORT_RULER, layout->rulerVisible && hasLengths(state.frame)},
                 {VIEWPORT_RULER_UNITS, StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits},
                 {VIEWPORT_CLIP_PLANE, state.clipPlane},
-                {VIEWPORT_LIGHT, join(state.light)}};
+                {VIEWPORT_LIGHT, StringUtilities::numbersToString(state.light, " ")}};
     }
     Settings describeWindow() const {
-        const auto colour = [](const Colour& c) { return ' ' + join(std::array{c.red, c.green, c.blue}); };
+        const auto colour = [](const Colour& c) {
+            return ' ' + StringUtilities::numbersToString(std::array{c.red, c.green, c.blue}, " ");
+        };
         return {{VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + colour(layout->backgroundColour) +
                                               colour(layout->backgroundColour2)},
                 {VIEWER_PORT_SYNC, layout->synchronizedWith}};
@@ -575,11 +570,19 @@ struct ViewerInterface::Impl {
 
     // --- A viewer has come
 
+    void sendWindowSize() {
+        if (!windowSize || !connection.isPrintServer())
+            return;
+        const auto [width, height] = *windowSize;
+        const std::string text = std::to_string(width) + ' ' + std::to_string(height);
+        sendParameters([&] { return link().WriteTextParameter(VIEWER_SIZE, text); });
+    }
     void greet() {
         forgetViewer();
         if (!layout)
             layout.emplace();
         ViewerUpdateSentry hold;
+        sendWindowSize();
         sendLayout();
         if (redraw)
             redraw->redrawAll();
@@ -698,10 +701,6 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
         }
 }
 
-void ViewerInterface::updateVisibility() {
-    impl_->updateVisibility();
-}
-
 void ViewerInterface::centerView(int viewport) {
     impl_->fittedTo.erase(impl_->getLeader(viewport));
     if (isConnected() && !impl_->isFittedByPictures(viewport))
@@ -750,27 +749,27 @@ void ViewerInterface::noteCamera(const std::string& viewName, const CameraState&
         frames->second.ofCamera = frames->second.shown;
 }
 
-float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
-                                        const std::vector<std::string>& viewerNames) {
-    impl_->needViewer();
-    const float towards[3] = {direction[0], direction[1], direction[2]};
-    float area = 0;
-    if (!impl_->link().RequestProjectedArea(towards, viewerNames, area))
-        impl_->lost("getProjectedArea");
-    return area;
-}
-
 void ViewerInterface::getViewerSize(int& width, int& height) {
     int32_t w = 0, h = 0;
     if (isConnected() && !impl_->link().RequestViewerSize(w, h))
         impl_->check(false);
     const bool shown = w >= 1 && h >= 1;
-    width = shown ? w : 700;
-    height = shown ? h : 700;
+    const std::array assumed = impl_->windowSize.value_or(std::array{700, 700});
+    width = shown ? w : assumed[0];
+    height = shown ? h : assumed[1];
+}
+
+void ViewerInterface::setViewerSize(int width, int height) {
+    impl_->windowSize = {width, height};
+    impl_->sendWindowSize();
+}
+
+bool ViewerInterface::hasWindow() const {
+    return isConnected() && !impl_->connection.isPrintServer();
 }
 
 bool ViewerInterface::showFrame() {
-    if (!isConnected() || impl_->connection.isPrintServer())
+    if (!hasWindow())
         return false;
     if (impl_->redraw)
         impl_->redraw->finishDrawing();

@@ -8,9 +8,12 @@
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
+
+#include <ranges>
 
 namespace yol {
 
@@ -67,12 +70,16 @@ AnimationExecutor::Command AnimationExecutor::parse(const Names& tokens) {
                                                              {"timestepAnimate", "timesteps"}};
     static const std::set<std::string> withValue = {"play", "goto", "new", "modify", "delete"};
     const auto refuse = [](const UserMsg& text) { return zaq::invalid("AnimationExecutor", "invoke", text); };
+    const Names options = {"play=", "goto=", "new=", "modify=", "delete=", "filename="};
+    Names known = options;
+    std::ranges::copy(words | std::views::keys, std::back_inserter(known));
     Command command;
     for (const std::string& token : std::span(tokens).subspan(1)) {
         const auto word = words.find(token);
         const auto [name, value] = StringUtilities::splitNameValue(token);
         if (word == words.end() && token.find('=') == std::string::npos)
-            throw refuse(UserMsg("Invalid %1 command received: %2").arg("animate").arg(token));
+            throw refuse(
+                withNameHint(UserMsg("Invalid %1 command received: %2.").arg("animate").arg(token), token, known));
         if (word != words.end() || withValue.contains(name)) {
             if (!command.word.empty())
                 throw refuse(UserMsg("Invalid number of commands set on Animate action line.\nShould have only one!"));
@@ -81,7 +88,8 @@ AnimationExecutor::Command AnimationExecutor::parse(const Names& tokens) {
         } else if (name == "filename")
             command.fileName = value;
         else if (name != "quickAnimate" && name != "timestepAnimate")
-            throw refuse(UserMsg("Invalid parameter in %1: '%2'.").arg("animate").arg(name));
+            throw refuse(
+                withNameHint(UserMsg("Invalid parameter in %1: '%2'.").arg("animate").arg(name), name + "=", options));
     }
     return command;
 }

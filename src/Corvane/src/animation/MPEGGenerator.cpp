@@ -3,6 +3,7 @@
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
@@ -12,8 +13,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
-
-#include <unistd.h>
 
 #include <filesystem>
 
@@ -287,15 +286,13 @@ void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) {
     if (frames < 1)
         fail(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
     // Beside the movie, and with its ending, which tells ffmpeg the format.
-    struct Unfinished {
-        std::string path;
-        ~Unfinished() { Directory::remove(path); }
-    } const output{YOLFile::getPath(movieFile_) + "/.movie-" + std::to_string(getpid()) + '.' + movieType_};
-    runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output.path, frames, speedFactor)
-                                   : makeFFmpegCommand(output.path, frames, speedFactor));
+    const TemporaryFolder unfinished(YOLFile::getPath(movieFile_));
+    const std::string output = unfinished.path() + "movie." + movieType_;
+    runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output, frames, speedFactor)
+                                   : makeFFmpegCommand(output, frames, speedFactor));
     std::error_code error;
-    if (YOLFile::getSize(output.path) > 0)
-        fs::rename(output.path, movieFile_, error);
+    if (YOLFile::getSize(output) > 0)
+        fs::rename(output, movieFile_, error);
     else
         error = std::make_error_code(std::errc::no_message_available);
     if (error)

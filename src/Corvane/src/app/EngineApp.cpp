@@ -10,6 +10,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/variables/CalculatorExecutors.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/ChartChannel/QtServicesInterface.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
@@ -18,7 +19,6 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/System/Directory.h"
-#include "yol/System/FileChangeManager.h"
 #include "yol/System/SignalHandler.h"
 #include "yol/System/YOLFile.h"
 #include "yol/UserInterface/ExternalInterface.h"
@@ -34,6 +34,7 @@
 #include <csignal>
 #include <fstream>
 #include <iostream>
+#include <mutex>
 #include <thread>
 
 namespace yol {
@@ -41,8 +42,7 @@ namespace yol {
 struct EngineApp::Services {
     IQHCorvane queries;
     ViewerClient viewerClient;
-    FileChangeManager files;
-    DataReader reader{&files};
+    DataReader reader;
 };
 
 static void exitAfter(std::chrono::seconds patience, int code) {
@@ -51,6 +51,11 @@ static void exitAfter(std::chrono::seconds patience, int code) {
         std::_Exit(code);
     }).detach();
 }
+
+// A signal may come while the process ends, when the application is gone: the window sends one right after "quit".
+static std::mutex signalMutex;
+static bool hasFinished = false;
+static constexpr std::chrono::seconds patienceAfterSignal{10};
 
 EngineApp* EngineApp::instance() {
     static EngineApp application;
@@ -96,6 +101,7 @@ int EngineApp::execute(const std::vector<std::string>& arguments) {
 }
 
 int EngineApp::run() {
+    TemporaryFolder::removeAbandoned();
     prepare();
     try {
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
@@ -112,7 +118,13 @@ int EngineApp::run() {
     }
     ErrorReporter::instance().setSink(interface_.get());
     ProgressTracker::setUser(interface_.get(), interface_.get());
-    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) { instance()->endBySignal(signal); });
+    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) {
+        const std::lock_guard lock(signalMutex);
+        if (hasFinished)
+            exitAfter(patienceAfterSignal, 128 + signal);
+        else
+            instance()->endBySignal(signal);
+    });
 
     putToInitialState();
     runUserFiles();
@@ -147,12 +159,11 @@ void EngineApp::makeUserInterface() {
 // On the thread of the signal handler. What runs stops at its next progress step; a second signal, or work that doesn't
 // stop, ends the process at once.
 void EngineApp::endBySignal(int signal) {
-    static constexpr std::chrono::seconds patience{10};
     const int code = 128 + signal; // as shells have it
     if (signal_.exchange(signal) != 0)
         std::_Exit(code);
     interface_->breakOff();
-    exitAfter(patience, code);
+    exitAfter(patienceAfterSignal, code);
 }
 
 int EngineApp::saveAfterSignal() {
@@ -279,6 +290,8 @@ int EngineApp::finish(int result) {
     ErrorReporter::instance().setSink(nullptr);
     ProgressTracker::setUser(nullptr, nullptr);
     RunningEngine::connect(nullptr);
+    const std::lock_guard lock(signalMutex);
+    hasFinished = true;
     return result;
 }
 

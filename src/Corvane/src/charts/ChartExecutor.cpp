@@ -3,6 +3,7 @@
 #include "Corvane/src/charts/ChartViewer.h"
 #include "Corvane/src/charts/ChartZAQObject.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
@@ -25,6 +26,14 @@ void refresh(const std::string& which) {
     } else {
         throw data::invalid("ChartExecutor", "invoke", UserMsg("Object '%1' does not exist.").arg(which));
     }
+}
+
+[[noreturn]] void refuseOption(const std::string& token, const std::string& word) {
+    Names known = {"refresh", "show", "hide", "print", "chart name"};
+    for (const auto& [option, parameter] : printOptions)
+        known.push_back(option);
+    throw zaq::invalid("ChartExecutor", "invoke",
+                       withNameHint(UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token), word, known));
 }
 
 } // namespace
@@ -50,8 +59,7 @@ void ChartExecutor::invoke(const Names& tokens) {
         else if (printOptions.contains(word))
             parameters.set(printOptions.at(word), value);
         else
-            throw zaq::invalid("ChartExecutor", "invoke",
-                               UserMsg("Invalid 'chart' action parameter: '%1'.").arg(token));
+            refuseOption(token, word);
     }
     if (prints)
         viewer.print(name.empty() ? viewer.getChart() : ChartZAQObject::find(name), parameters);

@@ -255,13 +255,17 @@ ChartSpectrum::ChartSpectrum(const XYData& signal, const Options& options) {
         spectrum.x.erase(spectrum.x.begin());
         spectrum.y.erase(spectrum.y.begin());
     }
-    if (options.trims && analysis.xFunction == XFunction::frequency)
+    const auto show = [&] {
+        curve.x.values = spectrum.x;
+        curve.y.values = spectrum.y;
+        giveUnits(curve, signal, analysis, timeUnits);
+    };
+    show();
+    peaks = findPeaks(curve.x.values, curve.y.values); // before trimming takes the neighbours of the outer ones
+    if (options.trims && analysis.xFunction == XFunction::frequency) {
         trim(spectrum, 1 / span, 0.5 / interval);
-
-    curve.x.values = std::move(spectrum.x);
-    curve.y.values = std::move(spectrum.y);
-    giveUnits(curve, signal, analysis, timeUnits);
-    peaks = findPeaks(curve.x.values, curve.y.values);
+        show();
+    }
 }
 
 } // namespace yol

@@ -5,6 +5,7 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
@@ -38,6 +39,14 @@ Writer findWriter(const std::string& type) {
     return writer->second;
 }
 
+[[noreturn]] void refuseOption(const std::string& name) {
+    Names known = {"chart", "overwrite"};
+    for (const auto& [option, parameter] : parametersOfOptions)
+        known.push_back(option);
+    throw zaq::invalid("ExportExecutor", "analyzeExportOptions",
+                       withNameHint(UserMsg("Invalid parameter in %1: '%2'.").arg("export").arg(name), name, known));
+}
+
 void checkMayWrite(const std::string& file, bool overwrites) {
     const auto refuse = [](const UserMsg& why) { throw file::error("ExportExecutor", "openExportFileStream", why); };
     if (file.empty())
@@ -63,8 +72,7 @@ void ExportExecutor::invoke(const Names& tokens) {
         else if (parametersOfOptions.contains(name))
             settings.setValue(parametersOfOptions.at(name), value);
         else
-            throw zaq::invalid("ExportExecutor", "analyzeExportOptions",
-                               UserMsg("Invalid parameter in %1: '%2'.").arg("export").arg(name));
+            refuseOption(name);
     }
     const Writer write = isChart ? exportChart : findWriter(settings.getValue("Export Type"));
     checkMayWrite(settings.getValue("Export File"), overwrites);

@@ -1,9 +1,11 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
+#include "Corvane/src/regions/RegionBuilder.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -34,7 +36,17 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
         const Names& regions =
             boundaries[SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path)];
         const auto* domain = dynamic_cast<const DomainGeometry*>(&mesh);
-        result = domain ? domain->makeWireFrame(regions, cosine) : nullptr;
+        if (!domain)
+            return;
+        const GeometryAutoPtr unnamed = RegionBuilder::makeUnnamedFaces(path, regions);
+        std::vector<const Geometry*> surfaces{unnamed.get()};
+        for (const std::string& region : regions)
+            surfaces.push_back(domain->getBoundaryGeometry(region));
+        if (mesh.getNumElements() == 0) // the results consist of surfaces
+            for (ZAQObject* each : ObjectDB::instance()->getObjectsByType(ZAQPath(path).getParentPath(), "RES SURFACE"))
+                for (const Geometry* surface : dynamic_cast<GeometricZAQObject&>(*each).getGeometry())
+                    surfaces.push_back(surface);
+        result = domain->makeWireFrame(surfaces, cosine);
     });
 }
 

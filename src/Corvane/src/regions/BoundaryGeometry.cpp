@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/SurfaceLayer.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/Geometry/GeometryAPI.h"
+#include "yol/Geometry/TurnedVectors.h"
 
 namespace yol {
 
@@ -33,9 +34,10 @@ void BoundaryGeometry::addForcesOnBoundary(const std::string& suffix) {
             if (!flow)
                 continue;
             TripletYOLVector forces = flow->getTripletValues({VarType::Local, location, "All"});
-            for (Triplet& force : forces) // what flows into the domain pushes back
-                if (!force.isUndefined())
-                    force = -force;
+            if (!isSpread(flowName))
+                for (Triplet& force : forces) // what flows into the domain pushes back
+                    if (!force.isUndefined())
+                        force = -force;
             makeSystemVariable(prefix + "Force" + suffix, std::move(forces), location, VarType::Local);
         }
 }

@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
@@ -12,8 +13,10 @@ void HighlightExecutor::invoke(const Names& tokens) {
     for (const std::string& token : std::span(tokens).subspan(1)) {
         const auto [name, value] = StringUtilities::splitNameValue(token);
         if (token.find('=') == std::string::npos || (name != "regionlist" && name != "domainlist"))
-            throw zaq::invalid("HighlightExecutor", "invoke",
-                               UserMsg("Invalid parameter '%1' for action '%2'.").arg(token).arg("highlight"));
+            throw zaq::invalid(
+                "HighlightExecutor", "invoke",
+                withNameHint(UserMsg("Invalid parameter '%1' for action '%2'.").arg(token).arg("highlight"), name,
+                             {"regionlist", "domainlist"}));
         (name == "regionlist" ? regions : domains) = StringUtilities::stringToVector(value, ';');
     }
     for (const std::string& domain : domains.empty() ? Names{""} : domains)

@@ -14,6 +14,8 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <numeric>
+
 namespace yol {
 
 namespace {
@@ -269,12 +271,27 @@ GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::st
     if (results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
         region.getType() == "BOUNDARY") {
         std::unique_ptr<FaceToFaceInterpolant> faces = builder.makeFaceInterpolant();
-        faces->setBoundaryType(region.getValue("Boundary Type"));
         geometry->addInterpolant(std::move(faces));
         geometry->setHasFaceData(true);
     }
     addSurroundingDomains(region, *geometry);
     return geometry;
+}
+
+GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries) {
+    TROVDIImp* results = OpenCases::getDI(domain, "");
+    const bool mayHaveSome = results && results->getInterfaceType() == trovdi::DIInterfaceType::cgns;
+    DomainGeometry* mesh = mayHaveSome ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
+    if (!mesh)
+        return nullptr;
+    std::vector<int> unnamed(mesh->getDIFaceSetVec().size());
+    std::iota(unnamed.begin(), unnamed.end(), 1);
+    for (const std::string& path : boundaries)
+        for (const int named : findParts(*results, *ObjectDB::instance()->getObjectByPath(path), domain).faceSets)
+            std::erase(unnamed, named);
+    RegionMesh builder(*mesh, domain, false);
+    builder.addFaceSets(unnamed);
+    return builder.finish();
 }
 
 void RegionBuilder::addSurroundingDomains(const ZAQObject& region, Geometry& geometry) {

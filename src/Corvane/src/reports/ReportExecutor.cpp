@@ -7,6 +7,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/YOLMPStream.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -113,6 +114,13 @@ const Command commands[] = {
     {"deletetemplate", [](Value name, Options&) { ReportTemplates::instance().deleteTemplate(name); }},
 };
 
+void refuseOption(const std::string& name, const Options& options) {
+    Names known;
+    for (const auto& [option, value] : options)
+        known.push_back(option);
+    refuse(withNameHint(UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(name), name, known));
+}
+
 // A word without "=" goes on with the list before it; in first place it is an option whose value is its name.
 Options readOptions(const Names& tokens) {
     Options options{{"format", ""}, {"option", ""}, {"generatemode", "append"}, {"name", ""}, {"outdir", ""}};
@@ -127,8 +135,7 @@ Options readOptions(const Names& tokens) {
         const auto [name, value] = StringUtilities::splitNameValue(token);
         const auto option = options.find(StringUtilities::toLowerCase(name));
         if (option == options.end())
-            refuse(
-                UserMsg("Invalid parameter in %1 action: '%2'.").arg("report").arg(StringUtilities::toLowerCase(name)));
+            refuseOption(StringUtilities::toLowerCase(name), options);
         last = &(option->second = value);
     }
     return options;

@@ -9,12 +9,23 @@
 #include "Corvane/src/session/PostReadStateExecutor.h"
 #include "Corvane/src/session/PostWriteStateExecutor.h"
 #include "Corvane/src/session/SolutionMonitoringExecutor.h"
+#include "yol/GeometricZAQ/CameraExecutors.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
+
+static SessionRecorder::Surroundings describeViews() {
+    SessionRecorder::Surroundings texts;
+    if (!DataReader::getCurrentCaseList().empty()) // an empty view keeps the camera of the results before
+        texts = CameraPositionHandler::describeCameras();
+    if (ViewerInterface::instance()->hasWindow())
+        texts.insert(ViewerSizeExecutor::describeWindow());
+    return texts;
+}
 
 void registerSession() {
     static PostBackCompatibilityFunctor ofPlatformTexts;
@@ -23,13 +34,10 @@ void registerSession() {
     addAction({"readsession"}, new PostReadSessionExecutor(&references));
     addAction({"readstate"}, new PostReadStateExecutor(*DataReader::instance()));
     static CameraPositionHandler cameras;
-    auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);
+    auto* stateWriter = new PostWriteStateExecutor;
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
-    SessionRecorder::instance()->setSurroundings([] { // an empty view keeps the camera of the results before
-        return DataReader::getCurrentCaseList().empty() ? SessionRecorder::Surroundings()
-                                                        : CameraPositionHandler::describeCameras();
-    });
+    SessionRecorder::instance()->setSurroundings(describeViews);
     addAction({"solmon"}, new SolutionMonitoringExecutor(*DataReader::instance()));
 }
 

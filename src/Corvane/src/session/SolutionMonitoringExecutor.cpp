@@ -4,6 +4,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
@@ -28,8 +29,8 @@ std::map<std::string, std::string> readWords(const Names& tokens) {
                        .arg("solmon")
                        .arg("param=value"));
         auto [name, value] = StringUtilities::splitNameValue(tokens[i]);
-        if (name != "directory" && name != "update" && name != "autoupdate")
-            refuse(SystemMsg("Invalid parameter in %1: '%2'.").arg("solmon").arg(name));
+        if (const Names known = {"directory", "update", "autoupdate"}; std::ranges::count(known, name) == 0)
+            refuse(withNameHint(SystemMsg("Invalid parameter in %1: '%2'.").arg("solmon").arg(name), name, known));
         if (name == "directory" && !YOLFile::isDirectory(value))
             refuse(SystemMsg("Option directory value '%1' is not a directory.").arg(value));
         words[name] = value;

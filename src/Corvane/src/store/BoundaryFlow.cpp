@@ -82,7 +82,7 @@ std::unique_ptr<Variable> BoundaryFlow::read(trovdi::DIFlowType type, const std:
     std::vector<float> values(sums_.begin(), sums_.end());
     if (values.size() == size_)
         return std::make_unique<ScalarVariable>(std::move(values), VarType::Local, location_);
-    TripletYOLVector vectors;
+    TripletYOLVector vectors; // never spreads: those are made of the turned Fourier parts
     vectors.redefine(std::move(values));
     DataStorage& store = *DataStorage::instance();
     store.transformVectorDirections(mesh_.getName(), vectors);

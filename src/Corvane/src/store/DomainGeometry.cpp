@@ -108,11 +108,9 @@ Geometry* DomainGeometry::getBoundaryGeometry(const std::string& boundary) const
     return object && object->getType() == "BOUNDARY" ? object->getGeometry(getName()) : nullptr;
 }
 
-GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<std::string>& regions, double cosine) const {
+GeometryAutoPtr DomainGeometry::makeWireFrame(const std::vector<const Geometry*>& surfaces, double cosine) const {
     GeometryAutoPtr whole;
-    for (const std::string& region : regions) {
-        auto* object = dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(region));
-        const Geometry* faces = object ? object->getGeometry(getName()) : nullptr;
+    for (const Geometry* faces : surfaces) {
         if (!faces || faces->getNumFaces() == 0)
             continue;
         const GeometryAutoPtr edges = SurfaceOps::featureEdges(*faces, cosine, cosine >= 0.99);

@@ -37,7 +37,8 @@ GeometricZAQObject* findAssociatedBoundary(const GeometricZAQObject& surface) {
     const std::string name = surface.getValue("Associated Boundary");
     if (!surface.getBoolValue("Associated Boundary Specified") || name.empty())
         return nullptr;
-    GeometricZAQObject* boundary = GeometricZAQObject::find(name);
+    // Of several cases with that name the first, so that the surface stays when more are loaded.
+    auto* boundary = dynamic_cast<GeometricZAQObject*>(surface.getValueAsObject("Associated Boundary"));
     if (!boundary || boundary == &surface || !boundary->isA("surface"))
         throw data::invalid("VorynGeometryReader", "makeHybridInterpolant",
                             boundary ? UserMsg("Specified associated Boundary is not a Boundary or Region.")

@@ -23,12 +23,13 @@ namespace {
 struct SymbolVariables {
     Names velocity; // a vector, or its components
     std::string diameter;
+    std::string orientation{}; // a vector that turns them about their direction
 };
 
 SymbolVariables getSymbolVariables(const ZAQObject& object) {
     const std::string material = ParticleTrackUtils::getMaterial(object) + ".", on = " on " + object.getName();
     if (object.getValue("Option") == "From Res")
-        return {{material + "Velocity"}, material + "Mean Particle Diameter"};
+        return {{material + "Velocity"}, material + "Mean Particle Diameter", material + "Vorticity Direction"};
     if (object.getValue("Track File Type") == "TROV4")
         return {{"U Velocity" + on, "V Velocity" + on, "W Velocity" + on}, "Diameter" + on};
     return {{material + "Particle X Velocity", material + "Particle Y Velocity", material + "Particle Z Velocity"},
@@ -106,13 +107,17 @@ void drawParticles(GeometricZAQObject& object, const std::string& domain, Geomet
                             object.getFloatValue("Symbol Time Interval")};
     const std::optional<float> size = findUniformSize(object);
     const FloatYOLVectorConcrete scales = findScales(object, tracks, size.has_value());
-    const TripletYOLVector velocities = findVelocities(tracks, getSymbolVariables(object).velocity);
+    const SymbolVariables names = getSymbolVariables(object);
+    const TripletYOLVector velocities = findVelocities(tracks, names.velocity);
+    const VectorVariable* orientations =
+        names.orientation.empty() ? nullptr : tracks.getVectorVariable(names.orientation);
     const bool isRelative = object.getValue("Symbol Scale Type") == "Relative";
     drawSymbols(object, domain,
                 {.symbol = object.getValue("Track Symbol"),
                  .size = size.value_or(1) * (isRelative ? SymbolGeometricZAQObject::getSymbolFactor() / 2 : 1),
                  .places = findSymbolPlaces(tracks, getVertexValues(tracks, time, VarType::Current), times),
                  .directions = velocities.empty() ? nullptr : &velocities,
+                 .orientations = orientations ? &orientations->getTripletValues() : nullptr,
                  .scales = scales.empty() ? nullptr : &scales});
 }
 

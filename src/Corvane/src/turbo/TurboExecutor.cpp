@@ -2,6 +2,7 @@
 
 #include "Corvane/src/turbo/TurboInitialization.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -63,9 +64,14 @@ void TurboExecutor::invoke(const Names& tokens) {
         uninitializeTurbo(StringUtilities::stringToSet(value, ':'), cases);
     else if (command == "createvarname" && options.contains("expression"))
         createTurboVarUsingExpression(value, options["expression"]);
-    else
-        throw zaq::invalid("TurboExecutor", "invoke",
-                           UserMsg("Invalid parameter '%1' for action '%2'.").arg(command).arg("turbo"));
+    else {
+        Names known = {"init", "uninit", "createvarname", "expression", "case"};
+        for (const auto& [word, run] : ofCases)
+            known.push_back(word);
+        throw zaq::invalid(
+            "TurboExecutor", "invoke",
+            withNameHint(UserMsg("Invalid parameter '%1' for action '%2'.").arg(command).arg("turbo"), command, known));
+    }
     ZAQCoreAPI::instance()->updateNow();
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/ElementExpressions.h"
 #include "Corvane/src/variables/GradientKernels.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -47,22 +48,28 @@ bool usesElementGradients() {
     return std::getenv("LUMORA_GRADIENT_ON_CELLS");
 }
 
-TripletYOLVector calculate(const Variable& source, const DomainGeometry& mesh, TROVDIImp& results) {
-    const bool fits = usesFit(results);
-    const auto* scalar = dynamic_cast<const ScalarVariable*>(&source);
-    if (source.getElementSetNames().empty()) {
-        const FloatYOLVector& values = scalar->getFloatValues();
-        return fits                     ? calcScalarGradientVertexLS(values, mesh)
-               : usesElementGradients() ? calcScalarGradientCells(values, mesh)
-                                        : calcScalarGradientVertex(values, mesh);
-    }
-    const Variable* whole = &source;
-    if (scalar->isComponent())
-        whole = DataStorage::instance()->getVariable(scalar->getVectorName(), mesh.getName());
+TripletYOLVector calculateInElements(const Variable& whole, int component, const DomainGeometry& mesh,
+                                     TROVDIImp& results) {
     // Without values on boundaries the volumes of the outer vertices stay open.
-    return fits || source.getFaceSetNames().empty()
-               ? calcScalarGradientElementLS(*whole, scalar->getComponent(), mesh, results)
-               : calcScalarGradientElement(*whole, scalar->getComponent(), mesh, results);
+    return usesFit(results) || whole.getFaceSetNames().empty()
+               ? calcScalarGradientElementLS(whole, component, mesh, results)
+               : calcScalarGradientElement(whole, component, mesh, results);
+}
+
+TripletYOLVector calculate(const ScalarVariable& source, DomainGeometry& mesh, TROVDIImp& results) {
+    const std::string& name = source.isComponent() ? source.getVectorName() : source.getName();
+    if (!source.getElementSetNames().empty()) {
+        const Variable* whole =
+            source.isComponent() ? DataStorage::instance()->getVariable(name, mesh.getName()) : &source;
+        return calculateInElements(*whole, source.getComponent(), mesh, results);
+    }
+    // At the outer vertices, values that have come from the elements are too flat.
+    if (const std::unique_ptr<Variable> whole = evaluateInElements(name, mesh, results))
+        return calculateInElements(*whole, source.getComponent(), mesh, results);
+    const FloatYOLVector& values = source.getFloatValues();
+    return usesFit(results)         ? calcScalarGradientVertexLS(values, mesh)
+           : usesElementGradients() ? calcScalarGradientCells(values, mesh)
+                                    : calcScalarGradientVertex(values, mesh);
 }
 
 } // namespace
@@ -104,6 +111,8 @@ void GradientGenerator::prepareComponents(const std::string& vector, const std::
     const TROVDIImp* results = OpenCases::getDI(domain, "");
     const auto components = VariableUtilities::getVectorComponentNames(vector);
     if (!mesh || !results || usesFit(*results) || usesElementGradients() || components.size() != 3)
+        return;
+    if (mesh->getVariableSearchLocation() != VarLocation::Vertex) // expressions may be made of values in elements
         return;
     const auto gradientOf = [](const std::string& component) { return component + std::string(gradientSuffix); };
     const ScalarVariable* sources[3];

@@ -109,4 +109,16 @@ std::string PostCalcDomainLimiter::getDifferenceOf(const std::string& variable) 
     return isDifferenceVariable(name) || PostExpressionServer::makeNamedVariable(name) ? name : "";
 }
 
+std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(const std::string& locator) {
+    std::string location = locator, caseName;
+    PostWylLocatorsIF::parseLocatorForCase(location, caseName);
+    if (location.starts_with('/') && !comparedCaseAliasOfPath(location).empty())
+        location = StringUtilities::pathBaseName(location);
+    return {"CASE:1." + location, "CASE:2." + location};
+}
+
+bool PostCalcDomainLimiter::areDifferencesAbsolute() {
+    return findComparison()->getBoolValue("Absolute Value of Difference");
+}
+
 } // namespace yol

@@ -26,6 +26,8 @@ class PostCalcDomainLimiter : public CalcDomainLimiterIF {
     std::vector<std::string> getValidDomains(const std::string& locator) override;
     bool isDifference(const std::string& locator) override;
     std::string getDifferenceOf(const std::string& variable) override;
+    std::pair<std::string, std::string> getInComparedCases(const std::string& locator) override;
+    bool areDifferencesAbsolute() override;
 };
 
 } // namespace yol

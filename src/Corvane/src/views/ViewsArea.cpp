@@ -38,6 +38,7 @@ void registerViews() {
     addAction({"autolegend"}, new AutoLegendExecutor);
     addAction({"centerview"}, new CenterViewExecutor);
     addAction({"setcamera"}, new SetCameraExecutor);
+    addAction({"viewersize"}, new ViewerSizeExecutor);
     addAction({"setviewportview"}, new ViewportViewExecutor);
 }
 

@@ -3,6 +3,7 @@
 #include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/app/ErrorBox.h"
+#include "Orvo/src/app/FreedMemory.h"
 #include "Orvo/src/app/HostChannel.h"
 #include "Orvo/src/app/InputLock.h"
 #include "Orvo/src/app/Menus.h"
@@ -24,8 +25,6 @@
 #include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/GuiWidgets/ObjectEditControllerBase.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
-
-#include <malloc.h>
 
 #include <iostream>
 #include <QCloseEvent>
@@ -272,9 +271,6 @@ QString AppWindow::currentPage(Side side) const {
 void AppWindow::addWidgetActiveDuringProcessing(QWidget* widget) {
     inputLock_->keepActive(widget);
 }
-QString AppWindow::getStateFileName() const {
-    return stateFiles_->fileName();
-}
 QString AppWindow::getDefaultFileName(const QString& extension) const {
     return stateFiles_->proposeName(extension);
 }
@@ -288,10 +284,6 @@ bool AppWindow::hasPendingErrors() const {
     return errors_->hasPending();
 }
 
-void AppWindow::blockWorkspaceUpdates(bool isBlocked) {
-    updateBlocks_ = std::max(0, updateBlocks_ + (isBlocked ? 1 : -1));
-}
-
 // ---- In step with the engine
 
 void AppWindow::updatePanels() {
@@ -301,8 +293,7 @@ void AppWindow::updatePanels() {
     yol::GuiUnitSystemHandler::instance()->updateUnitsSettings();
     offer("setCurrentView", ViewUtilities::getViewPathForCurrentViewport());
     panels_->updateWorkspaces();
-    if (updateBlocks_ == 0)
-        views_->updateWorkspaces();
+    views_->updateWorkspaces();
     menus_->followEngine();
     updateTitle();
     Q_EMIT panelsUpdated();
@@ -356,7 +347,6 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
 void AppWindow::resetGuiState() {
     offer("resetPanels");
     Q_EMIT aboutToCloseCases();
-    updateBlocks_ = 0;
     panels_->showWorkspace("Outline");
     showPage("3D Viewer");
 }
@@ -369,8 +359,7 @@ void AppWindow::closeCase() {
     monitoring_->stopMonitoring();
     engine_->sendZAQ(">close\n");
     stateFiles_->forget();
-    // When the scene and the editors have gone, their memory goes back to the system: the allocator would keep it.
-    QTimer::singleShot(1000, this, [] { malloc_trim(0); });
+    giveBackFreedMemory(this);
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {

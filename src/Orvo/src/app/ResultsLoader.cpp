@@ -37,6 +37,7 @@ class LoadRequest {
         : parent_(parent), options_(options), mode_(mode), loaded_(collectLoadedResultsFiles()) {}
 
     std::vector<ResultsFile> files;
+    bool areNamesCancelled = false;
 
     // The first file that tells its units goes first, for its units become those of all.
     bool takeReadable(const QStringList& names) {
@@ -115,7 +116,8 @@ class LoadRequest {
 
     bool askCaseNames() {
         CaseNameSelectDialog dialog(paths(), parent_);
-        if (yol::gui::runModal(dialog) != QDialog::Accepted)
+        areNamesCancelled = yol::gui::runModal(dialog) != QDialog::Accepted;
+        if (areNamesCancelled)
             return false;
         caseNames_ = dialog.caseNames();
         std::set<QString> taken;
@@ -212,7 +214,8 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     LoadRequest request(&window_, options, mode);
     const QString text = request.takeReadable(files) ? request.askAndMakeZAQ(isChosenInDialog) : QString();
     if (text.isEmpty()) {
-        window_.showStatus(QUserMsg("Load Results file aborted"));
+        window_.showStatus(
+            QUserMsg(request.areNamesCancelled ? "Load Results file cancelled" : "Load Results file aborted"));
         return false;
     }
     preferences().setPrefValue(multiConfiguration::option, options.getMultiConfigurationOption());

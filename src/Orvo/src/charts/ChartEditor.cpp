@@ -49,8 +49,10 @@ ChartEditor::ChartEditor(QWidget* parent, const QString& name)
     series_ = &series.as<ChartSeriesPanel>();
     series.rule([this](const Values&) { series_->showItems(); });
     connect(getForm().find("Chart Type"), &ParamWgt::stateChanged, series_, &ChartSeriesPanel::followChartType);
-    addXAxisRows(form.tab("X Axis"));
-    addYAxisRows(form.tab("Y Axis"));
+    const Condition isMonitored{[this](const Values&) { return series_->isMonitorSeriesChosen(); }};
+    addXAxisRows(form.tab("X Axis"), isMonitored);
+    addYAxisRows(form.tab("Y Axis"), isMonitored);
+    connect(getTabs(), &QTabWidget::currentChanged, &getForm(), &Form::update); // series are no rows of this form
     const Rows lines = form.tab("Line Display");
     lines.container().addWidgetToLayout(series_->getLinePage());
     lines.hidden("Chart Lines Order");

@@ -97,16 +97,18 @@ void addLegend(const Rows& legend) {
     inner.add<ComboParamWgt>("Chart Legend Y Justification", "Y Justification")
         .choices({"Top", "Center", "Bottom", "None"});
     inner.row("Chart Legend XY Position", "Position")
+        .range(0, 1)
         .enabledIf(is("Chart Legend X Justification", "None") || is("Chart Legend Y Justification", "None"));
-    inner.row("Chart Legend Width Height", "Width/Height");
+    inner.row("Chart Legend Width Height", "Width/Height").range(0, 1);
 }
 
 } // namespace
 
-void addDataRows(const Rows& rows, const QString& prefix, const QString& data) {
+void addDataRows(const Rows& rows, const QString& prefix, const QString& data, const Condition& hasVariable) {
     const QString name = prefix + (data == "Time" ? "Time Chart Variable" : "Chart " + data + " Variable");
-    const Row variable = addVariable(rows, name);
-    addBoundaryValues(rows, prefix + data + " Variable Boundary Values", valueOf(name));
+    const Rows choice = rows.section().shownIf(hasVariable);
+    const Row variable = addVariable(choice, name);
+    addBoundaryValues(choice, prefix + data + " Variable Boundary Values", valueOf(name));
     rows.row(prefix + data + " Variable Absolute Value", "Take absolute value of data points");
     if (data != "X")
         return;
@@ -148,10 +150,11 @@ void addGeneralRows(const Rows& tab) {
     fft.button("Reference Values...", [parent = &tab.container()] { editReferences(parent); });
 }
 
-void addXAxisRows(const Rows& tab) {
+void addXAxisRows(const Rows& tab, const Condition& isMonitored) {
     const Rows data = tab.group("Data Selection");
-    data.add<ExpressionParamWgt>("Default Time Chart X Expression", "Expression").shownIf(isTimeChart());
-    addDataRows(data.section().shownIf(!isTimeChart()), "Default ", "X");
+    data.add<ExpressionParamWgt>("Default Time Chart X Expression", "Expression")
+        .shownIf(isTimeChart() && !isMonitored);
+    addDataRows(data.section().shownIf(!isTimeChart()), "Default ", "X", !isMonitored);
     data.row("FFT X Function", "X Function")
         .choices({"Frequency", "Fourier Mode", "Octave Band Full", "One Third Full", "Strouhal Number"})
         .shownIf(isSpectrum());
@@ -171,19 +174,20 @@ void addXAxisRows(const Rows& tab) {
     addAxisLook(tab, "X");
 }
 
-void addYAxisRows(const Rows& tab) {
+void addYAxisRows(const Rows& tab, const Condition& isMonitored) {
     const Rows data = tab.group("Data Selection");
     const Rows histogram = data.section().shownIf(isHistogram()), xy = data.section().shownIf(is("Chart Type", "XY"));
-    histogram.row("Histogram Y Axis Value", "Value");
+    histogram.row("Histogram Y Axis Value", "Value").shownIf(!isMonitored);
     histogram.row("Default Histogram Y Axis Weighting", "Weighting");
-    addDataRows(xy, "Default ", "Y");
+    addDataRows(xy, "Default ", "Y", !isMonitored);
     xy.add<ComboParamWgt>("Default Difference Line Calculation", "Diff. Line")
         .choices(Choices{Choice("From Points", "From Chart Line Points"),
                          Choice("From Variable", "From Difference Variable (Beta)")})
-        .shownIf({[](const Values&) {
-            return preferences().getBoolValue("Enable Beta Features") && isCaseComparisonActive();
-        }});
-    addDataRows(data.section().shownIf(isTimeChart()), "Default ", "Time");
+        .shownIf(Condition{[](const Values&) {
+                     return preferences().getBoolValue("Enable Beta Features") && isCaseComparisonActive();
+                 }} &&
+                 !isMonitored);
+    addDataRows(data.section().shownIf(isTimeChart()), "Default ", "Time", !isMonitored);
     data.row("FFT Y Function", "Y Function").choices(listYFunctions).rule(keepYFunctionPossible).shownIf(isSpectrum());
     addAxisLook(tab, "Y");
 }

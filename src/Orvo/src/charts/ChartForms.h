@@ -5,8 +5,9 @@
 #include "yol/GuiWidgets/FormBuilder.h"
 
 void addGeneralRows(const Rows& tab);
-void addXAxisRows(const Rows& tab);
-void addYAxisRows(const Rows& tab);
+// A series of monitor data brings its own variables.
+void addXAxisRows(const Rows& tab, const Condition& isMonitored);
+void addYAxisRows(const Rows& tab, const Condition& isMonitored);
 void addChartDisplayRows(const Rows& tab);
 void addSeriesRows(const Rows& rows);
 void addLineRows(const Rows& rows);
@@ -22,4 +23,4 @@ inline Condition isSpectrum() {
 }
 
 // Variable, boundary values and absolute value of the data "X", "Y" or "Time". The prefix is "Default " for the chart.
-void addDataRows(const Rows& rows, const QString& prefix, const QString& data);
+void addDataRows(const Rows& rows, const QString& prefix, const QString& data, const Condition& hasVariable = always());

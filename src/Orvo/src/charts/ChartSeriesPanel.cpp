@@ -26,8 +26,12 @@ QString seriesOf(const QString& path) {
 } // namespace
 
 ChartSeriesPanel::ChartSeriesPanel(QWidget* parent, const QString& name, const Values& chart)
-    : ParamWgt(parent, name), chart_(chart), linePage_(new QWidget(parent)) {
+    : ParamWgt(parent, name), chart_(chart), linePage_(new QWidget(parent)),
+      noSeries_(new QLabel(
+          translated("To create new series, use New button in toolbar next to list, or right-click on list."))) {
     addSeriesRows(buildPage(series_, this, "CHART SERIES", "Specify data series for locations, files or expressions"));
+    noSeries_->setWordWrap(true);
+    layout()->addWidget(noSeries_);
     series_.list->addButton("new", "New", [this] { addSeries(); });
     series_.list->addButton(
         "trash", "Delete", [this] { deleteSeries(); }, true);
@@ -143,6 +147,10 @@ QStringList ChartSeriesPanel::getLocations() const {
     return paths;
 }
 
+bool ChartSeriesPanel::isMonitorSeriesChosen() const {
+    return objects_.value(series_.path).value("Chart Series Type") == "From Monitor Data";
+}
+
 QString ChartSeriesPanel::findNamesakeLine() const {
     const QStringList lines = getLinePaths();
     for (const QString& path : lines)
@@ -197,6 +205,7 @@ void ChartSeriesPanel::showItems() {
     for (const QString& path : series)
         choices.push_back(Choice::named(path, describeSeries(path)));
     series_.list->setChoices(choices);
+    noSeries_->setVisible(series.isEmpty());
     listLines(lines);
     show(series_);
     show(line_);

@@ -3,6 +3,7 @@
 #include "yol/GuiWidgets/FormBuilder.h"
 
 class ListParamWgt;
+class QLabel;
 
 // The series of a chart and their lines, as one widget of the chart's form. It holds the values of all of them, and
 // shows one series in itself and one line in getLinePage(). What the engine has and it lacks is to be deleted.
@@ -19,6 +20,7 @@ class ChartSeriesPanel : public ParamWgt {
     ParamMap valuesOf(const QString& path) const; // with the defaults
     QStringList getLocations() const;             // the paths of those of all series
     QString findNamesakeLine() const;             // one that the user has named like another of its series
+    bool isMonitorSeriesChosen() const;
     void addSeries();
     void selectSeries(const QString& path, const QString& parameterToFocus = {});
     void selectLine(const QString& path);
@@ -51,6 +53,7 @@ class ChartSeriesPanel : public ParamWgt {
     std::vector<ParamCollection> undo_, redo_;
     Item series_, line_;
     QWidget* linePage_;
+    QLabel* noSeries_;
     QString chartPath_;
     bool isShowing_ = false;
 };

@@ -1,4 +1,5 @@
 #include "Orvo/src/editors/EditorForms.h"
+#include "Orvo/src/viewer/Placement.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/FormatWidgets.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
@@ -240,12 +241,24 @@ void vortexCoreForm(const FormBuilder& form) {
     addSurfaceTabs(form, {.modes = plotColourModes, .plot = {.name = variable}});
 }
 
+static Row addMeridionalPoint(const Rows& rows, const QString& number) {
+    const Row row = rows.row("Meridional Point " + number, "Point " + number + " (a,r)");
+    row.as<Float3ParamWgt>().setPickable(true);
+    row.as<Float3ParamWgt>().setPickConversion([values = rows.values()](const std::vector<float>& point) {
+        if (values["Rotation Axis Type"] == "Rotation Axis")
+            return toAxialRadial(point, values["Rotation Axis From"], values["Rotation Axis To"]);
+        const QString axis = values["Principal Axis"];
+        return toAxialRadial(point, "0, 0, 0", axis == "X" ? "1, 0, 0" : axis == "Y" ? "0, 1, 0" : "0, 0, 1");
+    });
+    return row;
+}
+
 void surfaceOfRevolutionForm(const FormBuilder& form) {
     const Condition isFromLine = is("Option", "From Line");
     const Rows geometry = geometryTab(form), definition = geometry.rollingGroup("Definition");
     definition.row("Option", "Method");
-    definition.row("Meridional Point 1", "Point 1 (a,r)").slider(timesExtent(-1, 1)).shownIf(!isFromLine);
-    const Row end = definition.row("Meridional Point 2", "Point 2 (a,r)").slider(timesExtent(0, 1));
+    addMeridionalPoint(definition, "1").slider(timesExtent(-1, 1)).shownIf(!isFromLine);
+    const Row end = addMeridionalPoint(definition, "2").slider(timesExtent(0, 1));
     end.shownIf(!isFromLine && !is("Option", "Sphere")).rule([&point = end.as<Float3ParamWgt>()](const Values& values) {
         point.enableX(values["Option"] != "Disc");
         point.enableY(values["Option"] != "Cylinder");

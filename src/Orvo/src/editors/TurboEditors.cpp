@@ -1,4 +1,5 @@
 #include "Orvo/src/editors/EditorForms.h"
+#include "Orvo/src/viewer/Placement.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "Orvo/src/widgets/Tabs.h"
 #include "yol/GuiProxy/EngineInterface.h"
@@ -38,13 +39,18 @@ void addBounds(const Rows& rows, const QString& coordinate, const QString& label
         rows.row(coordinate + end, label + end).slider(range).shownIf(isFree);
 }
 
+std::vector<float> aboutMachineAxis(const std::vector<float>& point) {
+    return toAxialRadial(point, engine().convertATRToXYZ("0, 0, 0", {}), engine().convertATRToXYZ("1, 0, 0", {}));
+}
+
 // Two points in space, or by their axial and radial coordinates.
 void addTwoPoints(const Rows& rows, const Condition& isCylindrical) {
     for (const QString name : {"Point 1", "Point 2"}) {
         const Row row = rows.row(name, name + " (x,y,z)").labelIf(isCylindrical, name + " (a,r)");
         row.rule([isCylindrical, &point = row.as<Float3ParamWgt>()](const Values& values) {
             point.showZ(!isCylindrical.holds(values));
-            point.setPickable(!isCylindrical.holds(values));
+            point.setPickable(true);
+            point.setPickConversion(isCylindrical.holds(values) ? aboutMachineAxis : Float3ParamWgt::PickConversion());
             const bool lacksZ = yol::splitListValue(point.getValue().toStdString()).size() < size_t(point.getCount());
             if (lacksZ && values.isEdit() && point.isVisible())
                 point.setValue(point.getValue() + ", 0");

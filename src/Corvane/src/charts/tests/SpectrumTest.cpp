@@ -127,6 +127,7 @@ TEST_F(SpectrumTest, TrimmingKeepsWhatTheSamplingResolves) {
     const ChartSpectrum spectrum(sine(10, 101, 0.01), {.trims = true});
     EXPECT_NEAR(spectrum.curve.x.values.front(), 1, 1e-4);
     EXPECT_LE(spectrum.curve.x.values.back(), 50);
+    EXPECT_NEAR(ChartSpectrum(sine(1, 100, 0.01), {.trims = true}).peaks.at(0).x, 1, 1e-4) << "a single period";
 }
 
 TEST_F(SpectrumTest, TheLastPeakNeedsNoTroughBehindIt) {

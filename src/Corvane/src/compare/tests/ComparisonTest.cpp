@@ -52,10 +52,13 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
     compareDucts();
     run(cut);
     run("LIBRARY:\n WYL:\n EXPRESSIONS:\n Thrice = 3 * Pressure\n END\n END\nEND\n");
-    const std::pair<const char*, double> answers[] = {
-        {"areaAve(Pressure)@CASE:Difference.Cut", -5},        {"areaAve(Pressure.Difference)@CASE:Difference.Cut", -5},
-        {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15}, {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
-        {"areaAve(Pressure)@CASE:Difference.Inlet", 10},      {"area()@CASE:Difference.Cut", 1}};
+    const std::pair<const char*, double> answers[] = {{"areaAve(Pressure)@CASE:Difference.Cut", -5},
+                                                      {"areaAve(Pressure.Difference)@CASE:Difference.Cut", -5},
+                                                      {"massFlowAve(Thrice * X)@CASE:Difference.Cut", -15},
+                                                      {"areaAve(Velocity u)@CASE:Difference.Cut", 0.5},
+                                                      {"areaAve(Pressure)@CASE:Difference.Inlet", 10},
+                                                      {"area()@CASE:Difference.Cut", 0},
+                                                      {"massFlow()@CASE:Difference.Inlet", 0.5}};
     for (const auto& [expression, answer] : answers)
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
     EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
@@ -73,6 +76,20 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
         run("CALCULATOR:\n Expression = " + std::string(question) + "\nEND\n> calculate\n");
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), -27, 1e-2) << question; // not -486.67 F
     }
+}
+
+TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
+    compareDucts();
+    run(cut + std::string("CALCULATOR:\n Case Name = Difference\nEND\n"));
+    for (const auto& [location, flow] :
+         {std::pair{"/DATA READER/CASE:Case duct/BOUNDARY:Inlet", 0.5}, {"/PLANE:Cut", -0.5}, {"Inlet", 0.5}}) {
+        run("CALCULATOR:\n Function = massFlow\n Location = " + std::string(location) + "\nEND\n> calculate\n");
+        EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), flow, 1e-3) << location;
+    }
+    EXPECT_NEAR(evaluate("volume()@CASE:Difference."), 0.5, 1e-3);
+    EXPECT_NEAR(evaluate("massFlow()@Outlet"), -0.5, 1e-3);
+    set("Absolute Value of Difference = On");
+    EXPECT_NEAR(evaluate("massFlow()@Outlet"), 0.5, 1e-3);
 }
 
 TEST_F(Comparison, IsCaseOneMinusCaseTwoOnBothMeshes) {

@@ -1,6 +1,9 @@
 #include "Corvane/src/exchange/ExportKinds.h"
 #include "Corvane/src/exchange/tests/ExportFixture.h"
+#include "io/samples/BlockMesh.h"
 #include "io/samples/HalfDuct.h"
+#include "io/samples/ResultsWriter.h"
+#include "io/samples/Variables.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 
@@ -56,6 +59,35 @@ TEST_F(Export, SurfacesOverTwoDomainsAndLinesComeBackByImport) {
     EXPECT_NEAR(evaluate("area()@out Cut"), evaluate("area()@Cut"), 1e-5);
     EXPECT_NEAR(evaluate("areaAve(Pressure on out Cut)@out Cut"), evaluate("areaAve(Pressure)@Cut"), 1e-2);
     EXPECT_NEAR(evaluate("length()@out Path"), 0.5, 1e-5);
+}
+
+TEST_F(Export, PhasesWithTemperaturesOfTheirOwnGiveThatOfTheMixture) {
+    load("phases.res", [](const std::string& file, int64_t) {
+        BlockMesh cube;
+        cube.cells = {1, 1, 1};
+        cube.position = [](double x, double y, double z) { return Position{x, y, z}; };
+        cube.surface = [](BlockMesh::Side, int, int, int) { return "skin"; };
+        Model model;
+        model.phases = {{"Water"}, {"Air"}};
+        model.zones = {cube.makeZone("Tank", {"cells"})};
+        model.zones[0].phases = {1, 2};
+        model.boundaries = {{"Wall", "Tank", "WALL", {"skin"}}};
+        ResultsWriter results(file, std::move(model));
+        results.addTimestep({1});
+        for (const auto& [phase, share, kelvin] : {std::tuple{"Water.", 0.75f, 300.f}, {"Air.", 0.25f, 400.f}}) {
+            resultswriter::Variable temperature = variables::temperature;
+            temperature.name = phase + temperature.name;
+            results.writeConstant(temperature, 0, 1, {kelvin});
+            results.writeConstant({{std::string(phase) + "Volume Fraction", 1, "Volume Fraction", {}}}, 0, 1, {share});
+        }
+        results.close();
+        return std::string();
+    });
+    for (const char* settings : {"Location List = Wall\nVariable List = Temperature", "Export Null Data = Off"}) {
+        const auto column = writeBlocks(settings).at(0).columns.back();
+        EXPECT_EQ(column.name, "Bulk Temperature");
+        EXPECT_EQ(std::ranges::count(column.values, 325), 8) << settings;
+    }
 }
 
 TEST_F(Export, PhasesHaveColumnsAndSolidsNullTokens) {

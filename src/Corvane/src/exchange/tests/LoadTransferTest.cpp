@@ -92,6 +92,14 @@ TEST_F(LoadTransfer, TimestepsGiveLabelledSetsAndTheCaseStays) {
     EXPECT_EQ(value("/DATA READER/CASE:Case plate", "Current Timestep"), "2");
 }
 
+TEST_F(LoadTransfer, TheModelStaysWithItsCaseWhenAnotherIsLoaded) {
+    import("plate.cdb");
+    run("> load filename=" + folder + "plate.res, multifile=append\n");
+    reader.changeTimestepByCase(2, "Case plate", false);
+    reader.changeTimestepByCase(1, DataReader::getCurrentCaseList().at(1), false);
+    EXPECT_NEAR(evaluate("force_z()@Model"), -6, 6e-3);
+}
+
 TEST_F(LoadTransfer, ConservativeHeatFlowReachesEvenATinyModel) {
     import("plate.cdb", ", boundary=Plate, conserve=On, file units=micron");
     EXPECT_NEAR(evaluate("areaInt(Heat Flux on Model)@Model"), 25, 0.025);

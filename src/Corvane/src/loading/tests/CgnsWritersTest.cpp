@@ -5,6 +5,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 
 #include <filesystem>
 
@@ -30,6 +31,10 @@ class CgnsWriters : public EngineFixture {
     }
     static const trovdi::DIVariableInfo& variable(const char* name) {
         return TROVDI::instance()->getVariableInfoMap("").at(name);
+    }
+    static size_t countEdgesOfWireframe() {
+        run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
+        return GeometricZAQObject::find("Edges")->getGeometry().at(0)->getLines().size() / 2;
     }
     std::string allWarnings() const {
         std::string all;
@@ -234,6 +239,7 @@ TEST_F(CgnsWriters, GiveSurfacesWithOrWithoutVolumes) {
         EXPECT_EQ(allWarnings(), "");
         EXPECT_NEAR(calculate("areaInt", "Wall", "Pressure"), 35, 1e-4);
         EXPECT_EQ(variable("Pressure").units, "");
+        EXPECT_EQ(countEdgesOfWireframe(), bases.size() == 1 ? 4u : 12u);
     }
 }
 
@@ -264,6 +270,11 @@ TEST_F(CgnsWriters, GiveWholeGradientsBesideBoundariesAndNoEmptyBoundary) {
     EXPECT_NEAR(calculate("minVal", "Block", "Slope"), 10, 1e-3);
     EXPECT_NEAR(calculate("maxVal", "Block", "Slope"), 10, 1e-3);
     EXPECT_FALSE(TROVDI::instance()->isResObject("Cube Outer Faces", ""));
+}
+
+TEST_F(CgnsWriters, HaveAWholeWireframeWhereOnlySomeFacesAreNamed) {
+    open({base("Base", 3, {cube({hexahedron(), section("Lid", quad4, {2, 2}, {connectivity({5, 6, 8, 7})})})})});
+    EXPECT_EQ(countEdgesOfWireframe(), 4u + 12) << "those of the lid and of the rest";
 }
 
 TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {

@@ -65,6 +65,17 @@ TEST_F(Tracks, ComeWithTheResultsAndAreCutToAWindow) {
     EXPECT_EQ(relatedVariables(), Names());
 }
 
+TEST_F(Tracks, MayStartInInjectionRegionsThatFiltersCanName) {
+    loadSwirl();
+    useResults("swirl");
+    expectDisplayed({{"Activate Filter = On; Filter On Start = On; Starting Boundary = Inlet", "1, 2, 3, 4, 5, 6, 7"}});
+    const std::string nozzle = "/DATA READER/CASE:Case swirl/INTERNAL PARTICLE INJECTION REGION:Nozzle";
+    EXPECT_TRUE(ObjectDB::instance()->hasObject(nozzle));
+    expectDisplayed({{"Starting Boundary = " + nozzle, "8"}, {"Starting Boundary = Nozzle", "8"}});
+    reader.unloadCase("Case swirl", false);
+    EXPECT_FALSE(ObjectDB::instance()->hasObject(nozzle));
+}
+
 TEST_F(Tracks, AreTheSameFromAllSources) {
     loadSwirl();
     const std::vector<std::pair<std::string, std::string>> common = {

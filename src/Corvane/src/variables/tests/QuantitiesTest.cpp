@@ -94,6 +94,19 @@ TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
            {"massFlow()@Rotor Outlet / areaInt(Density * Velocity w)@Rotor Outlet", -1, "", 0.01}});
 }
 
+TEST_F(Quantities, GradientsOfExpressionsOfValuesInElementsHoldUpToTheBoundaries) {
+    load("duct.res", resultswriter::writeElementDuct, "", 300);
+    run("USER SCALAR VARIABLE:Double\n  Expression = 2 * Pressure\nEND\n"
+        "USER VECTOR VARIABLE:Three\n  X Expression = Pressure\n  Y Expression = 3 * Pressure\n"
+        "  Z Expression = Double * Velocity u / Velocity\nEND\n"
+        "USER SCALAR VARIABLE:Mixed\n  Expression = Three Z - 5 [Pa m^-1] * X\nEND\n");
+    for (const auto& [source, slope] : {std::pair<std::string, double>{"Double", 20}, {"Three Y", 30}, {"Mixed", 15}}) {
+        SCOPED_TRACE(source);
+        run("USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = " + source + "\nEND\n");
+        check({{"minVal(Slope X)@Duct", slope, "Pa m^-1"}, {"maxVal(Slope)@Duct", slope, "Pa m^-1"}});
+    }
+}
+
 // For vortices the gradients of all velocities are made together.
 TEST_F(Quantities, GradientsAreTheSameOneByOneAndTogether) {
     load("passage.res", resultswriter::writePassage, "", 20000);
@@ -266,6 +279,7 @@ TEST_F(Quantities, OfBladeRowsComeFromTheirHarmonics) {
     check({{"massFlow()@Rotor Inlet", 10 * area * (1 + 0.1 * swing), "kg s^-1", 0.01},
            {"sum(Mass Flow.Trnavg)@Rotor Outlet", -10 * area, "kg s^-1", 0.01},
            {"sum(Mass Flow.Trnsdv)@Rotor Outlet", area / std::sqrt(2), "kg s^-1", 0.01},
+           {"sum(Force Z.Trnsdv)@Rotor Inlet", 60 * area / std::sqrt(2), "N", 0.01},
            {"areaAve(Pressure - Pressure.Trnavg)@Rotor Inlet", 50 * swing, "Pa"},
            {"areaAve(Pressure.Trnsdv)@Rotor Inlet", 50 / std::sqrt(2), "Pa"}});
 }

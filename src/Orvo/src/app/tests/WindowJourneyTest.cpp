@@ -4,8 +4,10 @@
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/reports/ProbeWindow.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
+#include "yol/GuiApplication/HelpServer.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
+#include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <sys/resource.h>
 
@@ -13,6 +15,8 @@
 #include <QMenuBar>
 #include <QProcess>
 #include <QSplitter>
+#include <QTest>
+#include <QTextBlock>
 #include <QTextBrowser>
 
 namespace {
@@ -270,6 +274,52 @@ TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
                 found << target;
     }
     EXPECT_TRUE(found.contains(contents.resolved(QUrl("reference/plots.md"))));
+}
+
+// The page that F1 shows, and the heading if that is in sight.
+QString helpAt(User& user, QWidget* focus) {
+    user.perform([focus] { QTest::keyClick(focus, Qt::Key_F1); });
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto window = std::ranges::find(windows, QString("Lumora Help"), &QWidget::windowTitle);
+    if (window == windows.end())
+        return "no help";
+    const auto* help = (*window)->findChild<QTextBrowser*>();
+    QString shown = help->source().fileName();
+    const QTextBlock last = help->cursorForPosition(help->viewport()->rect().bottomLeft()).block();
+    for (QTextBlock block = help->cursorForPosition({0, 0}).block(); block.isValid() && !(last < block);
+         block = block.next())
+        if (block.text().toLower().replace(' ', '-') == help->source().fragment() && !block.text().isEmpty())
+            shown += ": " + block.text();
+    user.perform(HelpServer::closeHelp);
+    return shown;
+}
+
+TEST(Window, F1ShowsThePageAboutTheOpenTabOrDialog) {
+    User user("pump");
+    const auto ofEditor = [&user] { return helpAt(user, user.visible<ZAQObjectEditor>().at(0)->getTabs()->tabBar()); };
+    user.menu("Insert", "Location", "Plane").name("Cut").tab("Color");
+    EXPECT_EQ(ofEditor(), "objects.md");
+    user.menu("Insert", "Chart").name("Rise").tab("Data Series");
+    EXPECT_EQ(ofEditor(), "charts.md: Data series");
+    user.tab("Line Display");
+    EXPECT_EQ(ofEditor(), "charts.md: Lines and display");
+
+    const auto ofDialog = [&user] {
+        QWidget* dialog = QApplication::activeModalWidget();
+        return helpAt(user, dialog->focusWidget() ? dialog->focusWidget() : dialog);
+    };
+    const std::pair<QStringList, QString> dialogs[] = {{{"File", "Load Results"}, "files.md: Results"},
+                                                       {{"File", "Save State As"}, "files.md: States (.cst)"},
+                                                       {{"File", "Export", "Export"}, "files.md: Export"},
+                                                       {{"Edit", "Options"}, "options.md"}};
+    for (const auto& [menu, page] : dialogs) {
+        user.menuPath(menu);
+        EXPECT_EQ(ofDialog(), page);
+        user.press("Cancel");
+    }
+    user.menu("Tools", "Animation").check("More Animation Options").press("Options");
+    EXPECT_EQ(ofDialog(), "time.md: Animations");
+    user.press("Cancel");
 }
 
 TEST(Window, ANewFigureShowsItsCopiesAtOnce) {

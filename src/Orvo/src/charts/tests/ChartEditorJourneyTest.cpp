@@ -61,6 +61,15 @@ TEST(ChartEditor, OpensOnASeriesAndOffersTheVariablesOfItsLine) {
     EXPECT_NEAR(chartOf("/CHART:C").lines.at(0).y.back(), 4, 1e-5);
 }
 
+TEST(ChartEditor, OffersOnlyWhatTheChosenSeriesCanUse) {
+    User user("duct");
+    user.menu("Insert", "Chart").name("Run").tab("Data Series").choose("Data Source", "Monitor Data");
+    EXPECT_FALSE(user.sees("To create new series"));
+    EXPECT_FALSE(user.tab("Y Axis").sees("Pressure"));
+    EXPECT_TRUE(user.tab("Data Series").press("Delete").sees("To create new series"));
+    EXPECT_TRUE(user.tab("Y Axis").sees("Pressure"));
+}
+
 TEST(ChartEditor, TurnsAHistoryIntoAHistogram) {
     User user("pump");
     user.send("POINT: Spot\n  Point = 0.5 [m], 0.5 [m], 0.5 [m]\nEND\n").menu("Insert", "Chart").name("Run");

@@ -259,6 +259,29 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     EXPECT_TRUE(x > 0.1 && x < 1.9) << x;
 }
 
+TEST(Editors, PickAxialAndRadialPositionsAboutTheAxisOfTheirObject) {
+    User user("annulus");
+    user.send(">turbo init\nPLANE: Cut\nOption = XY Plane\nZ = 0.25 [m]\nEND\n>show /PLANE:Cut\n>hide Wireframe\n");
+    user.press("Fit View");
+    const auto pick = [&user](const QString& label) {
+        user.press("Pick a point in the view").clickInView({0.5, 0.5});
+        return std::pair(user.read(label, 0).toDouble(), user.read(label, 1).toDouble());
+    };
+    user.menu("Insert", "Location", "Point").name("Spot");
+    const auto [x, y] = pick("Point");
+    ASSERT_NEAR(user.read("Point", 2).toDouble(), 0.25, 0.01);
+    const auto expectPick = [&pick](double axial, double radial) {
+        const auto [a, r] = pick("Point 1 (a,r)");
+        EXPECT_NEAR(a, axial, 0.01);
+        EXPECT_NEAR(r, radial, 0.01);
+    };
+    user.menu("Insert", "Location", "Surface of Revolution").name("Drum").choose("Axis", "X");
+    expectPick(x, std::hypot(y, 0.25));
+    user.menu("Insert", "Location", "Turbo Surface").name("Funnel").choose("Method", "Cone");
+    user.choose("Coord. System", "Cylindrical");
+    expectPick(0.25, std::hypot(x, y));
+}
+
 TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     User user("duct");
     user.send("LINE:Rake\nPoint 1 = 0.1 [m], 0.2 [m], 0.5 [m]\nPoint 2 = 0.1 [m], 0.8 [m], 0.5 [m]\nEND\n");

@@ -1,6 +1,8 @@
 #include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/CaseComparison.h"
+#include "Orvo/src/base/ConfigStore.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/files/CaseNameSelectDialog.h"
 #include "Orvo/src/files/FileSelectionDialog.h"
 #include "Orvo/src/files/FileTypes.h"
@@ -9,6 +11,8 @@
 #include "yol/GuiProxy/EngineInterface.h"
 
 #include <QProcess>
+#include <QTest>
+#include <QTimer>
 
 namespace {
 
@@ -118,6 +122,34 @@ TEST(Files, ADatabaseOfTheConverterShowsItsMesh) {
     ASSERT_EQ(QProcess::execute(LUMORA_BIN "/Drafel", {user.file("duct.res"), user.file("mesh.gtm")}), 0);
     passNotices(openLoadDialog(user).chooseFile("mesh.gtm"));
     EXPECT_NEAR(user.evaluate("volume()@Assembly"), 2, 1e-4);
+}
+
+TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
+    const QTemporaryDir programs;
+    const QString converter = programs.filePath("Drafel"), started = programs.filePath("started");
+    write(converter, "#!/bin/sh\necho $$ > \"$TROV5BINDIR/started\"\nexec sleep 600\n");
+    QFile::setPermissions(converter, QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("TROV5BINDIR", programs.path().toUtf8());
+    qputenv("TROV5OS", ".");
+    const QScopeGuard restore([] {
+        qunsetenv("TROV5BINDIR");
+        qunsetenv("TROV5OS");
+    });
+    User user("duct");
+    write(user.file("huge.gtm"), "mesh");
+    QTimer impatience;
+    impatience.callOnTimeout([&] {
+        if (QFileInfo(started).size() > 0 && ConfigStore::instance()->isProcessing()) {
+            impatience.stop();
+            QTest::keyClick(&mainWindow(), Qt::Key_Escape);
+        }
+    });
+    impatience.start(20);
+    EXPECT_EQ(openLoadDialog(user).chooseFile("huge.gtm").box(), "Information: Operation interrupted.");
+    EXPECT_NEAR(user.press("OK").evaluate("areaAve(Pressure)@Outlet"), 120, 1e-3);
+    QFile process(started);
+    ASSERT_TRUE(process.open(QFile::ReadOnly));
+    EXPECT_FALSE(QFileInfo::exists("/proc/" + process.readAll().trimmed()));
 }
 
 TEST(Files, OffersTheUnitsChosenLast) {

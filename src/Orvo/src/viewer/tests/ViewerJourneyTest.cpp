@@ -156,6 +156,32 @@ TEST(Viewer, PointsLinesIsosurfacesAndObliquePlanesFollowThePointer) {
     EXPECT_GT(user.evaluate("areaAve(Pressure)@Iso"), 110.5);
 }
 
+TEST(Viewer, MirroredTurnedAndScaledCopiesFollowThePointer) {
+    User user("duct");
+    const QString mirror = "Apply Reflection = On\nReflection Plane Option = YZ Plane\nX = 1 [m]\n";
+    const auto dragCopy = [&user](const QString& path, const QString& definition, const QString& transform) {
+        user.send(path.mid(1) + '\n' + definition + "OBJECT VIEW TRANSFORM:\n" + transform + "END\nEND\n>show " + path);
+        const QPointF from = placeOf(path, [](const auto& point) { return point[0] > 0.6; });
+        const QPointF to = from + QPointF(0.06, 0);
+        const ParamMap before = engine().getObjectParamsByPath(path);
+        user.clickInView(from).drag(from, to);
+        user.waitUntil([&] { return engine().isSettled() && engine().getObjectParamsByPath(path) != before; }, path);
+        return to;
+    };
+    user.press("Select");
+    const std::pair<QString, QString> points[] = {
+        {"/POINT:Mirrored", mirror},
+        {"/POINT:Turned", "Apply Rotation = On\nPrincipal Axis = Z\nRotation Angle = -45 [degree]\n"},
+        {"/POINT:Scaled", "Apply Scale = On\nScale Vector = 3, 1, 1\n"}};
+    for (const auto& [path, transform] : points) {
+        EXPECT_EQ(objectAt(dragCopy(path, "Point = 0.5 [m], 0.6 [m], 0.5 [m]\nPoint Symbol = Ball\n", transform)),
+                  path);
+        user.send(">hide " + path);
+    }
+    dragCopy(plane, "Option = YZ Plane\nX = 0.5 [m]\n", mirror);
+    EXPECT_LT(user.evaluate("areaAve(X)@Plane 1 / 1 [m]"), 0.45);
+}
+
 // The graphic that was taken hold of vanishes on the way: the plane leaves its domain.
 TEST(Viewer, APlaneIsDraggedFromOneDomainIntoTheNextAndShownAheadOfTheEngine) {
     User user("half-duct");

@@ -1,0 +1,180 @@
+#include "Corvane/src/variables/ElementExpressions.h"
+
+#include "Corvane/src/store/ElementValues.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Utilities/parallelFor.h"
+
+namespace yol {
+
+namespace {
+
+// A variable that the expression names.
+struct Input {
+    const Variable* values = nullptr;
+    int component = -1;              // of `values`, where the name stands for one
+    std::unique_ptr<Variable> own{}; // it is an expression, too
+
+    bool isInElements() const { return !values->getElementSetNames().empty(); }
+};
+using Inputs = std::map<std::string, Input>;
+
+// The middles of one set of elements, or of faces of a boundary.
+class Middles : public ExpressionDataIF {
+  public:
+    using FindNodes = std::function<void(size_t number, std::vector<int>& nodes)>;
+
+    Middles(const Inputs& inputs, Variable::Description where, size_t size, FindNodes findNodes)
+        : inputs_(inputs), where_(std::move(where)), size_(size), findNodes_(std::move(findNodes)) {}
+
+    size_t size() const override { return size_; }
+    bool fetch(const std::string& name) override {
+        const Input& input = inputs_.at(name);
+        return !input.isInElements() || SetValues(*input.values, where_.location, where_.set).size() == size_;
+    }
+    bool column(const std::string& name, int component, ExpressionColumn& column) override {
+        const Input& input = inputs_.at(name);
+        const auto part = static_cast<size_t>(std::max({component, input.component, 0}));
+        const std::vector<float>& values =
+            columns_.emplace_back(input.isInElements() ? read(*input.values, part) : average(*input.values, part));
+        column = {values.data(), 1, size_};
+        return true;
+    }
+
+    // Nothing is added when an input has no values here.
+    void addTo(Variable& result, const ExpressionProgram& program) {
+        if (!std::ranges::all_of(inputs_, [&](const auto& input) { return fetch(input.first); }))
+            return;
+        if (auto* vector = dynamic_cast<VectorVariable*>(&result)) {
+            TripletYOLVector values(size_);
+            ExpressionEvaluator::evaluate(program, *this, reinterpret_cast<float*>(values.data()));
+            return vector->setTripletValues(std::move(values), where_);
+        }
+        FloatYOLVectorConcrete values(size_);
+        ExpressionEvaluator::evaluate(program, *this, values.data());
+        static_cast<ScalarVariable&>(result).setFloatValues(std::move(values), where_);
+    }
+
+  private:
+    std::vector<float> read(const Variable& variable, size_t component) const {
+        const SetValues given(variable, where_.location, where_.set);
+        std::vector<float> values(size_);
+        for (size_t i = 0; i < size_; ++i)
+            values[i] = given[i][component];
+        return values;
+    }
+
+    std::vector<float> average(const Variable& variable, size_t component) const {
+        const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
+        const TripletYOLVector* triplets = vector ? &vector->getTripletValues() : nullptr;
+        const FloatYOLVector* floats =
+            vector ? nullptr : &static_cast<const ScalarVariable&>(variable).getFloatValues();
+        std::vector<float> means(size_);
+        parallelFor(size_, 1 << 13, [&](size_t begin, size_t end) {
+            std::vector<int> nodes;
+            for (size_t i = begin; i < end; ++i) {
+                nodes.clear();
+                findNodes_(i, nodes);
+                double sum = 0;
+                bool isKnown = !nodes.empty();
+                for (const int node : nodes) {
+                    const auto vertex = static_cast<size_t>(node);
+                    const float value = triplets ? (*triplets)[vertex][component] : (*floats)[vertex];
+                    isKnown &= value != UNDEFINED;
+                    sum += value;
+                }
+                means[i] = isKnown ? static_cast<float>(sum / static_cast<double>(nodes.size())) : UNDEFINED;
+            }
+        });
+        return means;
+    }
+
+    const Inputs& inputs_;
+    const Variable::Description where_;
+    const size_t size_;
+    const FindNodes findNodes_;
+    std::vector<std::vector<float>> columns_;
+};
+
+class Evaluation {
+  public:
+    Evaluation(DomainGeometry& mesh, TROVDIImp& results) : mesh_(mesh), results_(results) {}
+
+    std::unique_ptr<Variable> evaluate(const std::string& name) {
+        const std::vector<std::string> texts = findTexts(name);
+        if (texts.empty() || !underWay_.insert(name).second)
+            return nullptr;
+        const ExpressionProgram program = ExpressionEvaluator::compile(texts, name);
+        Inputs inputs;
+        for (const std::string& used : program.variables())
+            inputs[used] = findInput(used);
+        underWay_.erase(name);
+        if (std::ranges::any_of(inputs, [](const auto& input) { return !input.second.values; }) ||
+            std::ranges::none_of(inputs, [](const auto& input) { return input.second.isInElements(); }))
+            return nullptr;
+
+        std::unique_ptr<Variable> result;
+        if (texts.size() == 3)
+            result = std::make_unique<VectorVariable>(VarType::Conservative, VarLocation::FaceAndElement);
+        else
+            result = std::make_unique<ScalarVariable>(VarType::Conservative, VarLocation::FaceAndElement);
+        for (const ShapeSet* set : mesh_.getElementSets())
+            middlesOf(*set, inputs).addTo(*result, program);
+        for (const BoundaryFaces& faces : BoundaryFaces::find(mesh_, results_))
+            middlesOf(faces, inputs).addTo(*result, program);
+        return result;
+    }
+
+  private:
+    static std::vector<std::string> findTexts(const std::string& name) {
+        std::vector<std::string> texts;
+        int components = 1;
+        bool isExpression = false, unused = false;
+        float min = 0, max = 0;
+        std::string units;
+        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts, unused, min, max, units);
+        return isExpression ? texts : std::vector<std::string>();
+    }
+
+    Input findInput(const std::string& name) {
+        const Variable* variable = mesh_.getVariable(name);
+        const auto* scalar = dynamic_cast<const ScalarVariable*>(variable);
+        const bool isComponent = scalar && scalar->isComponent() && !scalar->getVectorName().empty();
+        std::unique_ptr<Variable> own = evaluate(isComponent ? scalar->getVectorName() : name);
+        if (!own)
+            return {variable};
+        return {own.get(), isComponent ? scalar->getComponent() : -1, std::move(own)};
+    }
+
+    static Middles middlesOf(const ShapeSet& set, const Inputs& inputs) {
+        const std::string name = Geometry::getElementSetName(set.getSetNumber());
+        return {inputs,
+                {VarType::Conservative, VarLocation::Element, name},
+                set.size(),
+                [&set](size_t i, std::vector<int>& nodes) {
+                    std::ranges::copy(set.getVertices(i), std::back_inserter(nodes));
+                }};
+    }
+
+    static Middles middlesOf(const BoundaryFaces& faces, const Inputs& inputs) {
+        const auto findNodes = [&faces](size_t i, std::vector<int>& nodes) {
+            if (const auto [element, side] = faces[i]; element)
+                for (const LocalNode node : element.getFace(side))
+                    nodes.push_back(element.getVertex(node));
+        };
+        return {inputs, {VarType::Conservative, VarLocation::Face, faces.getName()}, faces.size(), findNodes};
+    }
+
+    DomainGeometry& mesh_;
+    TROVDIImp& results_;
+    std::set<std::string> underWay_; // an expression may replace a variable that it names
+};
+
+} // namespace
+
+std::unique_ptr<Variable> evaluateInElements(const std::string& variable, DomainGeometry& mesh, TROVDIImp& results) {
+    const ExpressionScope scope(mesh.getDomain());
+    return Evaluation(mesh, results).evaluate(variable);
+}
+
+} // namespace yol
