@@ -52,7 +52,7 @@ static void exitAfter(std::chrono::seconds patience, int code) {
     }).detach();
 }
 
-// A signal may come while the process ends, when the application is gone: the window sends one right after "quit".
+// A signal may come while the process ends, when the application is gone: the window sends one if that takes long.
 static std::mutex signalMutex;
 static bool hasFinished = false;
 static constexpr std::chrono::seconds patienceAfterSignal{10};
