@@ -1,5 +1,6 @@
 #include "yol/Viewer/ViewerInterface.h"
 
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
@@ -73,30 +74,35 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     return path += format.extension;
 }
 
+[[noreturn]] void failToPrint(const std::filesystem::path& wanted) {
+    std::error_code error;
+    const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), error).available / 1024;
+    constexpr uintmax_t enough = 32 * 1024; // for any picture
+    const UserMsg text = error || kilobytes > enough
+                             ? UserMsg("Could not write picture file '%1'.").arg(wanted.string())
+                             : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
+                                   .arg(wanted.string())
+                                   .arg(std::to_string(kilobytes));
+    throw file::error("ViewerInterface", "print", text);
+}
+
 // A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const std::filesystem::path& wanted) : wanted_(wanted), folder_(wanted) {
-        folder_.replace_filename("." + wanted.filename().string() + ".new");
-        std::error_code ignored;
-        std::filesystem::remove_all(folder_, ignored);
-        std::filesystem::create_directory(folder_, ignored);
+    explicit UnfinishedPicture(const std::filesystem::path& wanted) try
+        : wanted_(wanted), folder_(wanted.parent_path()) {
+    } catch (const std::system_error&) {
+        failToPrint(wanted);
     }
-    ~UnfinishedPicture() {
-        std::error_code ignored;
-        std::filesystem::remove_all(folder_, ignored);
-    }
-    UnfinishedPicture(const UnfinishedPicture&) = delete;
-    UnfinishedPicture& operator=(const UnfinishedPicture&) = delete;
 
-    std::filesystem::path getPath() const { return folder_ / wanted_.filename(); }
+    std::filesystem::path getPath() const { return folder_.path() / wanted_.filename(); }
     // False when there is no picture or it can't take its place.
     bool finish() const {
         std::error_code error;
         if (std::filesystem::file_size(getPath(), error) == 0 || error)
             return false;
         // VRML makes a file of each viewport.
-        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_, error), {}};
+        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_.path(), error), {}};
         for (const std::filesystem::path& file : files)
             if (!error)
                 std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
@@ -104,7 +110,8 @@ class UnfinishedPicture {
     }
 
   private:
-    std::filesystem::path wanted_, folder_;
+    std::filesystem::path wanted_;
+    TemporaryFolder folder_;
 };
 
 bool isFlat(const std::string& frame) {
@@ -859,16 +866,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
         impl_->lost("print");
-    if (!unfinished || unfinished->finish())
-        return;
-    const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), ignored).available / 1024;
-    constexpr uintmax_t enough = 32 * 1024; // for any picture
-    const UserMsg text = ignored || kilobytes > enough
-                             ? UserMsg("Could not write picture file '%1'.").arg(wanted.string())
-                             : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
-                                   .arg(wanted.string())
-                                   .arg(std::to_string(kilobytes));
-    throw file::error("ViewerInterface", "print", text);
+    if (unfinished && !unfinished->finish())
+        failToPrint(wanted);
 }
 
 ViewerUpdateSentry::ViewerUpdateSentry() {

@@ -3,10 +3,12 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Utilities/FileContents.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 
 using namespace yol;
@@ -110,6 +112,19 @@ TEST_F(Files, ReplacingKeepsRightsAndLinks) {
     EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
     EXPECT_EQ(Directory(folder).listing(), (std::vector<std::string>{".", "..", "file", "link"}));
+}
+
+TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {
+    YOLFile::replaceContents(folder + "/file", "old");
+    const auto writeAndDie = [&] {
+        FileReplacement file(folder + "/file");
+        file.write("half");
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(YOLStream(folder + "/file").getFileAsString(), "old");
+    YOLFile::replaceContents(folder + "/other", "new");
+    EXPECT_EQ(Directory(folder).listing(), (std::vector<std::string>{".", "..", "file", "other"}));
 }
 
 TEST_F(Files, RemovingDoesNotFollowLinks) {
