@@ -542,8 +542,11 @@ struct ViewerInterface::Impl {
     CameraState requestCamera(int viewport) {
         // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
         sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
+        return requestNamedCamera("");
+    }
+    CameraState requestNamedCamera(const std::string& view) {
         CameraRecord record;
-        if (!link().RequestCamera("", record))
+        if (!link().RequestCamera(view, record))
             lost("getCamera");
         CameraState camera;
         camera.scale = record.scale;
@@ -756,6 +759,12 @@ CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
         return state ? state->camera : CameraState();
     }
     return impl_->requestCamera(viewport);
+}
+
+CameraState ViewerInterface::getLastCamera(const std::string& viewName, const CameraState& own) {
+    const auto sent = impl_->cameras.find(viewName);
+    const bool wasShown = hasWindow() && impl_->viewFrames.contains(viewName) && sent != impl_->cameras.end();
+    return wasShown && sent->second == own ? impl_->requestNamedCamera(viewName) : own;
 }
 
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
