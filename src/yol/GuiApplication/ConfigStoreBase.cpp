@@ -61,10 +61,16 @@ struct StyleWithOurIcons : QProxyStyle {
                                                                 {SP_FileDialogListView, "view-list-text"},
                                                                 {SP_FileDialogDetailedView, "view-list-details"},
                                                                 {SP_LineEditClearButton, "edit-clear"}};
-        const auto name = names.find(which);
-        return name != names.end() && yol::hasIcon(name->second) ? yol::getIcon(name->second)
-                                                                 : QProxyStyle::standardIcon(which, option, widget);
+        if (const auto name = names.find(which); name != names.end() && yol::hasIcon(name->second))
+            return yol::getIcon(name->second);
+        QIcon& icon = otherIcons[which];
+        if (icon.isNull())
+            icon = QProxyStyle::standardIcon(which, option, widget);
+        return icon;
     }
+
+    // Made once: the pictures of each new icon would stay in Qt's cache, some more with every file dialog.
+    mutable std::map<StandardPixmap, QIcon> otherIcons;
 };
 
 } // namespace

@@ -35,6 +35,7 @@
 #include <csignal>
 #include <fstream>
 #include <iostream>
+#include <mutex>
 #include <thread>
 
 namespace yol {
@@ -52,6 +53,11 @@ static void exitAfter(std::chrono::seconds patience, int code) {
         std::_Exit(code);
     }).detach();
 }
+
+// A signal may come while the process ends, when the application is gone: the window sends one right after "quit".
+static std::mutex signalMutex;
+static bool hasFinished = false;
+static constexpr std::chrono::seconds patienceAfterSignal{10};
 
 EngineApp* EngineApp::instance() {
     static EngineApp application;
@@ -114,7 +120,13 @@ int EngineApp::run() {
     }
     ErrorReporter::instance().setSink(interface_.get());
     ProgressTracker::setUser(interface_.get(), interface_.get());
-    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) { instance()->endBySignal(signal); });
+    SignalHandler::addSignalHandler({SIGINT, SIGTERM}, [](int signal) {
+        const std::lock_guard lock(signalMutex);
+        if (hasFinished)
+            exitAfter(patienceAfterSignal, 128 + signal);
+        else
+            instance()->endBySignal(signal);
+    });
 
     putToInitialState();
     runUserFiles();
@@ -149,12 +161,11 @@ void EngineApp::makeUserInterface() {
 // On the thread of the signal handler. What runs stops at its next progress step; a second signal, or work that doesn't
 // stop, ends the process at once.
 void EngineApp::endBySignal(int signal) {
-    static constexpr std::chrono::seconds patience{10};
     const int code = 128 + signal; // as shells have it
     if (signal_.exchange(signal) != 0)
         std::_Exit(code);
     interface_->breakOff();
-    exitAfter(patience, code);
+    exitAfter(patienceAfterSignal, code);
 }
 
 int EngineApp::saveAfterSignal() {
@@ -281,6 +292,8 @@ int EngineApp::finish(int result) {
     ErrorReporter::instance().setSink(nullptr);
     ProgressTracker::setUser(nullptr, nullptr);
     RunningEngine::connect(nullptr);
+    const std::lock_guard lock(signalMutex);
+    hasFinished = true;
     return result;
 }
 

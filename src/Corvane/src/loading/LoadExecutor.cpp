@@ -10,11 +10,25 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
+#include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
 namespace yol {
 
 using CaseObjects::set;
 
 namespace {
+
+const auto heapBegin = reinterpret_cast<uintptr_t>(sbrk(0)) / getpagesize() * getpagesize();
+
+// The allocator would keep most of what a case has taken. And where the heap has large pages, the system would soon
+// fill the holes again.
+void giveBackFreedMemory() {
+    if (const auto heapEnd = reinterpret_cast<uintptr_t>(sbrk(0)); heapEnd > heapBegin)
+        madvise(reinterpret_cast<void*>(heapBegin), heapEnd - heapBegin, MADV_NOHUGEPAGE);
+    malloc_trim(0);
+}
 
 // Cases outlive a change of the working directory.
 std::string toFullPath(const std::string& file) {
@@ -79,6 +93,7 @@ void UnloadExecutor::invoke(const Names& tokens) {
         throw data::notFound(
             "UnloadExecutor", "invoke",
             UserMsg("Nothing is unloaded: '%1' is not loaded.").arg(options.get("case", options.get("file"))));
+    giveBackFreedMemory();
 }
 
 void TimestepExecutor::invoke(const Names& tokens) {
@@ -94,6 +109,7 @@ void TimestepExecutor::invoke(const Names& tokens) {
 
 void CloseExecutor::invoke(const Names&) {
     reader_.clearAndReset();
+    giveBackFreedMemory();
 }
 
 } // namespace yol

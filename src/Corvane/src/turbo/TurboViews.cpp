@@ -51,7 +51,6 @@ double findSeam(const std::string& frame, const std::string& domain, const CTran
 
 struct Pick {
     Triplet point;
-    const ZAQObject* object = nullptr;
     std::optional<DomainCoordinates> coordinates; // none also when the text is no point
 
     explicit Pick(const std::string& text) {
@@ -60,7 +59,6 @@ struct Pick {
         for (size_t i = 0; i < 3; ++i)
             if (!StringUtilities::toNumber(arguments[i], point[i]))
                 return;
-        object = ObjectDB::instance()->getObjectByPath(arguments[3]);
         CTransformDB& transforms = *CTransformDB::instance();
         coordinates = arguments[3].starts_with("/DATA READER/CASE:")
                           ? transforms.getObjectByDomainPath(arguments[3]).getMachineCoordinates()
@@ -142,9 +140,7 @@ std::string convertMTSToXYZ(const std::string& arguments) {
     const Pick pick(arguments);
     if (!pick.coordinates)
         return "";
-    float span = pick.point.z();
-    if (span == 0 && pick.object && pick.object->getValue("Option") == "Constant Span") // a flat view has lost it
-        span = pick.object->getFloatValue("Span");
+    const float span = pick.point.z();
     for (const CTransformImp_XYZ2MTS* component : pick.coordinates->components) {
         constexpr auto space = TurboTransform::Space::MPrimeLocal;
         constexpr double rounding = 1e-5;

@@ -3,6 +3,7 @@
 #include "Orvo/src/animation/AnimationArea.h"
 #include "Orvo/src/app/Areas.h"
 #include "Orvo/src/app/ErrorBox.h"
+#include "Orvo/src/app/FreedMemory.h"
 #include "Orvo/src/app/HostChannel.h"
 #include "Orvo/src/app/InputLock.h"
 #include "Orvo/src/app/Menus.h"
@@ -23,8 +24,6 @@
 #include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/GuiWidgets/ObjectEditControllerBase.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
-
-#include <malloc.h>
 
 #include <iostream>
 #include <QCloseEvent>
@@ -368,8 +367,7 @@ void AppWindow::closeCase() {
     monitoring_->stopMonitoring();
     engine_->sendZAQ(">close\n");
     stateFiles_->forget();
-    // When the scene and the editors have gone, their memory goes back to the system: the allocator would keep it.
-    QTimer::singleShot(1000, this, [] { malloc_trim(0); });
+    giveBackFreedMemory(this);
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {

@@ -97,8 +97,9 @@ void addLegend(const Rows& legend) {
     inner.add<ComboParamWgt>("Chart Legend Y Justification", "Y Justification")
         .choices({"Top", "Center", "Bottom", "None"});
     inner.row("Chart Legend XY Position", "Position")
+        .range(0, 1)
         .enabledIf(is("Chart Legend X Justification", "None") || is("Chart Legend Y Justification", "None"));
-    inner.row("Chart Legend Width Height", "Width/Height");
+    inner.row("Chart Legend Width Height", "Width/Height").range(0, 1);
 }
 
 } // namespace

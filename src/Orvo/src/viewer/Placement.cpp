@@ -1,5 +1,8 @@
 #include "Orvo/src/viewer/Placement.h"
 
+#include "Orvo/src/base/TurboPlots.h"
+#include "Orvo/src/widgets/LocationNames.h"
+#include "yol/GuiApplication/PickHandlerIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 
@@ -24,6 +27,17 @@ std::optional<QVector3D> readTriplet(const QString& text, const UnitsOffer& unit
 // QVector3D::normalized takes the short vectors of small models for null.
 std::optional<QVector3D> directionOf(std::optional<QVector3D> vector) {
     return vector && vector->length() > 0 ? std::optional(*vector / vector->length()) : std::nullopt;
+}
+
+// A flat view has lost the span: it is that of the object, of the surface that it is plotted on, or of the view's own.
+float findSpan(const QString& path) {
+    const QStringList locations = getLocationPaths(engine().getObjectParamValueByPath(path, "Location List"));
+    for (const QString& surface : QStringList{path} + locations + QStringList{turbo::bladeToBladeSurface})
+        if (engine().doesObjectExist(surface) &&
+            engine().getObjectParamValueByPath(surface, "Option") == "Constant Span")
+            return static_cast<float>(
+                readQuantity(engine().getObjectParamValueByPath(surface, "Span"), {}).value_or(0));
+    return 0;
 }
 
 } // namespace
@@ -53,7 +67,7 @@ std::optional<QVector3D> readPoint(const QString& text) {
     return readTriplet(text, lengthUnits());
 }
 
-std::optional<QVector3D> convertPickToCartesian(const std::vector<float>& picked, const QString& context) {
+std::optional<QVector3D> convertPickToCartesian(std::vector<float> picked, const PickData& object) {
     if (picked.size() != 3)
         return {};
     const auto inOrder = [&picked](int first, int second) {
@@ -61,11 +75,13 @@ std::optional<QVector3D> convertPickToCartesian(const std::vector<float>& picked
     };
     const QString frame =
         engine().getObjectParamValueByPath(ViewUtilities::getViewPathForCurrentViewport(), "Coord Transform");
+    if (frame == "2D Blade-to-blade")
+        picked[2] = findSpan(object.path);
     QString converted;
     if (frame == "2D Blade-to-blade" || frame == "3D Turbo")
-        converted = engine().convertMTSToXYZ(inOrder(1, 0), context);
+        converted = engine().convertMTSToXYZ(inOrder(1, 0), object.context);
     else if (frame.contains("Meridional"))
-        converted = engine().convertATRToXYZ(inOrder(0, 1), context);
+        converted = engine().convertATRToXYZ(inOrder(0, 1), object.context);
     return readPoint(converted).value_or(QVector3D(picked[0], picked[1], picked[2]));
 }
 

@@ -9,6 +9,8 @@
 #include <QVector3D>
 #include <vector>
 
+struct PickData;
+
 UnitsOffer lengthUnits();
 QString lengthText(double length); // in the preferred units: "25 [mm]"
 QString pointText(QVector3D point);
@@ -16,8 +18,8 @@ QString pointText(QVector3D point);
 std::optional<double> readQuantity(const QString& text, const UnitsOffer& units);
 std::optional<QVector3D> readPoint(const QString& text);
 
-// A point picked in the current view, which may be an unrolled one. The context names its case.
-std::optional<QVector3D> convertPickToCartesian(const std::vector<float>& picked, const QString& context);
+// A point picked on that object in the current view, which may be an unrolled one.
+std::optional<QVector3D> convertPickToCartesian(std::vector<float> picked, const PickData& object);
 
 // A point's place along an axis and its distance from it. Nothing unless the axis is two different points.
 std::vector<float> toAxialRadial(const std::vector<float>& point, const QString& axisFrom, const QString& axisTo);

@@ -60,7 +60,7 @@ void PostPickHandler::objectsSelected(const Picked& picked, ParamWgt* waiting) {
     const PickData& object = picked.objects.front();
     if (!waiting && !isDraggable(object))
         Q_EMIT window_.objectPicked(object.path);
-    else if (const auto point = waiting ? convertPickToCartesian(picked.point, object.context) : std::nullopt)
+    else if (const auto point = waiting ? convertPickToCartesian(picked.point, object) : std::nullopt)
         waiting->setPickedValueInBaseUnits({point->x(), point->y(), point->z()});
 }
 

@@ -57,7 +57,7 @@ void PostViewerPopup::addObjectMenu(QMenu& menu, const PickData& object, const P
             entry->setEnabled(entry->text() != QUserMsg("Edit").str());
         return;
     }
-    pickPoint_ = convertPickToCartesian(point, picked_.context);
+    pickPoint_ = convertPickToCartesian(point, picked_);
     for (const Section section : sectionsFor(picked_.type))
         (this->*section)(menu);
 }

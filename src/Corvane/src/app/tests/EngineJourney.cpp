@@ -260,6 +260,30 @@ TEST_F(EngineJourney, AGuiDrivesIt) {
     EXPECT_EQ(engine.waitForEnd().str(), "exit code 0");
 }
 
+#ifndef __SANITIZE_ADDRESS__ // the sanitizer holds freed memory back on purpose
+TEST_F(EngineJourney, TheMemoryOfAClosedCaseGoesBackToTheSystem) {
+    resultswriter::writeStage(folder + "stage.res", 200'000);
+    ExternalProcess engine;
+    start(engine, {"-g", "-p", "0"});
+    Gui gui(readPort(engine));
+    const auto kilobytesAfter = [&](const std::string& action) {
+        EXPECT_EQ(gui.ask("ZAQ", action + "\n"), "DONE ok");
+        std::ifstream status("/proc/" + std::to_string(engine.getProcessId()) + "/status");
+        std::string word;
+        while (status >> word && word != "RssAnon:")
+            ;
+        status >> word;
+        return std::stol(word);
+    };
+    for (const char* ending : {">close", ">unload case=Case stage"}) {
+        const long loaded = kilobytesAfter(">load filename=stage.res");
+        EXPECT_LT(kilobytesAfter(ending), loaded * 2 / 3) << ending;
+    }
+    gui.ask("ZAQ", "> quit\n");
+    engine.waitForEnd();
+}
+#endif
+
 TEST_F(EngineJourney, FollowsASolverWhileAGuiAsksWithoutPause) {
     constexpr int steps = 200;
     resultswriter::SolverRun solver(folder + "channel.dir", 64, steps);

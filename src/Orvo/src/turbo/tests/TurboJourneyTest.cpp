@@ -96,6 +96,14 @@ TEST(Turbo, ViewsShowTheAnnulusAndGiveTheViewportsBack) {
     EXPECT_EQ(user.tab("Turbo").value(viewports, "Viewport 1 View"), "Turbo Regions View");
 }
 
+TEST(Turbo, AProbeInTheFlatViewLiesAtTheSpanThatIsShown) {
+    User user("annulus");
+    initialise(user).select("Blade-to-Blade").type("Span", "0.75").press("Apply").menu("Tools", "Probe");
+    EXPECT_NEAR(user.clickInView({0.52, 0.4}).evaluate("probe(Pressure)@Probe Point"), 1750, 10);
+    user.type("Span", "0.25").press("Contour").choose("Variable", "Z").press("Apply");
+    EXPECT_NEAR(user.clickInView({0.52, 0.6}).evaluate("probe(Pressure)@Probe Point"), 1250, 10);
+}
+
 TEST(Turbo, NewViewsAreFittedAndAStateKeepsTheirCameras) {
     User user("annulus");
     const QImage machine = initialise(user).picture();
