@@ -353,33 +353,6 @@ void ObjectGeometry::SetText(float x, float y, float height, std::string text) {
     texts->strings = {std::move(text)};
 }
 
-std::vector<int> ObjectGeometry::SelectConnectedFaces(int seedFace, float angle) const {
-    if (seedFace < 0 || seedFace >= numFaces)
-        return {};
-    const FaceList list(numFaces, faces);
-    const VertexFaces vertexFaces(list, vertices.size() / 3);
-    const auto normals = ::faceNormals(list, asPoints(std::span(vertices)));
-    const float limit = std::cos(angle * std::numbers::pi_v<float> / 180);
-    std::vector<bool> seen(list.size());
-    std::vector<int> selected{seedFace};
-    seen[static_cast<size_t>(seedFace)] = true;
-    for (size_t next = 0; next < selected.size(); ++next) {
-        const auto face = static_cast<size_t>(selected[next]);
-        const auto corners = list[face];
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const auto a = vertexFaces[static_cast<size_t>(corners[i])];
-            const auto b = vertexFaces[static_cast<size_t>(corners[(i + 1) % corners.size()])];
-            for (const uint32_t neighbour : a)
-                if (!seen[neighbour] && std::ranges::binary_search(b, neighbour) &&
-                    dot(normals[face], normals[neighbour]) >= limit) {
-                    seen[neighbour] = true;
-                    selected.push_back(static_cast<int>(neighbour));
-                }
-        }
-    }
-    return selected;
-}
-
 void ObjectGeometry::SetPulses(float front, float interval, float length, int dimension, bool sizeByDimension) {
     pulses_ = {};
     streakSymbols_ = {};

@@ -92,16 +92,12 @@ class ObjectGeometry : public Shapes {
     // A single screen-space text in red.
     void SetText(float x, float y, float height, std::string text);
 
-    // Faces connected with a face across edges, where neighbours' normals differ by no more than an angle (degrees).
-    std::vector<int> SelectConnectedFaces(int seedFace, float angle) const;
-
     // --- For drawing ---
 
     // How far pulses have travelled along the streak lines, and as what they are drawn.
     void SetPulses(float front, float interval, float length, int dimension, bool sizeByDimension);
     // What is drawn: the received shapes, or the pulses along streak lines.
     const Shapes& drawn() const { return streakLines ? pulses_ : *this; }
-    const Shapes& streakSymbols() const { return streakSymbols_; }
 
     // The meshes are made when first asked for and again when the way of drawing differs. Null: nothing to draw.
     const FaceMesh* faceMesh(const ColourSource&, const FaceMeshOptions&);

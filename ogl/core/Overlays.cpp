@@ -327,15 +327,6 @@ void Overlays::drawFrame(bool current) {
     painter_.drawRect(QRectF(0.5, 0.5, width_ - 1, height_ - 1));
 }
 
-void Overlays::drawPolygon(const std::vector<std::array<int, 2>>& windowPoints) {
-    QPolygonF polygon;
-    for (const auto& [x, y] : windowPoints)
-        polygon << QPointF(x - g_.viewport().x + 0.5, height_ - (y - g_.viewport().y) - 0.5);
-    painter_.setPen(QPen(QColor(255, 0, 0), 3));
-    painter_.setBrush(Qt::NoBrush);
-    painter_.drawPolygon(polygon);
-}
-
 void Overlays::drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints) {
     TextStyle style;
     style.height = static_cast<float>(std::max(0.032 * side_, 12.0));

@@ -38,7 +38,6 @@ class Overlays {
     void makeRoomForRuler(float scale);
     void drawRuler(float scale) const;
     void drawFrame(bool current);
-    void drawPolygon(const std::vector<std::array<int, 2>>& windowPoints);
     void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
 
   private:

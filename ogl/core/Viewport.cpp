@@ -11,29 +11,11 @@
 
 namespace {
 
-constexpr size_t mostViews = 50;  // that can be undone
-constexpr size_t mostPoints = 99; // of an entered polygon
+constexpr size_t mostViews = 50; // that can be undone
 
 const std::array<std::string, 3> axisLetters[] = {{"X", "Y", "Z"}, {"A", "\u03b8", "R"}, {"\u03b8", "M'", "S"}};
 
 using Point = std::array<int, 2>;
-
-// Whether two segments cross; an end that both share doesn't count.
-bool cross(Point a, Point b, Point c, Point d) {
-    const auto side = [](Point p, Point q, Point r) {
-        return int64_t{q[0] - p[0]} * (r[1] - p[1]) - int64_t{q[1] - p[1]} * (r[0] - p[0]);
-    };
-    const auto sign = [](int64_t v) { return (v > 0) - (v < 0); };
-    if (a == c || a == d || b == c || b == d)
-        // They overlap when they leave the shared end in the same direction.
-        return side(a, b, c) == 0 && side(a, b, d) == 0 && [&] {
-            const Point shared = a == c || a == d ? a : b, other = shared == a ? b : a, last = shared == c ? d : c;
-            return int64_t{other[0] - shared[0]} * (last[0] - shared[0]) +
-                       int64_t{other[1] - shared[1]} * (last[1] - shared[1]) >
-                   0;
-        }();
-    return sign(side(a, b, c)) * sign(side(a, b, d)) <= 0 && sign(side(c, d, a)) * sign(side(c, d, b)) <= 0;
-}
 
 LineMesh boxLines(const std::array<Vec3f, 8>& corners, const Rgba& colour) {
     static constexpr uint32_t edges[] = {0, 1, 2, 3, 4, 5, 6, 7, 0, 2, 1, 3, 4, 6, 5, 7, 0, 4, 1, 5, 2, 6, 3, 7};
@@ -199,13 +181,6 @@ bool Viewport::SetIntParameter(unsigned id, int value) {
         return false;
     }
     dirty_ = true;
-    return true;
-}
-
-bool Viewport::SetFloatParameter(unsigned id, float value) {
-    if (id != viewportParameter::rulerScale)
-        return SetIntParameter(id, static_cast<int>(std::clamp(std::isnan(value) ? 0 : value, -2e9f, 2e9f)));
-    SetRulerUnits(value, rulerUnits_);
     return true;
 }
 
@@ -404,49 +379,6 @@ Viewport::PixelRect Viewport::GetPixelRect() const {
     const auto w = static_cast<float>(viewer_.windowWidth()), h = static_cast<float>(viewer_.windowHeight());
     const int x0 = static_cast<int>(w * rectangle_[0]), y0 = static_cast<int>(h * rectangle_[1]);
     return {x0, y0, x0 + static_cast<int>(w * rectangle_[2]) - 1, y0 + static_cast<int>(h * rectangle_[3]) - 1};
-}
-
-bool Viewport::AddPickPoint(int x, int y, bool closing) {
-    const PixelRect area = GetPixelRect();
-    const Point point{x, y};
-    if (pickPoints_.size() >= mostPoints || x < area.x0 || x > area.x1 || y < area.y0 || y > area.y1 ||
-        (!pickPoints_.empty() && pickPoints_.back() == point))
-        return false;
-    auto points = pickPoints_;
-    points.push_back(point);
-    const auto crossesOthers = [&](size_t from, size_t to) { // numbers of the new segment's ends
-        for (size_t i = 0; i + 1 < points.size(); ++i)
-            if (!(i == std::min(from, to) && i + 1 == std::max(from, to)) &&
-                cross(points[i], points[i + 1], points[from], points[to]))
-                return true;
-        return false;
-    };
-    const size_t last = points.size() - 1;
-    if (last > 0 && (crossesOthers(last - 1, last) || (closing && last > 1 && crossesOthers(last, 0))))
-        return false;
-    pickPoints_ = std::move(points);
-    rubberPoint_ = {-1, -1};
-    dirty_ = true;
-    return true;
-}
-
-bool Viewport::RemoveLastPickPoint() {
-    if (!pickPoints_.empty())
-        pickPoints_.pop_back();
-    dirty_ = true;
-    return pickPoints_.empty();
-}
-
-void Viewport::ClearPickPoints() {
-    pickPoints_.clear();
-    dirty_ = true;
-}
-
-void Viewport::SetRubberPoint(int x, int y) {
-    const PixelRect area = GetPixelRect();
-    rubberPoint_ = {std::clamp(x, area.x0, std::max(area.x0, area.x1)),
-                    std::clamp(y, area.y0, std::max(area.y0, area.y1))};
-    dirty_ = true;
 }
 
 // --- Drawing ---
@@ -675,12 +607,6 @@ void Viewport::draw2D(Graphics& g) {
         overlays.drawAxisLetters(axisLetters[axisType_], triadLetters_);
     if (hasRuler)
         overlays.drawRuler(scale);
-    if (!pickPoints_.empty()) {
-        auto points = pickPoints_;
-        if (rubberPoint_[0] >= 0)
-            points.push_back(rubberPoint_);
-        overlays.drawPolygon(points);
-    }
     if (borderVisible_)
         overlays.drawFrame(viewer_.currentViewport() == this);
     g.EndOverlays();

@@ -57,12 +57,10 @@ class Viewport {
     int GetIntParameter(unsigned id) const;
     const float* GetParameterPointer(unsigned id) const; // of floats
     bool SetIntParameter(unsigned id, int value);
-    bool SetFloatParameter(unsigned id, float value);
     bool SetArrayParameter(unsigned id, const float* values); // null resets
     bool ToggleParameter(unsigned id);
 
     const std::string& name() const { return name_; }
-    void SetName(std::string name) { name_ = std::move(name); }
     const std::string& rulerUnits() const { return rulerUnits_; }
     float rulerScale() const { return rulerScale_; }
     void SetRulerUnits(float scale, std::string units);
@@ -85,12 +83,6 @@ class Viewport {
     // Transform::Operation, with remembering, undoing and redoing among the last 50 views.
     void ModifyTransform(int operation, float a, float b, float c, float d);
 
-    // A polygon of window points, entered one by one, that must not cross itself; false for a point that is refused.
-    bool AddPickPoint(int x, int y, bool closing);
-    bool RemoveLastPickPoint(); // true when none is left
-    void ClearPickPoints();
-    void SetRubberPoint(int x, int y);
-    const std::vector<std::array<int, 2>>& pickPoints() const { return pickPoints_; }
     struct PixelRect {
         int x0, y0, x1, y1; // both ends belong to it
     };
@@ -111,7 +103,6 @@ class Viewport {
 
   private:
     void draw2D(Graphics&);
-    void drawTransparent(Graphics&);
     void drawBoxes(Graphics&) const;
     void drawPivot(Graphics&) const;
     void drawShadow(Graphics&) const;
@@ -139,6 +130,4 @@ class Viewport {
 
     std::deque<Transform> remembered_; // views before changes, for undoing
     size_t rememberedAt_ = 0;          // the view shown now; the end when it isn't among them
-    std::vector<std::array<int, 2>> pickPoints_;
-    std::array<int, 2> rubberPoint_{-1, -1};
 };

@@ -24,7 +24,6 @@ struct Attribute {
     unsigned id;
     std::string_view name; // in texts; planes are written point by point, with "Pt1" to "Pt3" behind it
     Field field;
-    bool toggles = false;
 };
 
 using namespace objectAttribute;
@@ -32,52 +31,52 @@ using namespace objectAttribute;
 const Attribute attributeTable[] = {
     {creaseAngle, "creaseAngle", &A::creaseAngle},
     {cullingMode, "cullingMode", &A::cullingMode},
-    {cuttingPlaneVisible, "cuttingPlaneVisible", &A::cuttingPlaneVisible, true},
+    {cuttingPlaneVisible, "cuttingPlaneVisible", &A::cuttingPlaneVisible},
     {cuttingPlane, "cuttingPlane", &A::cuttingPlane},
     {drawMode, "drawMode", &A::drawMode},
-    {faces, "faces", &A::faces, true},
-    {smoothFaces, "smoothFaces", &A::smoothFaces, true},
+    {faces, "faces", &A::faces},
+    {smoothFaces, "smoothFaces", &A::smoothFaces},
     {transparencyLevel, "transparencyLevel", &A::transparencyLevel},
     {faceColour, "faceColour", &A::faceColour},
     {numInstances, "numInstances", &A::numInstances},
     {replicationRotAngle, "replicationRotAngle", &A::replicationRotAngle},
     {replicationRotAxis, "replicationRotAxis", &A::replicationRotAxis},
     {replicationTrans, "replicationTrans", &A::replicationTrans},
-    {lighting, "lighting", &A::lighting, true},
-    {specular, "specular", &A::specular, true},
-    {lines, "lines", &A::lines, true},
-    {smoothLines, "smoothLines", &A::smoothLines, true},
+    {lighting, "lighting", &A::lighting},
+    {specular, "specular", &A::specular},
+    {lines, "lines", &A::lines},
+    {smoothLines, "smoothLines", &A::smoothLines},
     {lineTransparencyLevel, "LineTransparencyLevel", &A::lineTransparencyLevel},
     {lineWidth, "lineWidth", &A::lineWidth},
     {lineColour, "lineColour", &A::lineColour},
-    {useSimplifiedFaces, "useSimplifiedFaces", &A::useSimplifiedFaces, true},
-    {mirrorPlaneVisible, "mirrorPlaneVisible", &A::mirrorPlaneVisible, true},
+    {useSimplifiedFaces, "useSimplifiedFaces", &A::useSimplifiedFaces},
+    {mirrorPlaneVisible, "mirrorPlaneVisible", &A::mirrorPlaneVisible},
     {mirrorPlane, "mirrorPlane", &A::mirrorPlane},
     {offsetAngle, "offsetAngle", &A::offsetAngle},
     {offsetRotAxis, "offsetRotAxis", &A::offsetRotAxis},
     {offsetScale, "offsetScale", &A::offsetScale},
     {offsetTrans, "offsetTrans", &A::offsetTrans},
-    {overlay, "overlay", &A::overlay, true},
+    {overlay, "overlay", &A::overlay},
     {pickable, "pickable", &A::pickable},
     {polygonMode, "polygonMode", &A::polygonMode},
     {polygonOffset, "polygonOffset", &A::polygonOffset},
     {pulseFrontTime, "pulseFrontTime", &A::pulseFrontTime},
     {pulseFrontIntervalTime, "pulseFrontIntervalTime", &A::pulseFrontIntervalTime},
     {pulseLengthTime, "pulseLengthTime", &A::pulseLengthTime},
-    {streakLines, "streakLines", &A::streakLines, true},
+    {streakLines, "streakLines", &A::streakLines},
     {streakLineDimension, "streakLineDimension", &A::streakLineDimension},
-    {symbols, "symbols", &A::symbols, true},
-    {symbolScale, "symbolScale", &A::symbolScale, true},
-    {drawTexture, "drawTexture", &A::drawTexture, true},
-    {transparent, "transparent", &A::transparent, true},
-    {vertices, "vertices", &A::vertices, true},
+    {symbols, "symbols", &A::symbols},
+    {symbolScale, "symbolScale", &A::symbolScale},
+    {drawTexture, "drawTexture", &A::drawTexture},
+    {transparent, "transparent", &A::transparent},
+    {vertices, "vertices", &A::vertices},
     {vertexTransparencyLevel, "VertexTransparencyLevel", &A::vertexTransparencyLevel},
     {pointSize, "pointSize", &A::pointSize},
     {visibility, "visibility", &A::visibility},
-    {visibility2, "visibility2", &A::visibility2, true},
-    {visibilityMirrorBase, "visibilityMirrorBase", &A::visibilityMirrorBase, true},
-    {visibilityTransformBase, "visibilityTransformBase", &A::visibilityTransformBase, true},
-    {volume, "volume", &A::volume, true},
+    {visibility2, "visibility2", &A::visibility2},
+    {visibilityMirrorBase, "visibilityMirrorBase", &A::visibilityMirrorBase},
+    {visibilityTransformBase, "visibilityTransformBase", &A::visibilityTransformBase},
+    {volume, "volume", &A::volume},
 };
 
 const Attribute* findAttribute(unsigned id) {
@@ -258,11 +257,6 @@ bool jeqGraphicObj::SetArrayAttribute(unsigned id, const float* values) {
                         return false;
                     },
                     a->field);
-}
-
-bool jeqGraphicObj::ToggleAttribute(unsigned id) {
-    const Attribute* a = findAttribute(id);
-    return a && a->toggles && SetIntAttribute(id, !GetIntAttribute(id));
 }
 
 bool jeqGraphicObj::updatePulses() {

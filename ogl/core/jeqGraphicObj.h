@@ -163,7 +163,6 @@ class jeqGraphicObj {
     bool SetIntAttribute(unsigned id, int value);
     bool SetFloatAttribute(unsigned id, float value);
     bool SetArrayAttribute(unsigned id, const float* values); // null resets
-    bool ToggleAttribute(unsigned id);
 
     // Reads data from the engine or a state file: all tokens up to DONE, or the payload of one that was read already.
     bool LoadData(ViewerIF&);

@@ -641,10 +641,6 @@ void jeqViewer::AddSavedView(const Transform& view) {
         savedViews_.push_back(std::make_unique<Transform>(view));
 }
 
-void jeqViewer::RemoveSavedView(const std::string& name) {
-    std::erase_if(savedViews_, [&](const auto& view) { return view->name == name; });
-}
-
 void jeqViewer::StoreCurrentView(const std::string& name) {
     if (!currentViewport_)
         return;

@@ -105,7 +105,6 @@ class jeqViewer {
     // --- Host callbacks, each called when set ---
     std::function<void(const std::string& name, bool started)> objectPickedCallback;
     std::function<void(const std::string& name)> objectChangedCallback;
-    std::function<void(int objectId, int kind, const float* positions)> objectMovedCallback;
     std::function<void()> afterCommandCallback;
     std::function<void()> engineGoneCallback; // the engine has ended or asks the viewer to end
     std::function<void()> viewChangedCallback;
@@ -167,9 +166,7 @@ class jeqViewer {
 
     // --- Views ---
     Transform* FindSavedView(const std::string& name) const;
-    const std::vector<std::unique_ptr<Transform>>& savedViews() const { return savedViews_; }
     void AddSavedView(const Transform&); // replaces one of the same name
-    void RemoveSavedView(const std::string& name);
     void StoreCurrentView(const std::string& name);
     void ApplySavedView(const std::string& name);
     void SyncViewports(const Viewport*); // the other viewports follow this one, when they are synchronised

@@ -76,7 +76,6 @@ class VWindow {
         int x0, y0, x1, y1;
     };
     const std::optional<Rectangle>& rubberBand() const { return rubberBand_; }
-    Action shownAction() const { return shownAction_; } // for the cursor
 
     // Every event goes into "viewerEvent.key", beginning with the scene of that moment in "viewerEvent.dmp".
     void StartEventRecording();

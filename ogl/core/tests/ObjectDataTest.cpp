@@ -236,17 +236,6 @@ TEST(Meshes, FacesMeetingAtASharpEdgeKeepTheirOwnNormals) {
     EXPECT_EQ(verticesFor(100), 6u);
 }
 
-TEST(Meshes, ConnectedFacesEndAtSharpEdges) {
-    // A strip of three squares, of which the last one bends down by 45 degrees.
-    ObjectGeometry strip;
-    strip.vertices = {0, 0, 0, 0, 1, 0, 1, 0, 0, 1, 1, 0, 2, 0, 0, 2, 1, 0, 3, 0, -1, 3, 1, -1};
-    strip.faces = {4, 0, 2, 3, 1, 4, 2, 4, 5, 3, 4, 4, 6, 7, 5};
-    strip.numFaces = 3;
-    EXPECT_EQ(strip.SelectConnectedFaces(0, 30), (std::vector{0, 1}));
-    EXPECT_EQ(strip.SelectConnectedFaces(0, 50), (std::vector{0, 1, 2}));
-    EXPECT_TRUE(strip.SelectConnectedFaces(3, 50).empty());
-}
-
 TEST(Meshes, ASimplifiedCopyKeepsShapeAndColours) {
     ObjectGeometry ball;
     static_cast<Shapes&>(ball) = sphereShape(256);
@@ -292,8 +281,7 @@ TEST(Attributes, ValuesAreFittedIntoTheirRanges) {
         EXPECT_EQ(object.GetFloatAttribute(id), expected) << id;
     }
     EXPECT_FALSE(object.SetIntAttribute(999, 1));
-    EXPECT_FALSE(object.ToggleAttribute(visibility));
-    EXPECT_TRUE(object.ToggleAttribute(visibility2));
+    EXPECT_TRUE(object.SetIntAttribute(visibility2, 0));
     EXPECT_FALSE(object.IsShown());
     EXPECT_TRUE(object.SetArrayAttribute(faceColour, nullptr));
     EXPECT_EQ(object.attributes().faceColour[0], -1);
@@ -382,16 +370,4 @@ TEST(Views, ZoomStaysWithinItsLimitsAndUndoLeadsBack) {
     for (int i = 0; i < 100; ++i)
         viewport.ModifyTransform(Transform::redoView, 0, 0, 0, 0);
     EXPECT_EQ(viewport.view().scale, 60);
-}
-
-TEST(Views, AnEnteredPolygonMustNotCrossItself) {
-    jeqViewer viewer;
-    viewer.SetWindowSize(100, 100);
-    Viewport& viewport = *viewer.currentViewport();
-    EXPECT_TRUE(viewport.AddPickPoint(10, 10, false));
-    EXPECT_FALSE(viewport.AddPickPoint(100, 10, false)) << "outside";
-    EXPECT_TRUE(viewport.AddPickPoint(90, 90, false));
-    EXPECT_TRUE(viewport.AddPickPoint(90, 10, false));
-    EXPECT_FALSE(viewport.AddPickPoint(10, 90, false)) << "crosses the first side";
-    EXPECT_TRUE(viewport.AddPickPoint(50, 5, true));
 }

@@ -37,10 +37,7 @@ FieldRange findRange(std::span<const T> values, int components) {
 
 template <class Numbers>
 std::string list(const Numbers& numbers) {
-    std::string text;
-    for (const double number : numbers)
-        text += (text.empty() ? "" : " ") + yol::StringUtilities::toString(static_cast<float>(number));
-    return text;
+    return yol::StringUtilities::numbersToString(std::vector<float>(std::begin(numbers), std::end(numbers)), " ");
 }
 
 } // namespace

@@ -65,10 +65,7 @@ void writeZone(TextWriter& text, const Model& model, const Zone& zone) {
 }
 
 std::string lengths(const Position& position, const std::string& units) {
-    std::string text;
-    for (const double value : position)
-        text += (text.empty() ? "" : ",") + StringUtilities::toString(value) + " [" + units + "]";
-    return text;
+    return StringUtilities::numbersToString(position, ",", units);
 }
 
 void writeInterface(TextWriter& text, const Interface& interface, const std::string& units) {

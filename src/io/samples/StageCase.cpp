@@ -62,19 +62,13 @@ Stage annulus() {
     return stage;
 }
 
-std::string numbers(std::initializer_list<double> values) {
-    std::string text;
-    for (const double value : values)
-        text += (text.empty() ? "" : " ") + yol::StringUtilities::toString(value);
-    return text;
-}
-
 void addRow(Model& model, const BladeRow& row, Zone zone, bool turns) {
     const std::string& name = row.name;
     zone.settings = {{"Reference Pressure", "101325 [Pa]"}, {"Rotation Axis", "0 0 0 0 0 1"}};
     if (turns)
         zone.settings.insert(zone.settings.end(),
-                             {{"Rotating", "true"}, {"Angular Velocity", numbers({speedOfRotor}) + " [radian s^-1]"}});
+                             {{"Rotating", "true"},
+                              {"Angular Velocity", yol::StringUtilities::toString(speedOfRotor) + " [radian s^-1]"}});
     model.zones.push_back(std::move(zone));
     const auto add = [&](const char* boundary, const char* region, const char* type) {
         model.boundaries.push_back({name + " " + boundary, name, type, {name + " " + region}});
@@ -106,7 +100,7 @@ Model makeModel(const Stage& stage, int64_t cells) {
             addPeriodicity(model, row->name);
     }
     model.interfaces.push_back({"Stator to Rotor", "Stator Outlet", "Rotor Inlet"});
-    model.expressions = {{"Rotor Speed", numbers({speedOfRotor}) + " [radian s^-1]"}};
+    model.expressions = {{"Rotor Speed", yol::StringUtilities::toString(speedOfRotor) + " [radian s^-1]"}};
     return model;
 }
 

@@ -12,20 +12,6 @@ std::string parameterOf(const ZAQPath& path) {
 
 } // namespace
 
-void TreeAndLeafReadModel::getChildObjectPathsByType(const ZAQPath& path, const std::string& type, Paths& out) {
-    Paths children;
-    getChildObjectPaths(path, children);
-    std::copy_if(children.begin(), children.end(), std::back_inserter(out),
-                 [&](const ZAQPath& child) { return child.getLastType() == type; });
-}
-
-void TreeAndLeafReadModel::getChildObjectNamesByType(const ZAQPath& path, const std::string& type, Names& out) {
-    Paths children;
-    getChildObjectPathsByType(path, type, children);
-    for (const ZAQPath& child : children)
-        out.push_back(child.getLastName());
-}
-
 bool TreeAndLeafReadModel::hasParameter(const ZAQPath& path) {
     return hasParameter(path.getParentObject(), parameterOf(path));
 }
@@ -49,31 +35,6 @@ void TreeAndLeafReadModel::intToExtObjectPaths(PathIterator first, PathIterator 
 
 void TreeAndLeafReadModel::extToIntObjectPaths(PathIterator first, PathIterator last, Paths& out) {
     out.insert(out.end(), first, last);
-}
-
-template <class Call>
-void TreeAndLeafReadModel::tellObservers(Call call) {
-    const auto attachedNow = observers_;
-    for (TreeModelObserver* observer : attachedNow)
-        if (std::find(observers_.begin(), observers_.end(), observer) != observers_.end())
-            call(*observer);
-}
-
-TreeAndLeafReadModel::~TreeAndLeafReadModel() {
-    tellObservers([&](TreeModelObserver& observer) { observer.onTreeModelDestroyed(this); });
-}
-
-void TreeAndLeafReadModel::attach(TreeModelObserver* observer) {
-    detach(observer);
-    observers_.push_back(observer);
-}
-
-void TreeAndLeafReadModel::detach(TreeModelObserver* observer) {
-    std::erase(observers_, observer);
-}
-
-void TreeAndLeafReadModel::notify(const TreeModelChange& change) {
-    tellObservers([&](TreeModelObserver& observer) { observer.onTreeModelUpdate(this, change); });
 }
 
 } // namespace yol

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "yol/AbstractDataModels/TreeModelObserver.h"
 #include "yol/Utilities/NonCopyable.h"
 #include "yol/Utilities/ZAQPath.h"
 
@@ -19,8 +18,6 @@ class TreeAndLeafReadModel : public NonCopyable {
 
     virtual bool hasObject(const ZAQPath&) const = 0;
     virtual void getChildObjectPaths(const ZAQPath&, Paths& out) = 0;
-    virtual void getChildObjectNamesByType(const ZAQPath&, const std::string& type, Names& out);
-    virtual void getChildObjectPathsByType(const ZAQPath&, const std::string& type, Paths& out);
 
     virtual bool hasParameter(const ZAQPath&);
     virtual bool hasParameter(const ZAQPath&, const std::string& name) = 0;
@@ -34,18 +31,7 @@ class TreeAndLeafReadModel : public NonCopyable {
     virtual void intToExtObjectPaths(PathIterator first, PathIterator last, Paths& out);
     virtual void extToIntObjectPaths(PathIterator first, PathIterator last, Paths& out);
 
-    virtual ~TreeAndLeafReadModel();
-
-    // Observers are not owned. They may detach themselves during a notice.
-    virtual void attach(TreeModelObserver*);
-    virtual void detach(TreeModelObserver*);
-    virtual void notify(const TreeModelChange&);
-
-  private:
-    template <class Call>
-    void tellObservers(Call);
-
-    std::vector<TreeModelObserver*> observers_;
+    virtual ~TreeAndLeafReadModel() = default;
 };
 
 } // namespace yol

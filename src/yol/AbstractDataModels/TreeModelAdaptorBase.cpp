@@ -2,13 +2,7 @@
 
 namespace yol {
 
-TreeModelAdaptorBase::TreeModelAdaptorBase(refcnt_ptr<TreeAndLeafReadModel> model) : model_(std::move(model)) {
-    model_->attach(this);
-}
-
-TreeModelAdaptorBase::~TreeModelAdaptorBase() {
-    model_->detach(this);
-}
+TreeModelAdaptorBase::TreeModelAdaptorBase(refcnt_ptr<TreeAndLeafReadModel> model) : model_(std::move(model)) {}
 
 bool TreeModelAdaptorBase::hasObject(const ZAQPath& path) const {
     return model_->hasObject(intToExtObjectPath(path));
@@ -42,14 +36,6 @@ void TreeModelAdaptorBase::intToExtObjectPaths(PathIterator first, PathIterator 
 
 void TreeModelAdaptorBase::extToIntObjectPaths(PathIterator first, PathIterator last, Paths& out) {
     std::transform(first, last, std::back_inserter(out), [&](const ZAQPath& path) { return extToIntObjectPath(path); });
-}
-
-void TreeModelAdaptorBase::onTreeModelUpdate(TreeAndLeafReadModel*, const TreeModelChange& change) {
-    TreeModelChange own;
-    extToIntObjectPaths(change.added.begin(), change.added.end(), own.added);
-    extToIntObjectPaths(change.removed.begin(), change.removed.end(), own.removed);
-    extToIntObjectPaths(change.changed.begin(), change.changed.end(), own.changed);
-    notify(own);
 }
 
 } // namespace yol

@@ -8,10 +8,9 @@ namespace yol {
 // Shows another model under paths of its own. A derived class tells how paths correspond and overrides what it answers
 // itself; every other question goes to the other model with its path translated, and paths in answers come back
 // translated.
-class TreeModelAdaptorBase : public TreeAndLeafReadModel, public TreeModelObserver {
+class TreeModelAdaptorBase : public TreeAndLeafReadModel {
   public:
     explicit TreeModelAdaptorBase(refcnt_ptr<TreeAndLeafReadModel> model);
-    ~TreeModelAdaptorBase() override;
 
     bool hasObject(const ZAQPath&) const override;
     void getChildObjectPaths(const ZAQPath&, Paths& out) override;
@@ -27,13 +26,6 @@ class TreeModelAdaptorBase : public TreeAndLeafReadModel, public TreeModelObserv
     void extToIntObjectPaths(PathIterator first, PathIterator last, Paths& out) override;
     virtual ZAQPath intToExtObjectPath(const ZAQPath& path) const { return path; }
     virtual ZAQPath extToIntObjectPath(const ZAQPath& path) const { return path; }
-
-    // Changes of the other model go on to the observers of this one.
-    void onTreeModelUpdate(TreeAndLeafReadModel*, const TreeModelChange&) override;
-    void onTreeModelDestroyed(TreeAndLeafReadModel*) override {} // it is owned, so it outlives this object
-
-  protected:
-    TreeAndLeafReadModel& wrappedModel() const { return *model_; }
 
   private:
     refcnt_ptr<TreeAndLeafReadModel> model_;

@@ -28,8 +28,6 @@ class ZIPFile {
     ZIPFile(const ZIPFile&) = delete;
     ZIPFile& operator=(const ZIPFile&) = delete;
 
-    // The entry is named as the file, without its folder.
-    void AddFile(const std::string& path) { AddFiles({&path, 1}); }
     // In their order; they are deflated on all cores, a few megabytes at a time.
     void AddFiles(std::span<const std::string> paths);
     // Does nothing the second time.

@@ -19,7 +19,6 @@ class QtServicesInterface {
     void sendMessage(const std::string& text);
     std::string convertHtmlToText(const std::string& html);
 
-    bool isRunning() const { return peer_ != nullptr; }
     void shutdown();
 
   private:

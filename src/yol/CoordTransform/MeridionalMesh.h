@@ -17,7 +17,6 @@ class MeridionalMesh {
                    TurboTransform::BMmethod method, int density);
 
     size_t rows() const { return rows_; }
-    size_t columns() const { return columns_; }
     const MeridionalPoint& node(size_t column, size_t row) const { return nodes_[row * columns_ + column]; }
     // The corners of the box around the section.
     const MeridionalPoint& low() const { return low_; }

@@ -44,16 +44,12 @@ TurboTransform::TurboTransform() = default;
 TurboTransform::~TurboTransform() = default;
 
 int TurboTransform::initializeFromART(const TripletYOLVector& hub, const TripletYOLVector& shroud,
-                                      const TripletYOLVector& inlet, const TripletYOLVector& outlet,
-                                      const Triplet& axisOrigin, const Triplet& axisUnit, int hubIndex, int shroudIndex,
-                                      int inletIndex, int outletIndex) {
+                                      const TripletYOLVector& inlet, const TripletYOLVector& outlet, int hubIndex,
+                                      int shroudIndex, int inletIndex, int outletIndex) {
     mesh_.reset();
     section_ =
         std::make_unique<Section>(Section{toOutline(hub), toOutline(shroud), toOutline(inlet), toOutline(outlet)});
-    axisOrigin_ = TripletD(axisOrigin);
-    axisUnit_ = TripletD(axisUnit);
-    axisUnit_.normalize();
-    if (!section_->isUsable() || !(axisUnit_.length() > 0)) {
+    if (!section_->isUsable()) {
         section_.reset();
         return 1;
     }
@@ -86,32 +82,10 @@ const MeridionalMesh& TurboTransform::mesh() const {
     return *mesh_;
 }
 
-void TurboTransform::getBackgroundMesh(std::vector<Triplet>& points, int& rows, int& pointsPerRow) const {
-    rows = static_cast<int>(mesh().rows());
-    pointsPerRow = static_cast<int>(mesh().columns());
-    points.clear();
-    for (size_t j = 0; j < mesh().rows(); ++j)
-        for (size_t i = 0; i < mesh().columns(); ++i)
-            points.emplace_back(static_cast<float>(mesh().node(i, j).axial),
-                                static_cast<float>(mesh().node(i, j).radial), 0.0f);
-}
-
-double TurboTransform::convertXYZtoSpace(Space space, const TripletD& cartesian) const {
-    const TripletD offset = cartesian - axisOrigin_;
-    const double axial = offset.dot(axisUnit_);
-    return convertARTtoSpace(space, {axial, (offset - axisUnit_ * axial).length(), 0});
-}
-
 double TurboTransform::convertARTtoSpace(Space space, const TripletD& art) const {
     if (art.hasInvalidComponent())
         return UNDEFINED;
     return mesh().valueAt(space, mesh().find({art.x(), art.y()}));
-}
-
-void TurboTransform::convertARTtoSpace(const TripletYOLVector& art, const std::vector<Space>& spaces,
-                                       std::vector<std::vector<float>>& values) const {
-    TripletYOLVector streamwise, span;
-    convertARTtoSpace(art, spaces, values, streamwise, span);
 }
 
 void TurboTransform::convertARTtoSpace(const TripletYOLVector& art, const std::vector<Space>& spaces,
@@ -144,39 +118,6 @@ void TurboTransform::convertSpaceTNsToART(Space space, const TripletD& sThetaSpa
     }
     const MeridionalPoint point = mesh().locate(space, sThetaSpan.x(), sThetaSpan.z());
     art = {point.axial, point.radial, sThetaSpan.y()};
-}
-
-void TurboTransform::convertSpaceTNsToART(Space space, const std::vector<Triplet>& sThetaSpan,
-                                          std::vector<Triplet>& art) const {
-    mesh();
-    std::vector<Triplet> result(sThetaSpan.size());
-    parallelFor(sThetaSpan.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            TripletD point;
-            convertSpaceTNsToART(space, TripletD(sThetaSpan[i]), point);
-            result[i] = Triplet(point);
-        }
-    });
-    art = std::move(result);
-}
-
-void TurboTransform::getConstantSpace(ConstSpace space, double value, int count, TripletYOLVector& points) const {
-    getConstantSpace(space, value, count, 0, 1, points);
-}
-
-void TurboTransform::getConstantSpace(ConstSpace space, double value, int count, double min, double max,
-                                      TripletYOLVector& points) const {
-    points.clear();
-    for (int i = 0; i < count; ++i) {
-        const double varying = count > 1 ? min + (max - min) * i / (count - 1) : min;
-        const MeridionalPoint point =
-            space == ConstSpace::SpanNormalized
-                ? mesh().locate(Space::StreamwiseLocation, varying, value)
-                : mesh().locate(space == ConstSpace::MLengthNormalized ? Space::MLengthNormalized
-                                                                       : Space::StreamwiseLocation,
-                                value, varying);
-        points.push_back({static_cast<float>(point.axial), static_cast<float>(point.radial), 0});
-    }
 }
 
 } // namespace yol

@@ -14,7 +14,7 @@ class MeridionalMesh;
 // within the section: how far along the flow and how far from the hub.
 //
 //     TurboTransform turbo;
-//     if (turbo.initializeFromART(hub, shroud, inlet, outlet, origin, axis, -1, -1, -1, -1) == 0 &&
+//     if (turbo.initializeFromART(hub, shroud, inlet, outlet, -1, -1, -1, -1) == 0 &&
 //         turbo.createBackgroundMesh(TurboTransform::BMmethod::QuasiOrthogonal, 200) == 0)
 //         span = turbo.convertARTtoSpace(TurboTransform::Space::SpanNormalized, {0.1, 0.25, 0});
 //
@@ -32,7 +32,6 @@ class TurboTransform {
         MLengthNormalized = 5,
         StreamwiseLocation = 6 // the same along each spanwise line of the mesh
     };
-    enum class ConstSpace { SpanNormalized = 0, MLengthNormalized = 1, StreamwiseLocation = 2 };
     enum class BMmethod { Linear = 0, QuasiOrthogonal = 1 };
 
     TurboTransform();
@@ -45,32 +44,20 @@ class TurboTransform {
     // direction; the indices are the points of hub and inlet that are nearest to each other, of the shroud nearest to
     // the inlet, and of the outlet nearest to the hub. 0 is success, anything else means unusable outlines.
     int initializeFromART(const TripletYOLVector& hub, const TripletYOLVector& shroud, const TripletYOLVector& inlet,
-                          const TripletYOLVector& outlet, const Triplet& axisOrigin, const Triplet& axisUnit,
-                          int hubIndex, int shroudIndex, int inletIndex, int outletIndex);
+                          const TripletYOLVector& outlet, int hubIndex, int shroudIndex, int inletIndex,
+                          int outletIndex);
     // Density is the number of cells along the flow. 0 is success.
     int createBackgroundMesh(BMmethod method, int density);
-    // Lines from inlet to outlet, the first one on the hub.
-    void getBackgroundMesh(std::vector<Triplet>& points, int& rows, int& pointsPerRow) const;
 
-    double convertXYZtoSpace(Space space, const TripletD& cartesian) const;
     double convertARTtoSpace(Space space, const TripletD& art) const;
-    // One list of values for each space; undefined points have undefined values.
-    void convertARTtoSpace(const TripletYOLVector& art, const std::vector<Space>& spaces,
-                           std::vector<std::vector<float>>& values) const;
-    // The same, and the unit directions along the flow and from hub to shroud, as (axial part, radial part, 0).
+    // One list of values for each space; undefined points have undefined values. With them the unit directions along
+    // the flow and from hub to shroud, as (axial part, radial part, 0).
     void convertARTtoSpace(const TripletYOLVector& art, const std::vector<Space>& spaces,
                            std::vector<std::vector<float>>& values, TripletYOLVector& streamwise,
                            TripletYOLVector& span) const;
 
     // From (value along the flow, theta, normalised span) to (axial, radial, theta).
     void convertSpaceTNsToART(Space space, const TripletD& sThetaSpan, TripletD& art) const;
-    void convertSpaceTNsToART(Space space, const std::vector<Triplet>& sThetaSpan, std::vector<Triplet>& art) const;
-
-    // `count` points of the line on which a coordinate is constant, with theta 0: at even streamwise locations for a
-    // constant span, else at even spans.
-    void getConstantSpace(ConstSpace space, double value, int count, TripletYOLVector& points) const;
-    void getConstantSpace(ConstSpace space, double value, int count, double min, double max,
-                          TripletYOLVector& points) const;
 
     // For those who convert millions of points. Throws internal::error before createBackgroundMesh.
     const MeridionalMesh& mesh() const;
@@ -79,8 +66,6 @@ class TurboTransform {
     struct Section;
     std::unique_ptr<Section> section_;
     std::unique_ptr<MeridionalMesh> mesh_;
-    TripletD axisOrigin_;
-    TripletD axisUnit_;
 };
 
 } // namespace yol

@@ -6,48 +6,26 @@
 
 namespace yol {
 
-// Nodes, faces and edges of one type of element as the solver numbers them, from 0. Faces run around, outward by the
+// Nodes and faces of one type of element as the solver numbers them, from 0. Faces run around, outward by the
 // right-hand rule. Whoever reads a mesh or computes on it asks here.
 struct ElementTable {
     int nodes = 0;
     int faces = 0;
     std::array<uint8_t, 6> faceSizes{};
     std::array<std::array<uint16_t, 4>, 6> faceNodes{};
-    int edges = 0;
-    std::array<std::array<uint8_t, 2>, 12> edgeNodes{};
 
     std::span<const uint16_t> face(int f) const { return {faceNodes[f].data(), faceSizes[f]}; }
 };
 
 inline constexpr ElementTable elementTables[] = {
     // Tetrahedron
-    {4,
-     4,
-     {3, 3, 3, 3},
-     {{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}}},
-     6,
-     {{{0, 1}, {1, 2}, {0, 2}, {0, 3}, {1, 3}, {2, 3}}}},
+    {4, 4, {3, 3, 3, 3}, {{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}}}},
     // Wedge
-    {6,
-     5,
-     {4, 4, 4, 3, 3},
-     {{{2, 0, 3, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {0, 2, 1}, {3, 4, 5}}},
-     9,
-     {{{0, 1}, {1, 2}, {0, 2}, {0, 3}, {1, 4}, {2, 5}, {3, 4}, {4, 5}, {3, 5}}}},
+    {6, 5, {4, 4, 4, 3, 3}, {{{2, 0, 3, 5}, {0, 1, 4, 3}, {1, 2, 5, 4}, {0, 2, 1}, {3, 4, 5}}}},
     // Hexahedron
-    {8,
-     6,
-     {4, 4, 4, 4, 4, 4},
-     {{{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {3, 2, 6, 7}, {0, 2, 3, 1}, {4, 5, 7, 6}}},
-     12,
-     {{{0, 1}, {1, 3}, {2, 3}, {0, 2}, {0, 4}, {1, 5}, {3, 7}, {2, 6}, {4, 5}, {5, 7}, {6, 7}, {4, 6}}}},
+    {8, 6, {4, 4, 4, 4, 4, 4}, {{{0, 4, 6, 2}, {1, 3, 7, 5}, {0, 1, 5, 4}, {3, 2, 6, 7}, {0, 2, 3, 1}, {4, 5, 7, 6}}}},
     // Pyramid
-    {5,
-     5,
-     {3, 3, 3, 3, 4},
-     {{{3, 0, 4}, {1, 2, 4}, {0, 1, 4}, {2, 3, 4}, {0, 3, 2, 1}}},
-     8,
-     {{{0, 1}, {1, 2}, {2, 3}, {0, 3}, {0, 4}, {1, 4}, {2, 4}, {3, 4}}}},
+    {5, 5, {3, 3, 3, 3, 4}, {{{3, 0, 4}, {1, 2, 4}, {0, 1, 4}, {2, 3, 4}, {0, 3, 2, 1}}}},
 };
 
 } // namespace yol

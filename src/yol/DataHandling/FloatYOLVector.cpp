@@ -30,10 +30,6 @@ float FloatYOLVector::getMin() const {
     return summarise(*this).min;
 }
 
-float FloatYOLVector::getMax() const {
-    return summarise(*this).max;
-}
-
 float FloatYOLVector::getSum() const {
     return summarise(*this).sum;
 }

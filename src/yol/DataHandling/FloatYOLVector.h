@@ -29,7 +29,6 @@ class FloatYOLVector {
 
     // Over the defined values; UNDEFINED when there are none.
     float getMin() const;
-    float getMax() const;
     float getSum() const;
 
     std::string toString(int precision) const; // values with one blank between them

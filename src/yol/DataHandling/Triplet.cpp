@@ -75,10 +75,4 @@ std::pair<bool, Triplet> safeDivide(const Triplet& value, float divisor) {
     return largest == 0 ? std::pair(true, Triplet()) : std::pair(false, Triplet::undefined());
 }
 
-std::pair<bool, double> safeDivide(double value, double divisor) {
-    if (std::fabs(divisor) > DBL_EPSILON || std::fabs(divisor) * DBL_MAX > std::fabs(value))
-        return {true, value / divisor};
-    return value == 0 ? std::pair(true, 0.0) : std::pair(false, DBL_MAX);
-}
-
 } // namespace yol

@@ -38,10 +38,7 @@ class TripletBase {
     T x() const { return c_[0]; }
     T y() const { return c_[1]; }
     T z() const { return c_[2]; }
-    void setX(T v) { c_[0] = v; }
     void setY(T v) { c_[1] = v; }
-    void setZ(T v) { c_[2] = v; }
-    void set(T x, T y, T z) { c_[0] = x, c_[1] = y, c_[2] = z; }
     T operator[](size_t i) const { return c_[i]; }
     T& operator[](size_t i) { return c_[i]; }
 
@@ -117,6 +114,5 @@ std::ostream& operator<<(std::ostream&, const TripletD&);
 
 // Division that can't overflow: (true, quotient), or (false, undefined) when there is none. 0 / 0 gives (true, 0).
 std::pair<bool, Triplet> safeDivide(const Triplet& value, float divisor);
-std::pair<bool, double> safeDivide(double value, double divisor);
 
 } // namespace yol

@@ -34,11 +34,6 @@ TripletYOLVector::TripletYOLVector(size_t size, const Triplet& value) : values_(
     std::fill(begin(), end(), value);
 }
 
-void TripletYOLVector::redefine(const std::vector<float>& coordinates) {
-    requireWholeTriplets(coordinates.size());
-    values_.assign(reinterpret_cast<const Triplet*>(coordinates.data()), coordinates.size() / 3);
-}
-
 void TripletYOLVector::redefine(std::vector<float>&& coordinates) {
     requireWholeTriplets(coordinates.size());
     values_.adopt(std::move(coordinates));
@@ -47,14 +42,6 @@ void TripletYOLVector::redefine(std::vector<float>&& coordinates) {
 void TripletYOLVector::redefine(FieldValues&& coordinates) {
     requireWholeTriplets(coordinates.size());
     values_.adopt(std::move(coordinates));
-}
-
-float TripletYOLVector::getMin() const {
-    return summariseLengths(*this).min;
-}
-
-float TripletYOLVector::getMax() const {
-    return summariseLengths(*this).max;
 }
 
 Triplet TripletYOLVector::getMinExtents() const {

@@ -33,15 +33,12 @@ class TripletYOLVector {
         values_.share(whole.values_, offset, size);
     }
 
-    // Takes flat coordinates x, y, z, x …; an rvalue without a copy. A rest of one or two numbers throws
+    // Takes flat coordinates x, y, z, x … without a copy. A rest of one or two numbers throws
     // data::invalid.
-    void redefine(const std::vector<float>& coordinates);
     void redefine(std::vector<float>&& coordinates);
     void redefine(FieldValues&& coordinates);
 
-    // Smallest and largest length, and by component, over the defined triplets; UNDEFINED when there are none.
-    float getMin() const;
-    float getMax() const;
+    // Smallest and largest by component, over the defined triplets; UNDEFINED when there are none.
     Triplet getMinExtents() const;
     Triplet getMaxExtents() const;
 

@@ -27,13 +27,6 @@ YOLMatrix4 YOLMatrix4::operator*(const YOLMatrix4& first) const {
     return product;
 }
 
-void YOLMatrix4::homogenise() {
-    const double last = m_[15];
-    if (last != 0)
-        for (double& m : m_)
-            m /= last;
-}
-
 Triplet operator*(const YOLMatrix4& m, const Triplet& p) {
     if (p.isUndefined())
         return p;

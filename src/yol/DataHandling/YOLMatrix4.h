@@ -16,7 +16,6 @@ class YOLMatrix4 {
     double& operator()(int row, int column) { return m_[4 * row + column]; }
 
     YOLMatrix4 operator*(const YOLMatrix4& first) const;
-    void homogenise(); // divides by the last element
 
   private:
     double m_[16];

@@ -266,10 +266,6 @@ int TROVDI::getMultiConfigurationFileList(const std::string& file, const std::st
     }
 }
 
-bool TROVDI::isCaldrenFile(const std::string&) const {
-    return false;
-}
-
 // --- Units
 
 bool TROVDI::doesFileHaveUnits(const std::string& file, const std::string& type) {
@@ -278,10 +274,6 @@ bool TROVDI::doesFileHaveUnits(const std::string& file, const std::string& type)
     if (known == "CGNS")
         ask(file, [&](const TROVDIImp& contents) { hasUnits = !contents.getFileUnits().empty(); });
     return hasUnits;
-}
-
-bool TROVDI::hasUnitInfo(const std::string& caseName) const {
-    return !getFileUnits(caseName).empty();
 }
 
 std::map<int, std::string> TROVDI::getFileUnits(const std::string& caseName) const {
@@ -303,9 +295,6 @@ void TROVDI::systemBaseUnitsChanged() {
 
 void TROVDI::setLoadFlags(trovdi::DIDisableLoadFlags flags) {
     loadFlags = flags;
-}
-trovdi::DIDisableLoadFlags TROVDI::getLoadFlags() {
-    return loadFlags;
 }
 
 void TROVDI::setVariableNameTranslation(bool translate) {
@@ -377,16 +366,6 @@ int TROVDI::removeTimestep(int timestep, const std::string& caseName) {
     return imp ? imp->removeTimestep(timestep) : int(trovdi::errorCode::notFound);
 }
 
-int TROVDI::getCurrentTimestep(const std::string& caseName) const {
-    const TROVDIImp* imp = cases_->named(caseName);
-    return imp ? imp->getCurrentTimestep() : -1;
-}
-
-bool TROVDI::isTransientCase(const std::string& caseName) const {
-    const TROVDIImp* imp = cases_->named(caseName);
-    return imp && imp->isTransientCase();
-}
-
 // --- Variables, phases, domains
 
 const std::map<std::string, trovdi::DIVariableInfo>& TROVDI::getVariableInfoMap(const std::string& caseName) const {
@@ -456,11 +435,6 @@ bool TROVDI::isMultiphase(const std::string& domain, const std::string& caseName
                        [&](const TROVDIImp* imp) { return imp && imp->isMultiphase(domain); });
 }
 
-bool TROVDI::isCaseAxi(const std::string& caseName) const {
-    const TROVDIImp* imp = cases_->named(caseName);
-    return imp && imp->isAxisymmetric();
-}
-
 bool TROVDI::isFileTurbo(const std::string& caseName) const {
     const std::vector<TROVDIImp*> cases = cases_->meant(caseName);
     return std::any_of(cases.begin(), cases.end(), [](const TROVDIImp* imp) { return imp->isFileTurbo(); });
@@ -490,20 +464,6 @@ bool TROVDI::isResObject(const std::string& name, const std::string& caseName) c
                holds(imp->getSurfaceInfoMap()) || holds(imp->getParticleTrackInfoMap()) ||
                holds(imp->getParticleSetInfoMap());
     });
-}
-
-trovdi::DIInterfaceType TROVDI::getInterfaceType(const std::string& path, const std::string& caseName) const {
-    const TROVDIImp* imp = getImp(path, caseName);
-    return imp ? imp->getInterfaceType() : trovdi::DIInterfaceType::unknown;
-}
-
-std::vector<std::string> TROVDI::getDomainBoundaryNames(const std::string& domain) const {
-    std::vector<std::string> names;
-    if (TROVDIImp* imp = getImp(domain, ""))
-        for (const auto& [path, geometry] : imp->getBoundaryGeometryInfoMap(false))
-            if (geometry.domains.count(domain))
-                names.push_back(path);
-    return names;
 }
 
 } // namespace yol

@@ -71,12 +71,10 @@ class TROVDI {
     // Full paths of the results files of a multi-configuration file in running order; of another file, itself.
     static int getMultiConfigurationFileList(const std::string& file, const std::string& type,
                                              std::vector<std::string>& files, bool reserved);
-    bool isCaldrenFile(const std::string& caseName) const;
 
     // Quantities count from 0: mass, length, time, temperature, angle, amount, luminous intensity, current, solid
     // angle, currency.
     static bool doesFileHaveUnits(const std::string& file, const std::string& type);
-    bool hasUnitInfo(const std::string& caseName) const;
     std::map<int, std::string> getFileUnits(const std::string& caseName) const;
     // The ten units in which the case's file is written, where the file doesn't say so itself.
     void setBaseUnitNames(const std::string& caseName, const std::vector<std::string>& tenNames);
@@ -85,7 +83,6 @@ class TROVDI {
     // --- Options of later loads
 
     static void setLoadFlags(trovdi::DIDisableLoadFlags);
-    static trovdi::DIDisableLoadFlags getLoadFlags();
     // For files of other solvers: the engine's names for their variables, and ranges before a variable is used.
     void setVariableNameTranslation(bool);
     void setRangePrecalculation(bool);
@@ -106,8 +103,6 @@ class TROVDI {
                                 int timestep);
     int addTimestep(const trovdi::DITransientInfo&, const std::string& caseName);
     int removeTimestep(int timestep, const std::string& caseName);
-    int getCurrentTimestep(const std::string& caseName) const;
-    bool isTransientCase(const std::string& caseName) const;
 
     // --- Variables, phases, domains. An empty case name or path means all open cases together.
 
@@ -119,14 +114,11 @@ class TROVDI {
     std::vector<std::pair<std::string, std::string>> getVariableSuffixes(const std::string& caseName) const;
     std::vector<std::string> getPhases(int kind, const std::string& domain, const std::string& caseName) const;
     bool isMultiphase(const std::string& domain, const std::string& caseName) const;
-    bool isCaseAxi(const std::string& caseName) const;
     bool isFileTurbo(const std::string& caseName) const;
     bool isTBRDomain(const std::string& domain) const;
     bool variableScatteringNeeded(const std::string& domain) const;
     // A plain name or a path of a region, surface, track or variable of the file.
     bool isResObject(const std::string& name, const std::string& caseName) const;
-    trovdi::DIInterfaceType getInterfaceType(const std::string& path, const std::string& caseName) const;
-    std::vector<std::string> getDomainBoundaryNames(const std::string& domain) const;
 
   private:
     TROVDI();

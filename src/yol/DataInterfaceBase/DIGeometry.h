@@ -14,7 +14,6 @@ struct DIFaceSet {
 
     int number = 0; // its position in the domain's list, from 1
     int count = 0;
-    double factor = 1.0;
     // vertexNumbered: four vertices from 0 a face, the fourth negative for a triangle.
     // Otherwise three numbers from 1 a face: element set, element in the set, local face of the element.
     int kind = 0;
@@ -26,7 +25,6 @@ struct DIElementSet {
     int number = 0;    // from 1
     int shapeType = 0; // 1 bar, 2 triangle, 3 quadrilateral, 4 tetrahedron, 5 prism, 6 hexahedron, 7 pyramid,
                        // 11 polyhedron
-    double factor = 1.0;
     int count = 0;
     int stride = 0;                // vertices an element
     std::vector<int> connectivity; // vertices from 1, in the solver's order

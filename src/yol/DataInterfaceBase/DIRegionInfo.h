@@ -13,7 +13,7 @@ namespace trovdi {
 // Numbers of face sets, or other integers, per domain in order of appearance.
 using DIDomainLists = std::vector<std::pair<std::string, std::vector<int>>>;
 
-// `timesteps` in the records below is empty for what exists at all timesteps; `partiallyAvailable` tells that it isn't.
+// `timesteps` in the records below is empty for what exists at all timesteps.
 
 struct DIDomainInfo {
     std::string path;
@@ -21,7 +21,6 @@ struct DIDomainInfo {
     bool isImmersed = false;
     std::string resultsFile;
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     // With several configurations in one case: a timestep at which the domain exists, the current one if possible.
     int ownTimestep = -999;
     std::vector<std::string> regions;
@@ -32,7 +31,6 @@ struct DISubDomainInfo {
     std::string domain;
     std::set<std::string> domains;
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     std::vector<std::string> regions;
 };
 
@@ -47,7 +45,6 @@ struct DIBoundaryInfo {
     std::string solverName; // "BCP1"
     std::string type;       // "INLET", "WALL", "SYMMETRY", "INTERFACE", "PERIODIC" …
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     bool isPermeable = false;
     std::vector<std::string> regions;
 };
@@ -56,7 +53,6 @@ struct DIBoundaryGeometryInfo {
     std::string name;
     std::set<std::string> domains;
     DIDomainLists faceSets; // positions from 1 in DIDomainGeometry::faceSets
-    bool skipScatter = false;
 };
 
 // A region of the mesh as it was made: a surface (dimension 2) or a volume (dimension 3).
@@ -66,7 +62,6 @@ struct DIPrimitiveInfo {
     std::string domain;
     std::set<std::string> domains;
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     int dimension = 2;
     std::set<int> setNumbers; // face sets or element sets of the domain, from 1
     bool createObject = true;
@@ -79,7 +74,6 @@ struct DICompositeInfo {
     std::string internalName;
     std::set<std::string> domains, allDomains;
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     bool hasPrimitives = false;
     std::vector<std::string> primitives; // keys of the primitive map
     std::set<int> dimensions;
@@ -96,7 +90,6 @@ struct DIResultsSurfaceInfo {
     std::string source; // the case path
     std::set<std::string> domains, allDomains;
     std::set<int> timesteps;
-    bool partiallyAvailable = false;
     bool isTimeVarying = false;
     std::set<int> changeTimesteps;
     bool updatesGlobalRange = false;

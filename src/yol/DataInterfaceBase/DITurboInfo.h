@@ -19,7 +19,6 @@ struct DITurboComponentInfo {
     std::string componentName;
     bool isSplitDomain = false; // the record stands for a domain that other records split
     bool isFull360 = false;
-    std::vector<std::string> regionNames; // names by which unnamed turbo regions are recognised
     bool isRotating = false;
     DIRotationAxis axis;
     std::string upstreamComponent, downstreamComponent;

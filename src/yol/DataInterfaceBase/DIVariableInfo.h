@@ -49,7 +49,6 @@ struct DIVarRanges {
 struct DIVariableInfo {
     std::string name;       // as the user knows it
     std::string solverName; // as the file knows it
-    std::string aliasName;  // a second user-visible name, mostly empty
     std::string group = "Solution";
     DIVarRanges ranges;
     std::string units; // base units
@@ -62,8 +61,7 @@ struct DIVariableInfo {
     std::set<std::string> fourierCoefficients;
     float dimensions[10] = {}; // exponents: mass, length, time, temperature, angle, amount, light, current, solid
                                // angle, currency
-    std::string unused;
-    int locationKind = 0; // 0 vertex, 2 face, 3 element, 5 element and face
+    int locationKind = 0;      // 0 vertex, 2 face, 3 element, 5 element and face
     std::string description;
 };
 

@@ -232,11 +232,6 @@ std::string TROVDIImp::getPhaseType(const std::string& phase) const {
     return "FLUID";
 }
 
-std::map<std::string, std::set<std::string>> TROVDIImp::getFlowPhaseNames(const std::string&,
-                                                                          const std::string&) const {
-    return {};
-}
-
 int TROVDIImp::readEdgeFlow(trovdi::DIFlowType, const std::string&, const std::string&, const std::vector<float>&,
                             FieldValues&) {
     return notFound;
@@ -248,10 +243,6 @@ int TROVDIImp::readBoundaryFlow(trovdi::DIFlowType, const std::string&, const st
 }
 
 int TROVDIImp::getFrameMotion(const std::string&, trovdi::DIFrameMotion&) const {
-    return notFound;
-}
-
-int TROVDIImp::getRotationAxis(const std::string&, trovdi::DIRotationAxis&) {
     return notFound;
 }
 

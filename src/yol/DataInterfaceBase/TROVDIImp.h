@@ -83,8 +83,6 @@ class TROVDIImp {
     // Domains or regions are others than at that timestep, or made of other elements. Vertices may have moved without
     // it.
     virtual bool configurationChangedSince(int /*timestep*/) const { return false; }
-    virtual bool domainsHaveOwnTimesteps() const { return false; }
-    virtual void setGeometryOnDemand(bool) {}
     void notifyMeshChanged(const std::set<std::string>& domains); // forget cached topology
     virtual void notifyDataLoaded() {}                            // release transient buffers
     virtual void endDataStep() {}                                 // close idle files
@@ -169,9 +167,6 @@ class TROVDIImp {
     virtual bool hasPhase(const std::string& domain, const std::string& phase) const;
     virtual bool isMultiphase(const std::string& domain) const;
     virtual std::string getPhaseType(const std::string& phase) const; // "FLUID", "SOLID", "PARTICLE"
-    // Per domain, further phases whose flows carry the phase's name in front.
-    virtual std::map<std::string, std::set<std::string>> getFlowPhaseNames(const std::string& domain,
-                                                                           const std::string& phase) const;
 
     // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume
     // fractions (one a vertex) it is the phase's share, taken at the upwind vertex.
@@ -182,8 +177,6 @@ class TROVDIImp {
                                  const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);
 
     virtual int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const;
-    virtual bool isAxisymmetric() const { return false; }
-    virtual int getRotationAxis(const std::string& domain, trovdi::DIRotationAxis&);
 
     virtual int getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo&);
     // The domain's angle follows from the current time: a new timestep needs no read.
@@ -210,7 +203,6 @@ class TROVDIImp {
     // --- Results surfaces
 
     virtual const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const;
-    virtual bool isSurfaceAvailable(const std::string& /*surface*/) const { return false; } // at the current timestep
     virtual int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep);
     virtual int getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo&);
     virtual int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
@@ -219,14 +211,12 @@ class TROVDIImp {
     // --- Particle tracks and clouds
 
     virtual const std::map<std::string, trovdi::DIParticleTrackInfo>& getParticleTrackInfoMap() const;
-    virtual bool hasParticleTracks() const { return !getParticleTrackInfoMap().empty(); }
     // Reads by the solver name of a track variable, or a record's coordinate name with 3 components. Nodes count from
     // 1: the scalar of node k stands at [k], its vector at [3k-2 … 3k]; entry 0 is unused.
     virtual int readParticleTrackVariable(const std::string& domain, const std::string& solverName, int components,
                                           std::vector<float>& values);
 
     virtual const std::map<std::string, trovdi::DIParticleSetInfo>& getParticleSetInfoMap() const;
-    virtual bool hasParticleClouds() const { return !getParticleSetInfoMap().empty(); }
     // Both at the current timestep.
     virtual int getParticleSetCoordinates(const std::string& set, std::vector<float>& xyz);
     virtual int getParticleSetVariable(const std::string& set, const std::string& variable, int& components,

@@ -47,7 +47,6 @@ class TROVDIImpCgns : public TROVDIImp {
     bool isTwoDimensional() const override { return contents_.isTwoDimensional(); }
 
     const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override { return surfaces_; }
-    bool isSurfaceAvailable(const std::string& surface) const override { return surfaces_.contains(surface); }
     int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep) override;
     int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
                            int& components, bool& isUndefined, bool& isConstant, int timestep) override;

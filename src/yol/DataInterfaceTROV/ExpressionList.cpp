@@ -49,8 +49,7 @@ float ExpressionList::value(const trovdi::DIQuantity& given) const {
         return quantity.value;
     const UnitsConverter& converter = UnitsConverter::instance();
     try {
-        return converter.convertUnits(
-            quantity.units, converter.getBaseUnitName(converter.dimsFromUnits(quantity.units)), quantity.value);
+        return converter.convertUnits(quantity.units, converter.getBaseUnitsFromUnits(quantity.units), quantity.value);
     } catch (const data::invalid&) {
         return trovdi::undefined;
     }

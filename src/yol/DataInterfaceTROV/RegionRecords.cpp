@@ -58,8 +58,7 @@ RegionRecords::RegionRecords(OpenCase& open, bool withMeshRegions) {
         std::set<int> exists;
         for (const std::string& domain : domainNames)
             exists.insert(timesteps[domain].begin(), timesteps[domain].end());
-        record.partiallyAvailable = exists.size() < open.timesteps().size();
-        if (record.partiallyAvailable)
+        if (exists.size() < open.timesteps().size())
             record.timesteps = std::move(exists);
     };
     for (auto& [path, record] : domains)

@@ -24,7 +24,6 @@ class Settings {
     bool flag(const std::string& name) const { return text(name) == "true"; }
     std::vector<float> numbers(const std::string& name) const { return readNumbers(text(name)); }
     std::vector<std::string> names(const std::string& name) const; // separated by commas
-    bool empty() const { return values_.empty(); }
 
   private:
     std::map<std::string, std::string> values_;

@@ -52,7 +52,6 @@ SurfaceReader::SurfaceReader(OpenCase& open) : open_(open) {
                     info.domains.insert(domain);
         info.allDomains = info.domains;
         info.timesteps = toSet(settings.numbers("Steps"));
-        info.partiallyAvailable = !info.timesteps.empty();
         info.changeTimesteps = toSet(settings.numbers("Changes At"));
         info.isTimeVarying = !info.changeTimesteps.empty();
         info.updatesGlobalRange = settings.flag("Updates Global Range");

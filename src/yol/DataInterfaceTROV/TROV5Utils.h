@@ -5,8 +5,6 @@
 namespace yol {
 
 struct TROV5Utils {
-    // Statistics over the time of a blade-row run.
-    enum TransientStatistic { arithmeticAverage = 0, standardDeviation = 1, rootMeanSquare = 2, none = 3 };
 
     // The name of a flow's Fourier part: -1 gives the name itself, 1 "Mass Flow.Fourier Coefficient A0" (the mean),
     // 3 "… A1", 4 "… B1".

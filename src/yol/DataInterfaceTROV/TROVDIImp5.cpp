@@ -564,16 +564,6 @@ int TROVDIImp5::getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&
     });
 }
 
-int TROVDIImp5::getRotationAxis(const std::string& domain, trovdi::DIRotationAxis& axis) {
-    return guard([&] {
-        const OpenCase::DomainPlace place = open_->domain(domain, -1);
-        const ExpressionList* expressions = parts_->expressions();
-        if (!place.number || !expressions)
-            throw DIFailure(notFound, "There is no domain " + domain + ".");
-        axis = rotationAxis(*open_, place, *expressions);
-    });
-}
-
 int TROVDIImp5::getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo& info) {
     return guard([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
@@ -662,12 +652,6 @@ float TROVDIImp5::getMeshPhase() const {
 const std::map<std::string, trovdi::DIResultsSurfaceInfo>& TROVDIImp5::getSurfaceInfoMap() const {
     const SurfaceReader* surfaces = parts_->surfaces();
     return surfaces ? surfaces->infos() : TROVDIImp::getSurfaceInfoMap();
-}
-
-bool TROVDIImp5::isSurfaceAvailable(const std::string& surface) const {
-    const auto found = getSurfaceInfoMap().find(surface);
-    return found != getSurfaceInfoMap().end() && open_->currentTimestep() != noTimestep &&
-           (!found->second.partiallyAvailable || found->second.timesteps.count(open_->currentTimestep()));
 }
 
 int TROVDIImp5::getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry& geometry, int timestep) {
@@ -861,15 +845,6 @@ std::unique_ptr<TROVDIImp> TROV5Module::open(DIOpenOptions options) const {
 std::vector<std::string> TROV5Module::configurationFiles(const std::string& file) const {
     std::vector<std::string> files = withFailures([&] { return RunInfo(ResultsFile(file)).configurationFiles; });
     return files.empty() ? std::vector{file} : files;
-}
-
-int TROVDIImp5::getMultiConfigurationFileList(const std::string& path, std::vector<std::string>& files, bool) {
-    try {
-        files = TROV5Module().configurationFiles(path);
-        return 0;
-    } catch (const DIFailure& failure) {
-        return failure.code;
-    }
 }
 
 } // namespace yol

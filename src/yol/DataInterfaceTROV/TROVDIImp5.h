@@ -18,8 +18,6 @@ class TROVDIImp5 : public TROVDIImp {
     explicit TROVDIImp5(DIOpenOptions); // throws trovdi::DIFailure
     ~TROVDIImp5() override;
 
-    static int getMultiConfigurationFileList(const std::string& path, std::vector<std::string>& files, bool reserved);
-
     std::string getCaseName() const override { return caseName_; }
     std::string getFileName() const override;
     int getFileVersion() const override;
@@ -35,7 +33,6 @@ class TROVDIImp5 : public TROVDIImp {
     std::string getCurrentMeshFile() const override;
     bool hasFileChanged() const override;
     bool configurationChangedSince(int timestep) const override;
-    bool domainsHaveOwnTimesteps() const override { return hasMultiConfigurations(); }
     void endDataStep() override;
     std::string getSetting(const std::string& name) const override;
     trovdi::DIError getErrorMessage(int code) const override;
@@ -55,7 +52,6 @@ class TROVDIImp5 : public TROVDIImp {
     int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
     void getBoundaryFaceSetTypes(const std::string& boundary, std::vector<std::string>& names) const override;
     bool isTwoDimensional() const override { return getSetting("Two Dimensional") == "true"; }
-    bool isAxisymmetric() const override { return getSetting("Axisymmetric") == "true"; }
 
     const std::map<std::string, trovdi::DIVariableInfo>& getVariableInfoMap() const override;
     bool hasVariable(const std::string& name, const std::string& domain) const override;
@@ -82,7 +78,6 @@ class TROVDIImp5 : public TROVDIImp {
     int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
                          const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&) override;
     int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const override;
-    int getRotationAxis(const std::string& domain, trovdi::DIRotationAxis&) override;
     int getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo&) override;
     bool hasStateRotationAngle(const std::string& domain) const override;
     float getStateRotationAngle(const std::string& domain) const override;
@@ -99,7 +94,6 @@ class TROVDIImp5 : public TROVDIImp {
     float getMeshPhase() const override;
 
     const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override;
-    bool isSurfaceAvailable(const std::string& surface) const override;
     int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep) override;
     int getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo&) override;
     int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,

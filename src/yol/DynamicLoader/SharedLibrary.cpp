@@ -27,11 +27,6 @@ void SharedLibrary::registerModule(const std::string& name, CalcBase* calculatio
     module.instances.emplace_back(calculation);
 }
 
-CalcBase* SharedLibrary::findModule(const std::string& name) {
-    const auto found = modules().find(name);
-    return found == modules().end() ? nullptr : found->second.instances.front().get();
-}
-
 bool SharedLibrary::run(const std::string& name, ZAQObject* object, const std::string& event) {
     const auto found = modules().find(name);
     if (found == modules().end())

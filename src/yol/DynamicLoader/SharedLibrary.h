@@ -10,7 +10,6 @@ class SharedLibrary {
   public:
     // Takes ownership. The same name again replaces the old one, which is freed: only at start-up, never while it runs.
     static void registerModule(const std::string& name, CalcBase* calculation);
-    static CalcBase* findModule(const std::string& name); // null when unknown
 
     // Runs the named calculation on the object. When it is running already, for an object further out, a copy of it
     // made for that depth does the work. Returns false when there is no calculation of that name.

@@ -62,12 +62,6 @@ void ProgressTracker::add(const std::string& step, float weight, int increments)
         current_ = steps_.size();
 }
 
-void ProgressTracker::setWeight(const std::string& name, float weight) {
-    for (Step& step : steps_)
-        if (step.name == name)
-            step.weight = weight;
-}
-
 void ProgressTracker::start(const std::string& name, int increments) {
     // Names may repeat (a timestep in each cycle of an animation): the next one of that name is meant.
     const auto isMeant = [&](const Step& step) { return step.name == name; };
@@ -115,7 +109,7 @@ void ProgressTracker::throwWhenAborted() {
         const std::lock_guard lock(display.mutex);
         abortMode = display.abortMode;
     }
-    if (abortMode && !abortMode->isAbortWatching() && abortMode->isAbortRequested())
+    if (abortMode && abortMode->isAbortRequested())
         throw Interrupt("ProgressTracker", "increment");
 }
 

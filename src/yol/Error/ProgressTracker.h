@@ -37,7 +37,6 @@ class ProgressTracker {
 
     // Weights are relative to each other; they need not add up to 1.
     void add(const std::string& step, float weight, int increments);
-    void setWeight(const std::string& step, float weight);
 
     // Begins a step; the one before is complete. Increments above 0 replace the number given to add().
     void start(const std::string& step, int increments = 0);

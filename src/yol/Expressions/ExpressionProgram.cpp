@@ -4,10 +4,6 @@
 
 namespace yol {
 
-size_t ExpressionProgram::resultCount() const {
-    return code_->results.size();
-}
-
 const UnitDimensions& ExpressionProgram::dimensions(size_t result) const {
     return code_->results[result].dimensions;
 }

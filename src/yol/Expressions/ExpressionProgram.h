@@ -18,7 +18,6 @@ class ExpressionProgram {
     explicit ExpressionProgram(std::shared_ptr<const Code> code) : code_(std::move(code)) {}
     const Code& code() const { return *code_; }
 
-    size_t resultCount() const; // one for each text compiled
     const UnitDimensions& dimensions(size_t result = 0) const;
     // True when the results are single values, the same at every point.
     bool isUniform() const;

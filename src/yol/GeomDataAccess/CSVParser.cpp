@@ -183,48 +183,6 @@ const CSVParser::Section* CSVParser::find(const std::string& name) const {
     return found == sections_.end() ? nullptr : &*found;
 }
 
-const CSVParser::Column* CSVParser::find(const std::string& name, const std::string& variable) const {
-    const Section* section = find(name);
-    if (!section)
-        return nullptr;
-    const auto found = std::ranges::find(section->columns, variable, &Column::name);
-    return found == section->columns.end() ? nullptr : &*found;
-}
-
-std::vector<std::string> CSVParser::getSectionNames() const {
-    std::vector<std::string> names;
-    for (const Section& section : sections_)
-        names.push_back(section.name);
-    return names;
-}
-
-std::vector<std::string> CSVParser::getVariableNames(const std::string& name) const {
-    std::vector<std::string> names;
-    if (const Section* section = find(name))
-        for (const Column& column : section->columns)
-            names.push_back(column.name);
-    return names;
-}
-
-bool CSVParser::areVariableNamesDefined(const std::string& name) const {
-    const Section* section = find(name);
-    return section && section->hasNames;
-}
-
-std::string CSVParser::getVariableUnits(const std::string& section, const std::string& variable) const {
-    const Column* column = find(section, variable);
-    return column ? column->units : "";
-}
-
-void CSVParser::getVariableData(const std::string& section, const std::vector<std::string>& variables,
-                                std::vector<std::vector<float>>& columns) const {
-    columns.clear();
-    for (const std::string& variable : variables) {
-        const Column* column = find(section, variable);
-        columns.push_back(column ? column->values : std::vector<float>());
-    }
-}
-
 bool CSVParser::containsHistogramData(const std::string& name) const {
     const Section* section = find(name);
     if (!section || section->columns.size() < 2)

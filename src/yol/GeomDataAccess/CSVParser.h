@@ -42,13 +42,6 @@ class CSVParser {
     void parse();
     const std::vector<Section>& getSections() const { return sections_; }
 
-    // The same by name; what doesn't exist is empty.
-    std::vector<std::string> getSectionNames() const;
-    std::vector<std::string> getVariableNames(const std::string& section) const;
-    bool areVariableNamesDefined(const std::string& section) const;
-    std::string getVariableUnits(const std::string& section, const std::string& variable) const;
-    void getVariableData(const std::string& section, const std::vector<std::string>& variables,
-                         std::vector<std::vector<float>>& columns) const;
     // Bins: their edges in one column, one more than the counts or percentages beside them.
     bool containsHistogramData(const std::string& section) const;
 
@@ -63,7 +56,6 @@ class CSVParser {
     std::vector<std::string_view> split(std::string_view line) const;
     [[noreturn]] void refuse(std::string_view text) const;
     const Section* find(const std::string& section) const;
-    const Column* find(const std::string& section, const std::string& variable) const;
 
     std::string fileName_;
     std::vector<Section> sections_;

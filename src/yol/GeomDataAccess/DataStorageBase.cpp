@@ -118,13 +118,4 @@ Geometry* DataStorageBase::getStoredGeometry(const std::string& path) const {
     return found == geometries_.end() ? nullptr : found->second.get();
 }
 
-void DataStorageBase::getGeometries(std::vector<Geometry*>& geometries) {
-    for (const auto& [path, geometry] : geometries_)
-        geometries.push_back(geometry.get());
-}
-
-bool DataStorageBase::resizeVariableData(Variable*, const std::string&) {
-    return false;
-}
-
 } // namespace yol

@@ -60,24 +60,9 @@ class DataStorageBase : public ExpressionFluidsInterface {
 
     // --- What the engine's store answers
 
-    virtual void clearVariables() = 0;
     virtual Geometry* getGeometry(const std::string& path) = 0; // builds it when its domain is available
-    virtual void getGeometries(std::vector<Geometry*>& geometries);
     virtual bool hasVariableObject(const std::string& name) = 0;
-    // One value for each edge of the domain's mesh, owned by the store; empty phase: all phases. Null when unavailable.
-    virtual const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) = 0;
-    virtual void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant,
-                             const std::string& phase) = 0;
-    // The flow that the solver wrote for a boundary, now stored on its geometry; null when there is none.
-    virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;
     virtual std::vector<std::string> getPhases(int kind, const std::string& domain) = 0;
-    virtual std::vector<std::string> getFluids() = 0;
-    virtual void cloneVariable(const std::string& name, const std::string& newName) = 0;
-    virtual bool resizeVariableData(Variable* variable, const std::string& domain); // fits it to the present mesh
-    virtual bool isMultiPhase(const std::string& domain) = 0;
-    virtual bool isAxial(const std::string& caseName) = 0;
-    virtual GenericZAQObject* getVariableObject(const std::string& name) = 0; // SCALAR VARIABLE ...; null: none
-    virtual const TROVDIImp* getDIImp(const std::string& objectPath) = 0;
 
   protected:
     DataStorageBase() = default;

@@ -2,8 +2,6 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
-#include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
 
@@ -14,37 +12,20 @@ uint64_t placeOf(int set, int element, int face) {
            static_cast<uint64_t>(static_cast<uint16_t>(face));
 }
 
-int boundaryTypeOf(const std::string& region) {
-    static const std::map<std::string, int> types = {{"WALL", DomainGeometryBase::wall},
-                                                     {"SYMMETRY", DomainGeometryBase::symmetry},
-                                                     {"INTERFACE", DomainGeometryBase::domainInterface}};
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(region);
-    if (!object)
-        return DomainGeometryBase::open;
-    if (object->getValue("Boundary Type") == "PERIODIC")
-        return object->getValue("Periodicity Type") == "Rotation" ? DomainGeometryBase::rotationalPeriodic
-                                                                  : DomainGeometryBase::translationalPeriodic;
-    const auto found = types.find(object->getValue("Boundary Type"));
-    return found == types.end() ? DomainGeometryBase::open : found->second;
-}
-
 } // namespace
 
 void DomainGeometryBase::initialiseBoundaryFlags() {
     boundaryFaces_.clear();
     sortedFaces_ = 0;
     regions_.clear();
-    regionTypes_.clear();
     regionNumbers_.clear();
 }
 
 void DomainGeometryBase::setBoundaryFlag(int set, int element, int face, const std::string& region) {
     if (regions_.empty() || regions_.back() != region) {
         const auto [entry, isNew] = regionNumbers_.emplace(region, static_cast<uint32_t>(regions_.size()));
-        if (isNew) {
+        if (isNew)
             regions_.push_back(region);
-            regionTypes_.push_back(boundaryTypeOf(region));
-        }
         boundaryFaces_.push_back({placeOf(set, element, face), entry->second});
     } else
         boundaryFaces_.push_back({placeOf(set, element, face), static_cast<uint32_t>(regions_.size() - 1)});
@@ -92,17 +73,6 @@ std::string DomainGeometryBase::getBoundaryName(int set, int element, int face) 
         return master_->getBoundaryName(set, element, face);
     const BoundaryFace* found = findFace(set, element, face);
     return found ? regions_[found->region] : "";
-}
-
-int DomainGeometryBase::getBoundaryType(int set, int element, int face) const {
-    if (master_)
-        return master_->getBoundaryType(set, element, face);
-    const BoundaryFace* found = findFace(set, element, face);
-    return found ? regionTypes_[found->region] : open;
-}
-
-void DomainGeometryBase::addBoundaryTypes() {
-    std::transform(regions_.begin(), regions_.end(), regionTypes_.begin(), boundaryTypeOf);
 }
 
 std::unique_ptr<ExternalInterpolant>

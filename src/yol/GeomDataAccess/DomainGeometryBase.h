@@ -25,17 +25,6 @@ class DomainGeometryBase {
     std::vector<int> getBoundaryFacesInElement(int set, int element) const; // ascending
     // The region object that the face belongs to, "" for a face inside of the domain.
     std::string getBoundaryName(int set, int element, int face) const;
-    // What a line that reaches the face meets there.
-    enum BoundaryType {
-        open = 0,
-        wall = 6,
-        symmetry = 7,
-        translationalPeriodic = 8,
-        rotationalPeriodic = 9,
-        domainInterface = 10
-    };
-    int getBoundaryType(int set, int element, int face) const;
-    void addBoundaryTypes(); // takes the types from the region objects as they are now
 
     // Looks the points up in domains (DOMAIN paths; those without a mesh are left out). Null when none holds any point.
     // projectOutside: a point outside takes the nearest boundary point. useTolerance: points within the preference
@@ -57,7 +46,6 @@ class DomainGeometryBase {
     mutable std::vector<BoundaryFace> boundaryFaces_; // sorted when somebody asks
     mutable size_t sortedFaces_ = 0;
     std::vector<std::string> regions_;
-    std::vector<int> regionTypes_;
     std::unordered_map<std::string, uint32_t> regionNumbers_;
 };
 

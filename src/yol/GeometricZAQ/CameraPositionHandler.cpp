@@ -15,21 +15,13 @@ bool CameraPositionHandler::deactivateHandler(bool off) {
     return std::exchange(isOff, off);
 }
 
-template <size_t n>
-static std::string write(const std::array<float, n>& numbers, const std::string& units = "") {
-    Names texts;
-    for (const float number : numbers)
-        texts.push_back(StringUtilities::toString(number) + units);
-    return StringUtilities::vectorToString(texts, ", ");
-}
-
 static ParamMap toParameters(const CameraState& camera) {
-    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     return {{"Option", "Pivot Point and Quaternion"},
-            {"Pivot Point", write(camera.pivot, units)},
+            {"Pivot Point", StringUtilities::numbersToString(camera.pivot, ", ", units)},
             {"Scale", StringUtilities::toString(camera.scale)},
-            {"Pan", write(camera.pan)},
-            {"Rotation Quaternion", write(camera.quaternion)}};
+            {"Pan", StringUtilities::numbersToString(camera.pan, ", ")},
+            {"Rotation Quaternion", StringUtilities::numbersToString(camera.quaternion, ", ")}};
 }
 
 // With each view that a viewport shows, and the camera that the user sees.

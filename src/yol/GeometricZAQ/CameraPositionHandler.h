@@ -1,6 +1,6 @@
 #pragma once
 
-#include "yol/ZAQCore/StateChangeObserver.h"
+#include "yol/ZAQCore/CameraPositionUpdaterIF.h"
 
 #include <set>
 #include <string>

@@ -39,10 +39,7 @@ void ColourMapZAQObject::registerBaseType() {
 }
 
 ZAQObject* ColourMapZAQObject::clone() const {
-    auto* copy = new ColourMapZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ColourMapZAQObject);
 }
 
 // Its users follow the event; there is nothing to compute.

@@ -22,10 +22,7 @@ void CoordinateFrameZAQObject::registerBaseType() {
 }
 
 ZAQObject* CoordinateFrameZAQObject::clone() const {
-    auto* copy = new CoordinateFrameZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new CoordinateFrameZAQObject);
 }
 
 void CoordinateFrameZAQObject::calculate(const std::string& event) {

@@ -54,17 +54,15 @@ void GeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* GeometricZAQObject::clone() const {
-    auto* copy = new GeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new GeometricZAQObject);
 }
 
-void GeometricZAQObject::copyInternals(GeometricZAQObject& target) const {
+void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GenericZAQObject::copyInternals(target);
-    target.available_ = available_;
-    target.domainListParameter_ = domainListParameter_;
-    target.useVisibility_ = useVisibility_;
+    auto& copy = dynamic_cast<GeometricZAQObject&>(target);
+    copy.available_ = available_;
+    copy.domainListParameter_ = domainListParameter_;
+    copy.useVisibility_ = useVisibility_;
 }
 
 GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
@@ -80,9 +78,6 @@ GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
 
 void GeometricZAQObject::setDomainNameListParser(DomainNameListParserIF* parser) {
     domainNameListParser = parser;
-}
-DomainNameListParserIF* GeometricZAQObject::getDomainNameListParser() {
-    return domainNameListParser;
 }
 
 std::vector<std::string> GeometricZAQObject::getDomainNameList() const {
@@ -196,16 +191,6 @@ bool GeometricZAQObject::hasGeometry() const {
     return !geometries_.empty();
 }
 
-bool GeometricZAQObject::hasFaces() const {
-    return std::any_of(geometries_.begin(), geometries_.end(),
-                       [](const auto& entry) { return entry.second.geometry->getNumFaces() > 0; });
-}
-
-bool GeometricZAQObject::hasLines() const {
-    return std::any_of(geometries_.begin(), geometries_.end(),
-                       [](const auto& entry) { return !entry.second.geometry->getLines().empty(); });
-}
-
 void GeometricZAQObject::computeObjectGeometry() {
     demanded_ = true;
     try {
@@ -241,10 +226,6 @@ Variable* GeometricZAQObject::getVariable(const std::string& name, const std::st
     return stored ? stored->getVariable(name) : nullptr;
 }
 
-bool GeometricZAQObject::hasVariable(const std::string& name) {
-    return !getVariable(name).empty();
-}
-
 void GeometricZAQObject::deleteVariable(const std::string& name) {
     for (Geometry* stored : getGeometryInStorage())
         stored->deleteVariable(name);
@@ -254,12 +235,6 @@ void GeometricZAQObject::deleteVariable(const std::string& name) {
 void GeometricZAQObject::deleteAllVariables() {
     for (Geometry* stored : getGeometryInStorage())
         stored->deleteAllVariables();
-    localRanges_.clear();
-}
-
-void GeometricZAQObject::deleteAllExpressions() {
-    for (Geometry* stored : getGeometryInStorage())
-        stored->deleteAllExpressions();
     localRanges_.clear();
 }
 
@@ -498,9 +473,6 @@ void GeometricZAQObject::deleteFromViewer(const std::string& domain, int subObje
 
 void GeometricZAQObject::setGraphicTransformer(GraphicTransformerIF* transformer) {
     graphicTransformer = transformer;
-}
-GraphicTransformerIF* GeometricZAQObject::getGraphicTransformer() {
-    return graphicTransformer;
 }
 
 void GeometricZAQObject::draw(GraphicObject* graphic) {

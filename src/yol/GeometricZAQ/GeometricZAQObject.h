@@ -42,7 +42,6 @@ class GeometricZAQObject : public GenericZAQObject {
     bool isAvailable(const std::string& domain) const;
     virtual int getNumCopies() const { return 0; } // of a domain's mesh (see SupplementaryGeometryUtilities)
     static void setDomainNameListParser(DomainNameListParserIF* parser);
-    static DomainNameListParserIF* getDomainNameListParser();
 
     // --- Geometry. Pointers are valid until the object's next event
     virtual std::vector<Geometry*> getGeometry();                // all; builds when needed
@@ -55,8 +54,6 @@ class GeometricZAQObject : public GenericZAQObject {
     // Frees the geometries whose domain is no longer in the list or available, or whose mesh was built anew.
     void deleteRedundantGeometries();
     virtual bool hasGeometry() const; // in the storage
-    bool hasFaces() const;
-    bool hasLines() const;
     // Builds now, if anything changed, without drawing. For auxiliary objects: set parameters, call this, read the
     // geometry.
     void computeObjectGeometry();
@@ -64,10 +61,8 @@ class GeometricZAQObject : public GenericZAQObject {
     // --- Variables and colour
     std::vector<Variable*> getVariable(const std::string& name);                       // of the domains that have it
     virtual Variable* getVariable(const std::string& name, const std::string& domain); // null when there is none
-    bool hasVariable(const std::string& name);
     virtual void deleteVariable(const std::string& name);
     virtual void deleteAllVariables();
-    virtual void deleteAllExpressions();
 
     std::string getColourMode() const;                 // "Constant", "Variable", "Use Plot Variable" ...
     virtual std::string getColourVariableName() const; // "" for a constant colour
@@ -107,11 +102,10 @@ class GeometricZAQObject : public GenericZAQObject {
     bool isVisible(bool checkViews) const; // the parameter "Visibility"; with checkViews also some view's list
     void setUseVisibility(bool use) { useVisibility_ = use; }
     static void setGraphicTransformer(GraphicTransformerIF* transformer);
-    static GraphicTransformerIF* getGraphicTransformer();
 
   protected:
     // Parameters and settings; neither geometry nor caches.
-    void copyInternals(GeometricZAQObject& target) const;
+    void copyInternals(GenericZAQObject& target) const override;
 
     bool available_ = true;
     std::string domainListParameter_ = "Domain List";

@@ -11,10 +11,7 @@ void OverlayZAQObject::registerBaseType() {
 }
 
 ZAQObject* OverlayZAQObject::clone() const {
-    auto* copy = new OverlayZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new OverlayZAQObject);
 }
 
 Colour OverlayZAQObject::getTextColour() const {

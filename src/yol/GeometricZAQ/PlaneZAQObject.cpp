@@ -25,10 +25,7 @@ void PlaneZAQObject::registerBaseType() {
 }
 
 ZAQObject* PlaneZAQObject::clone() const {
-    auto* copy = new PlaneZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new PlaneZAQObject);
 }
 
 void PlaneZAQObject::processParameters(Triplet& a, Triplet& b, Triplet& c) const {

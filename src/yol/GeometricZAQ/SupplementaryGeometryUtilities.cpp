@@ -29,10 +29,6 @@ std::string SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementar
     return path.substr(0, path.find(instanceMark));
 }
 
-Geometry* SupplementaryGeometryUtilities::getMasterGeometry(Geometry* geometry) {
-    return geometry && geometry->getMasterGeom() ? geometry->getMasterGeom() : geometry;
-}
-
 ZAQObject* SupplementaryGeometryUtilities::getDomainObjectFromPath(const std::string& path) {
     const std::string master = getMasterGeometryPathForSupplementaryGeometryPath(path);
     if (master.empty())
@@ -76,20 +72,6 @@ SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(const std::ve
             object && object->isAvailable())
             available.push_back(domain);
     return getAllDomainGeometryPaths(available, mastersOnly);
-}
-
-std::vector<Geometry*>
-SupplementaryGeometryUtilities::getAllAvailableDomainGeometries(const std::vector<std::string>& domains,
-                                                                bool mastersOnly, bool includeMasters) {
-    std::vector<Geometry*> geometries;
-    for (const std::string& path : getAllAvailableDomainGeometryPaths(domains, mastersOnly)) {
-        if (!includeMasters && !isSupplementaryGeometryPath(path))
-            continue;
-        GeometricZAQObject* domain = getDomainGeometricObjectFromPath(path);
-        if (Geometry* geometry = domain->getGeometry(path))
-            geometries.push_back(geometry);
-    }
-    return geometries;
 }
 
 } // namespace yol

@@ -18,7 +18,6 @@ class SupplementaryGeometryUtilities {
     static int getInstance(const std::string& path); // from 1; 0 for a domain itself
     // A domain's own path stays as it is.
     static std::string getMasterGeometryPathForSupplementaryGeometryPath(const std::string& path);
-    static Geometry* getMasterGeometry(Geometry* geometry);
 
     // The DOMAIN object of any of its paths, or of its name; null when there is none.
     static ZAQObject* getDomainObjectFromPath(const std::string& path);
@@ -30,8 +29,6 @@ class SupplementaryGeometryUtilities {
     static std::vector<std::string> getAllDomainGeometryPaths(const std::string& domain, bool mastersOnly);
     static std::vector<std::string> getAllAvailableDomainGeometryPaths(const std::vector<std::string>& domains,
                                                                        bool mastersOnly);
-    static std::vector<Geometry*> getAllAvailableDomainGeometries(const std::vector<std::string>& domains,
-                                                                  bool mastersOnly, bool includeMasters);
 };
 
 } // namespace yol

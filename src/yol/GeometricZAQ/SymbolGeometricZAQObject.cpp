@@ -12,10 +12,7 @@ void SymbolGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* SymbolGeometricZAQObject::clone() const {
-    auto* copy = new SymbolGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new SymbolGeometricZAQObject);
 }
 
 bool SymbolGeometricZAQObject::renderSymbol() {

@@ -44,10 +44,7 @@ void ViewZAQObject::registerBaseType() {
 }
 
 ZAQObject* ViewZAQObject::clone() const {
-    auto* copy = new ViewZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ViewZAQObject);
 }
 
 void ViewZAQObject::calculate(const std::string&) {

@@ -23,11 +23,6 @@ int ViewerClient::getNumViewports() const {
     return manager ? manager->getNumViewports() : 0;
 }
 
-std::string ViewerClient::getViewName(int viewport) const {
-    const ViewZAQObject* view = viewIn(viewport);
-    return view ? view->getName() : std::string();
-}
-
 std::string ViewerClient::getFrame(int viewport) const {
     const ViewZAQObject* view = viewIn(viewport);
     return view && view->hasParam("Coord Transform") ? view->getValue("Coord Transform") : "Cartesian";

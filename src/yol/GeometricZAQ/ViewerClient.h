@@ -8,7 +8,6 @@ namespace yol {
 class ViewerClient : public ViewportClientIF, public RedrawClientIF {
   public:
     int getNumViewports() const override;
-    std::string getViewName(int viewport) const override;
     std::string getFrame(int viewport) const override;
     bool shouldDraw(int viewport, const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
     void redrawAll() override;

@@ -83,10 +83,7 @@ void ViewportManagerZAQObject::registerBaseType() {
 }
 
 ZAQObject* ViewportManagerZAQObject::clone() const {
-    auto* copy = new ViewportManagerZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ViewportManagerZAQObject);
 }
 
 void ViewportManagerZAQObject::calculate(const std::string&) {

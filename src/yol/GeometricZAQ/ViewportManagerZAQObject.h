@@ -19,7 +19,6 @@ class ViewportManagerZAQObject : public GenericZAQObject {
     static bool isDefaultView(const std::string& viewName);      // "View 1" to "View 4"
 
     void applyToViewer() const; // layout, cameras, colours, ruler
-    void updateRuler() const { applyToViewer(); }
 };
 
 } // namespace yol

@@ -61,11 +61,6 @@ Triplet GeomTransformer::reverseDirection(const Triplet& direction) const {
     return direction.isUndefined() ? direction : Triplet(inverse_ * TripletD(direction));
 }
 
-void GeomTransformer::transformVertices(const std::vector<float>& coordinates, TripletYOLVector& out) const {
-    out.redefine(coordinates);
-    transformVertices(out);
-}
-
 void GeomTransformer::transformVertices(TripletYOLVector& points) const {
     if (hasRotation() || hasTranslation())
         forEachDefined(points, [&](const Triplet& p) { return transformVertex(p); });

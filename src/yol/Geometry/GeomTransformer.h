@@ -14,7 +14,6 @@ class GeomTransformer {
     void setRotationMatrixAndInverse(const YOLMatrix3& rotation, const YOLMatrix3& inverse);
     void setTranslationVector(const Triplet& translation) { translation_ = TripletD(translation); }
 
-    void transformVertices(const std::vector<float>& coordinates, TripletYOLVector& out) const; // flat x, y, z …
     void transformVertices(TripletYOLVector& points) const;
     void reverseVertices(TripletYOLVector& points) const;         // back to where they came from
     void transformDirections(TripletYOLVector& directions) const; // the rotation alone: for vectors

@@ -52,7 +52,7 @@ Geometry::Geometry() : revision_(newRevision()) {}
 Geometry::Geometry(const Geometry& o)
     : name_(o.name_), domain_(o.domain_), revision_(newRevision()), vertices_(o.vertices_), lines_(o.lines_),
       transformer_(o.transformer_), elementSetNumbers_(o.elementSetNumbers_),
-      hasElementSetNumbers_(o.hasElementSetNumbers_), flatSurface_(o.flatSurface_), hasFaceData_(o.hasFaceData_) {
+      hasElementSetNumbers_(o.hasElementSetNumbers_), hasFaceData_(o.hasFaceData_) {
     for (const NamedSet& set : o.faceSets_)
         faceSets_.push_back({set.name, set.set->clone()});
     for (const auto& [name, set] : o.elementSets_)
@@ -151,10 +151,6 @@ int Geometry::getNumFaces() const {
     return static_cast<int>(count);
 }
 
-void Geometry::getSurfaceFaceNames(std::map<FaceType, std::string>& names) const {
-    names = {{FaceType::Triangle, "TRI"}, {FaceType::Quadrilateral, "QUAD"}, {FaceType::Polygon, "POLYGON"}};
-}
-
 // ----------------------------------------------------------------------------------------------------- Element sets
 
 std::string Geometry::getElementSetName(int index) {
@@ -247,50 +243,11 @@ bool Geometry::calculateFaces() {
     return !faces.empty();
 }
 
-void Geometry::constructSubdomain(const Geometry& domain, const std::vector<std::string>& elementSets) {
-    std::vector<int> numbers(domain.vertices_.size(), -1); // of the vertices that are used
-    elementSets_.clear();
-    int index = 0;
-    for (const std::string& name : elementSets) {
-        const ShapeSet* source = domain.getElementSet(name);
-        if (!source)
-            continue;
-        auto set = source->clone();
-        set->setSetNumber(index);
-        for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
-            numbers[static_cast<size_t>(set->vertices()[i])] = 0;
-        insertElementSet(getElementSetName(index++), std::move(set));
-    }
-
-    auto interpolant = std::make_unique<VertexInterpolant>(domain.getName());
-    int count = 0;
-    for (size_t v = 0; v < numbers.size(); ++v)
-        if (numbers[v] == 0) {
-            numbers[v] = count++;
-            interpolant->pushVertex(static_cast<int>(v));
-        }
-    vertices_ = TripletYOLVector(static_cast<size_t>(count));
-    for (size_t i = 0; i < vertices_.size(); ++i)
-        vertices_[i] = domain.vertices_[static_cast<size_t>(interpolant->getInternalData(i))];
-    for (const auto& [name, set] : elementSets_)
-        for (size_t i = 0; i < set->getNumVertexEntries(); ++i)
-            set->vertices()[i] = numbers[static_cast<size_t>(set->vertices()[i])];
-    setInterpolant(std::move(interpolant));
-    clearCache();
-}
-
 void Geometry::getFreeEdges(YOLVector<Edge>& edges) const {
     edges.clear();
     const SideTable sides(getFaceSets());
     for (const Side& side : sides.getFreeSides())
         edges.emplace_back(side.first, side.second);
-}
-
-void Geometry::getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) const {
-    getFreeEdges(edges);
-    vertices.clear();
-    for (const Edge& edge : edges)
-        vertices.insert({edge.firstVertex(), edge.secondVertex()});
 }
 
 // ---------------------------------------------------------------------------------------------------- Moved copies
@@ -329,7 +286,6 @@ std::unique_ptr<Geometry> Geometry::makeMovedPart(const Geometry& domainCopy) co
     part->faceSets_ = faceSets_;
     part->elementSets_ = elementSets_;
     part->hasFaceData_ = hasFaceData_;
-    part->flatSurface_ = flatSurface_;
     return part;
 }
 
@@ -359,17 +315,6 @@ void Geometry::setInterpolant(std::unique_ptr<Interpolant> interpolant) {
 void Geometry::addInterpolant(std::unique_ptr<Interpolant> interpolant) {
     if (interpolant)
         interpolants_.push_back(std::move(interpolant));
-}
-
-void Geometry::updateInterpolant(std::unique_ptr<Interpolant> interpolant) {
-    if (!interpolant)
-        return;
-    for (auto& known : interpolants_)
-        if (known->getName() == interpolant->getName()) {
-            known = std::move(interpolant);
-            return;
-        }
-    addInterpolant(std::move(interpolant));
 }
 
 Interpolant* Geometry::getInterpolant() const {

@@ -58,9 +58,7 @@ class Geometry {
     ShapeSet* getFaceSet(const std::string& name);
     const ShapeSet* getFaceSet(const std::string& name) const;
     std::vector<std::string> getFaceSetNames() const;
-    int getNumFaceSets() const { return static_cast<int>(faceSets_.size()); }
     int getNumFaces() const;
-    virtual void getSurfaceFaceNames(std::map<FaceType, std::string>& names) const; // "TRI", "QUAD", "POLYGON"
 
     // Element sets go by their index and the name that follows from it.
     ShapeSet* addElementSet(int index, ShapeType type, size_t count);
@@ -78,11 +76,8 @@ class Geometry {
 
     // Puts the outer faces of the elements into "TRI", "QUAD" and "POLYGON"; false when there are none.
     bool calculateFaces();
-    // Copies element sets of a domain, with their vertices only and a vertex interpolant.
-    void constructSubdomain(const Geometry& domain, const std::vector<std::string>& elementSets);
     // The sides that only one face has, running as in that face.
     void getFreeEdges(YOLVector<Edge>& edges) const;
-    void getFreeEdges(YOLVector<Edge>& edges, std::set<int>& vertices) const;
 
     // --- Computed at the first request, kept until clearCache()
 
@@ -99,7 +94,6 @@ class Geometry {
     const FloatYOLVector& getElementVolumes() const;
     const Extents& getExtents() const;
     bool hasUndefinedVertices() const;
-    void setFlatSurface(bool flat) { flatSurface_ = flat; } // one normal for all vertices
 
     // --- Places
 
@@ -182,7 +176,6 @@ class Geometry {
 
     void setInterpolant(std::unique_ptr<Interpolant> interpolant); // replaces all
     void addInterpolant(std::unique_ptr<Interpolant> interpolant);
-    void updateInterpolant(std::unique_ptr<Interpolant> interpolant); // replaces the one of the same name
     // The one in force for vertices. When there is none, buildInterpolants() is asked once.
     Interpolant* getInterpolant() const;
     Interpolant* getInterpolant(const std::string& name) const;
@@ -235,7 +228,6 @@ class Geometry {
     std::unique_ptr<VirtualLayerBase> virtualLayer_;
     std::vector<int> elementSetNumbers_;
     bool hasElementSetNumbers_ = false;
-    bool flatSurface_ = false;
     bool hasFaceData_ = false;
     mutable std::unique_ptr<Cache> cache_;
 

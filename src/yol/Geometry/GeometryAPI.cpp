@@ -2,7 +2,6 @@
 
 #include "SamplePointsGeometry.h"
 #include "SurfaceGroupGeometry.h"
-#include "SymbolGeometry.h"
 #include "yol/Error/UserMsg.h"
 
 namespace yol {
@@ -11,7 +10,6 @@ GeometryAPI::GeometryAPI() {
     registerGeometry("", std::make_unique<Geometry>());
     registerGeometry("SamplePointsGeometry", std::make_unique<SamplePointsGeometry>());
     registerGeometry("SurfaceGroupGeometry", std::make_unique<SurfaceGroupGeometry>());
-    registerGeometry("SymbolGeometry", std::make_unique<SymbolGeometry>());
 }
 
 GeometryAPI::~GeometryAPI() = default;

@@ -42,13 +42,7 @@ class GeometryInfoInterface {
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
     virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
     virtual bool getVariableBaseUnits(const std::string& name, std::string& units) const = 0;
-    virtual void getDomainGeometries(std::vector<Geometry*>& geometries) const = 0; // may hold null
     virtual void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const = 0;
-    virtual std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
-                                                                         const std::vector<std::string>& domains,
-                                                                         bool useTolerance) = 0;
-    // The turbo coordinates of a transformed copy.
-    virtual void calculateTransformVariables(Geometry* geometry, const std::string& suffix) const = 0;
     virtual bool isGeometryWallBoundary(Geometry* geometry) = 0;
     // The flow that the solver wrote for a boundary, now stored on the geometry; null when there is none.
     virtual Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) = 0;

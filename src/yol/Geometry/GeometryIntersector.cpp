@@ -251,34 +251,6 @@ class ValuesAtNodes {
     double limit_;
 };
 
-// Follows a function along an edge to where it passes through 0, by the method of false position (with halved ends, so
-// that it closes in from both sides).
-template <class F>
-double refine(F valueAt, double outside, double inside, double tolerance, int steps) {
-    double low = 0, high = 1, share = linearShare(outside, inside);
-    int lastSide = 0;
-    for (int step = 0; step < steps; ++step) {
-        const double value = valueAt(share);
-        if (!(std::fabs(value) >= tolerance))
-            break;
-        const int side = value < 0 ? -1 : 1;
-        if (side < 0) {
-            low = share;
-            outside = value;
-            if (lastSide == side)
-                inside /= 2;
-        } else {
-            high = share;
-            inside = value;
-            if (lastSide == side)
-                outside /= 2;
-        }
-        lastSide = side;
-        share = low + (high - low) * linearShare(outside, inside);
-    }
-    return share;
-}
-
 } // namespace
 
 void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
@@ -305,92 +277,6 @@ void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::st
     const ValuesAtNodes values(*variable, type, value);
     if (values.size() == domain->getVertices().size())
         cutLinear(surface, domainPath, *domain, values.function());
-}
-
-void GeometryIntersector::intersectWithGeometry(Geometry* surface, const std::string& domainPath,
-                                                const Geometry* domain, const IntersectGeometryIface& function,
-                                                const Variable* nodeValues) {
-    const TripletYOLVector& vertices = domain->getVertices();
-    const double iso = function.getIsoValue();
-    SurfaceBuilder builder(*surface, domainPath, *domain);
-    std::vector<double> shares;
-
-    // The function belongs to the engine, which is asked on this thread only: edges one by one, before the rest.
-    const auto cutSets = [&](const Sets& sets, auto value) {
-        const auto findShares = [&](const CutFaces& faces) {
-            shares.clear();
-            for (const CutFaces::Face& face : faces.getFaces())
-                for (size_t c = 0; c < face.size; ++c) {
-                    const auto number = static_cast<size_t>(faces.getVertex(face.firstCorner + c));
-                    if (number != shares.size())
-                        continue; // known already: numbers grow with their first use
-                    const auto outside = static_cast<size_t>(faces.getEdges()[number].outside);
-                    const auto inside = static_cast<size_t>(faces.getEdges()[number].inside);
-                    const auto valueAt = [&](double share) {
-                        return function.evaluate(Triplet(between(vertices[outside], vertices[inside], share)),
-                                                 face.set) -
-                               iso;
-                    };
-                    shares.push_back(refine(valueAt, value(outside), value(inside), function.getTolerance(),
-                                            function.getIntersectorParameter()));
-                }
-        };
-        cut(
-            sets, *domain, value, [&](size_t i, const CutEdge&) { return shares[i]; }, findShares, builder);
-    };
-
-    if (nodeValues && function.useNodeValue()) {
-        const ValuesAtNodes values(*nodeValues, VarType::Current, iso);
-        if (values.size() == vertices.size())
-            cutSets(setsOf(*domain), values.function());
-    } else {
-        // The function may differ between the element sets that meet at a vertex.
-        std::vector<double> values;
-        for (const auto& [index, set] : setsOf(*domain)) {
-            values.assign(vertices.size(), noValue);
-            for (size_t i = 0; i < set->getNumVertexEntries(); ++i) {
-                const auto vertex = static_cast<size_t>(set->vertices()[i]);
-                if (std::isnan(values[vertex]) && !vertices[vertex].hasInvalidComponent()) {
-                    const double value = function.evaluate(vertices[vertex], index);
-                    values[vertex] = std::fabs(value) < FLT_MAX ? value - iso : noValue;
-                }
-            }
-            cutSets({{index, set}}, [&](size_t vertex) { return values[vertex]; });
-        }
-    }
-    builder.finish();
-}
-
-void GeometryIntersector::intersectWithCone(Geometry* surface, const std::string& domainPath, const Geometry* domain,
-                                            const Triplet& axis, const Triplet& apex, const Triplet& conePoint) {
-    TripletD along(axis);
-    along.normalize();
-    const TripletD tip(apex), toPoint = TripletD(conePoint) - tip;
-    if (toPoint.dot(along) < 0)
-        along = -along;
-    const double height = toPoint.dot(along), radius = (toPoint - along * height).length();
-    const double slant = std::hypot(height, radius);
-    if (!(slant > 0))
-        return;
-    // This function is 0 on the wanted half alone, and a distance near it.
-    const auto valueAt = [=](const TripletD& point) {
-        const TripletD p = point - tip;
-        const double h = p.dot(along);
-        return (h * radius - (p - along * h).length() * height) / slant;
-    };
-    const TripletYOLVector& vertices = domain->getVertices();
-    const auto value = [&](size_t vertex) { return valueAt(TripletD(vertices[vertex])); };
-    SurfaceBuilder builder(*surface, domainPath, *domain);
-    cut(
-        setsOf(*domain), *domain, value,
-        [&](size_t, const CutEdge& edge) {
-            const auto outside = static_cast<size_t>(edge.outside), inside = static_cast<size_t>(edge.inside);
-            const double length = (vertices[inside] - vertices[outside]).length();
-            return refine([&](double share) { return valueAt(between(vertices[outside], vertices[inside], share)); },
-                          value(outside), value(inside), 1e-7 * length, 12);
-        },
-        [](const CutFaces&) {}, builder);
-    builder.finish();
 }
 
 } // namespace yol

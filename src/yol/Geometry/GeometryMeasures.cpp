@@ -181,16 +181,7 @@ const FloatYOLVector& Geometry::getVertexAreas() const {
 }
 
 const TripletYOLVector& Geometry::getVertexNormals() const {
-    return kept(cache().vertexNormals, [&] {
-        if (!flatSurface_)
-            return normalised(getVertexAreaVectors());
-        TripletD sum;
-        for (const Triplet& area : getFaceAreaVectors())
-            if (!area.isUndefined())
-                sum += TripletD(area);
-        sum.normalize();
-        return TripletYOLVector(vertices_.size(), Triplet(sum));
-    });
+    return kept(cache().vertexNormals, [&] { return normalised(getVertexAreaVectors()); });
 }
 
 const FloatYOLVector& Geometry::getVertexVolumes() const {

@@ -34,17 +34,12 @@ class GeometrySearchInfo {
     float getInterpolationTolerance() const { return interpolationTolerance_; }
     bool isInterpolationToleranceValid() const { return isDefined(interpolationTolerance_); }
 
-    enum class Mode { Elements = 0, BoundaryFaces = 2 };
-    void setMode(Mode mode) { mode_ = mode; }
-    Mode getMode() const { return mode_; }
-
     const shapeIndex& getHint() const { return hint_; }
     void setHint(const shapeIndex& hint) const { hint_ = hint; }
 
   private:
     float layerTolerance_ = UNDEFINED;
     float interpolationTolerance_ = UNDEFINED;
-    Mode mode_ = Mode::Elements;
     mutable shapeIndex hint_;
 };
 
@@ -64,7 +59,6 @@ class VirtualLayerBase {
 
     bool hasVirtualLayer() const { return !elementSets_.empty(); }
     void removeVirtualLayer();
-    const TripletYOLVector& getVertices() const { return vertices_; }
 
     // The element of the layer that holds the point, and its weights there.
     shapeIndex findElement(const Triplet& point, std::vector<float>& weights) const;

@@ -18,8 +18,6 @@ enum class ShapeType {
     Polyhedron = 11 // brings its own faces
 };
 
-enum class FaceType { Triangle = 0, Quadrilateral = 1, Pentagon = 2, Hexagon = 3, Polygon = 4, Rim = 5 };
-
 // Where the values of a variable lie. Bits: FaceAndElement is both.
 enum class VarLocation { Own = 0, Vertex = 1, Face = 4, Element = 8, FaceAndElement = 12 };
 

@@ -82,7 +82,6 @@ class VertexInterpolant : public Interpolant {
     std::unique_ptr<Interpolant> clone() const override { return std::make_unique<VertexInterpolant>(*this); }
     size_t size() const override { return nodes_.size(); }
 
-    void reserve(size_t count) { nodes_.reserve(count); }
     void pushVertex(int node) { nodes_.push_back(node); }
     int getInternalData(size_t point) const { return nodes_[point]; }
     const IntYOLVector& getNodes() const { return nodes_; }
@@ -220,10 +219,6 @@ class FaceToFaceInterpolant : public Interpolant {
     void reserve(const std::vector<std::string>& faceSets, const std::vector<int>& counts);
     void pushFace(const std::string& faceSet, int set, int element, int face);
     const std::vector<Entry>& getFaceSetData(const std::string& faceSet) const; // empty when there is no such set
-    const std::map<std::string, std::vector<Entry>>& getBoundaryData() const { return faceSets_; }
-    const std::string& getBoundary() const { return boundary_; }
-    const std::string& getBoundaryType() const { return boundaryType_; }
-    void setBoundaryType(const std::string& type) { boundaryType_ = type; }
     void getInternalData(size_t face, HybridInterpolantData& data, std::string& domain) const override;
 
   private:
@@ -231,7 +226,6 @@ class FaceToFaceInterpolant : public Interpolant {
     Source findSource(const Variable& variable, VarType type, std::vector<float>& memory) const override;
 
     std::string boundary_;
-    std::string boundaryType_;
     std::map<std::string, std::vector<Entry>> faceSets_;
     std::vector<std::string> order_; // in which the sets were reserved: that of the geometry
 };

@@ -70,38 +70,6 @@ std::span<const LocalNode> Shape::getFace(int face) const {
     return {all.data(), std::min(count, all.size())};
 }
 
-int Shape::getNumEdges() const {
-    if (isFixedElement(getType()))
-        return shapeTable(getType()).edges;
-    if (getType() == ShapeType::Edge)
-        return 1;
-    if (getType() != ShapeType::Polyhedron)
-        return getNumVertices();
-    size_t sides = 0;
-    for (int f = 0; f < getNumFaces(); ++f)
-        sides += getFace(f).size();
-    return static_cast<int>(sides / 2);
-}
-
-std::pair<int, int> Shape::getEdge(int edge) const {
-    if (isFixedElement(getType())) {
-        const auto& nodes = shapeTable(getType()).edgeNodes[static_cast<size_t>(edge)];
-        return {nodes[0], nodes[1]};
-    }
-    if (getType() != ShapeType::Polyhedron)
-        return {edge, edge + 1 < getNumVertices() ? edge + 1 : 0};
-    // Two faces share each edge and run along it in opposite directions: one of them upwards.
-    for (int f = 0; f < getNumFaces(); ++f) {
-        const auto face = getFace(f);
-        for (size_t i = 0; i < face.size(); ++i) {
-            const int a = face[i], b = face[i + 1 < face.size() ? i + 1 : 0];
-            if (a < b && edge-- == 0)
-                return {a, b};
-        }
-    }
-    return {-1, -1};
-}
-
 Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
     const int* const nodes = getVertices();
     const int count = getNumVertices();
@@ -117,10 +85,6 @@ Triplet Shape::calcCentroid(const TripletYOLVector& vertices) const {
 
 void Shape::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
     findExtents({getVertices(), static_cast<size_t>(getNumVertices())}, vertices, min, max);
-}
-
-void ShapeSet::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const {
-    findExtents({this->vertices(), getNumVertexEntries()}, vertices, min, max);
 }
 
 bool Shape::getNormal(const TripletYOLVector& vertices, Triplet& normal) const {
@@ -175,32 +139,6 @@ double Shape::getSectorVolumes(const TripletYOLVector& vertices, std::vector<dou
             perVertex[face[i]] += height.dot(polygon.sector(i)) / 3;
     }
     return std::accumulate(perVertex.begin(), perVertex.end(), 0.0);
-}
-
-void Shape::getSectorAreasForFace(const TripletYOLVector& corners, TripletYOLVector& perVertex) {
-    const FacePolygon polygon(corners.size(), [&](size_t i) { return corners[i]; });
-    perVertex.resize(corners.size());
-    for (size_t i = 0; i < corners.size(); ++i)
-        perVertex[i] = polygon.isDefined() ? Triplet(polygon.sector(i)) : Triplet::undefined();
-}
-
-void Shape::calcGradientAtVertices(const TripletYOLVector& vertices, float value, std::vector<float>& weights,
-                                   TripletYOLVector& sums) const {
-    const int* const nodes = getVertices();
-    const Triplet centre = calcCentroid(vertices);
-    if (centre.isUndefined() || !isDefined(value))
-        return;
-    for (int f = 0; f < getNumFaces(); ++f) {
-        const auto face = getFace(f);
-        const FacePolygon polygon(face, nodes, vertices.data());
-        const TripletD height = polygon.mean() - TripletD(centre);
-        for (size_t i = 0; i < face.size(); ++i) {
-            const auto vertex = static_cast<size_t>(nodes[face[i]]);
-            const TripletD sector = polygon.sector(i);
-            weights[vertex] += static_cast<float>(height.dot(sector) / 3);
-            sums[vertex] -= Triplet(sector * value);
-        }
-    }
 }
 
 } // namespace yol

@@ -38,8 +38,6 @@ class Shape {
     const int* getVertices() const;
     int getNumFaces() const;
     std::span<const LocalNode> getFace(int face) const; // local nodes
-    int getNumEdges() const;
-    std::pair<int, int> getEdge(int edge) const; // local nodes
 
     // The mean of the vertices; undefined when one of them is.
     Triplet calcCentroid(const TripletYOLVector& vertices) const;
@@ -54,12 +52,6 @@ class Shape {
 
     // The shares of the volume that belong to each local node; they sum to the volume, which is returned.
     double getSectorVolumes(const TripletYOLVector& vertices, std::vector<double>& perVertex) const;
-    // The shares of a polygon's area vector that belong to each of its corners.
-    static void getSectorAreasForFace(const TripletYOLVector& polygon, TripletYOLVector& perVertex);
-    // Adds what an element with this value contributes to the gradient at its vertices: its sector volumes to the
-    // weights, and the flux through the sectors' inner sides to the sums. Both lists count by vertex of the mesh.
-    void calcGradientAtVertices(const TripletYOLVector& vertices, float value, std::vector<float>& weights,
-                                TripletYOLVector& sums) const;
 
     // The weights with which the vertices make up the point; they sum to 1. A point slightly outside counts as on the
     // border. False when the shape has no size.
@@ -73,10 +65,6 @@ class Shape {
     // it doesn't.
     bool findExit(const Triplet& entry, const Triplet& velocity, const TripletYOLVector& vertices, const Edge& exclude,
                   Edge& exitEdge, Triplet& exitPoint, double& time) const;
-    // Which of the listed local faces a ray of unit direction meets first within `distance`; -1 for none. The distance
-    // becomes the one to the hit.
-    int intersectsBoundaryFaces(const std::vector<int>& faces, const Triplet& point, const Triplet& direction,
-                                const TripletYOLVector& vertices, double& distance) const;
 
   private:
     const ShapeSet* set_ = nullptr;

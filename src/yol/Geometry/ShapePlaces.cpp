@@ -110,29 +110,4 @@ bool Shape::findExit(const Triplet& entry, const Triplet& velocity, const Triple
     return true;
 }
 
-int Shape::intersectsBoundaryFaces(const std::vector<int>& faces, const Triplet& point, const Triplet& direction,
-                                   const TripletYOLVector& vertices, double& distance) const {
-    const TripletD from(point), along(direction);
-    int hit = -1;
-    for (const int f : faces) {
-        const FacePolygon face(getFace(f), getVertices(), vertices.data());
-        if (!face.isDefined())
-            continue;
-        for (size_t i = 0; i < face.size(); ++i) {
-            const TripletD a = face[i] - face.mean(), b = face[i + 1 < face.size() ? i + 1 : 0] - face.mean();
-            const TripletD start = from - face.mean();
-            const double scale = along.dot(a.cross(b));
-            if (scale == 0)
-                continue;
-            const double u = along.dot(start.cross(b)) / scale, w = along.dot(a.cross(start)) / scale;
-            const double t = -start.dot(a.cross(b)) / scale;
-            if (u >= -1e-9 && w >= -1e-9 && u + w <= 1 + 1e-9 && t >= 0 && t <= distance) {
-                distance = t;
-                hit = f;
-            }
-        }
-    }
-    return hit;
-}
-
 } // namespace yol

@@ -48,14 +48,11 @@ class ShapeSet {
     int getNum(size_t i) const { return numbers_.empty() ? static_cast<int>(i) + 1 : numbers_[i]; }
     void setNum(size_t i, int number);
     void setNums(std::vector<int>&& numbers) { numbers_.adopt(std::move(numbers)); } // one for each shape
-    bool hasNums() const { return !numbers_.empty(); }
     int getSetNumber() const { return setNumber_; }
     void setSetNumber(int number) { setNumber_ = number; }
-    // Sets that serve a search or hold edges, and are left out of structural exports.
-    bool isAuxiliary() const { return auxiliary_ || type_ == ShapeType::Edge; }
-    void setAuxiliary(bool auxiliary) { auxiliary_ = auxiliary; }
+    // Sets that hold edges, and are not drawn as faces.
+    bool isAuxiliary() const { return type_ == ShapeType::Edge; }
 
-    void calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet& max) const;
     std::unique_ptr<ShapeSet> clone() const { return std::make_unique<ShapeSet>(*this); }
 
     // Shapes of a virtual layer stand for the face that they were made from, or for one side of it.
@@ -83,7 +80,6 @@ class ShapeSet {
     SharedArray<int> numbers_;
     std::vector<Proxy> proxies_;
     int setNumber_ = 0;
-    bool auxiliary_ = false;
 };
 
 // A shape of a set that may be changed.

@@ -90,10 +90,6 @@ void Variable::makeUndef(VarType type, size_t count) {
     store_->markUndefined(typeToWrite(type), count);
 }
 
-void Variable::makeDefined(VarType type) {
-    store_->markDefined(typeToWrite(type));
-}
-
 ValueSummary Variable::summary(VarType type, VarLocation location) const {
     const VarType found = resolve(type);
     if (found == VarType::Current)
@@ -133,13 +129,6 @@ std::vector<std::string> Variable::getElementSetNames() const {
 
 std::vector<std::string> Variable::getFaceSetNames() const {
     return store_->setNames(VarLocation::Face);
-}
-
-bool Variable::resize(const std::map<std::string, int>& counts, VarLocation location) {
-    const bool changed = store_->resize(counts, location);
-    if (changed)
-        store_->revision = newRevision();
-    return changed;
 }
 
 VarType Variable::getVarType(const std::string& name) {
@@ -195,10 +184,6 @@ const TripletYOLVector& VectorVariable::getFaceValues(const std::string& set, Va
 
 TripletYOLVector& VectorVariable::editTripletValues(const Description& which) {
     return values().list(typeToWrite(which.type), which.location, which.set);
-}
-
-TripletYOLVector& VectorVariable::editElementValues(const std::string& set, VarType type) {
-    return editTripletValues({type, VarLocation::Element, set});
 }
 
 TripletYOLVector& VectorVariable::editFaceValues(const std::string& set, VarType type) {

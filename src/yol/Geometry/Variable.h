@@ -58,7 +58,6 @@ class Variable {
     bool isUndef(VarType type) const;
     // Gives the kind `count` undefined vertex values, which take no memory until somebody asks for them.
     void makeUndef(VarType type, size_t count);
-    void makeDefined(VarType type); // creates the kind when it is absent
 
     // Over the defined values (vectors: their length); UNDEFINED when there are none. Kept until values change.
     float getMin(VarType type = VarType::Current, VarLocation location = VarLocation::Vertex) const;
@@ -69,8 +68,6 @@ class Variable {
     std::set<VarType> getAllTypes(VarLocation location) const;
     std::vector<std::string> getElementSetNames() const; // sorted
     std::vector<std::string> getFaceSetNames() const;    // sorted
-    // Fits the element or face sets to the sizes of a mesh; true when something changed.
-    bool resize(const std::map<std::string, int>& counts, VarLocation location);
 
     static VarType getVarType(const std::string& name); // "Conservative", "Hybrid"; anything else is Current
     static std::string getVarTypeName(VarType type);
@@ -115,7 +112,6 @@ class VectorVariable : public Variable {
 
     // For writing. What is absent is created, empty.
     TripletYOLVector& editTripletValues(const Description& which = {});
-    TripletYOLVector& editElementValues(const std::string& set, VarType type = VarType::Current);
     TripletYOLVector& editFaceValues(const std::string& set, VarType type = VarType::Current);
     void setTripletValues(TripletYOLVector values, const Description& which = {});
     // Changes every list of values: of all kinds, at vertices, faces and elements.

@@ -12,11 +12,9 @@ class VariableStore {
     virtual std::set<VarType> types() const = 0;
     virtual std::set<VarType> types(VarLocation location) const = 0;
     virtual std::vector<std::string> setNames(VarLocation location) const = 0;
-    virtual bool resize(const std::map<std::string, int>& counts, VarLocation location) = 0;
     virtual size_t size(VarType type, VarLocation location) = 0;
     virtual bool isUndefined(VarType type) const = 0;
     virtual void markUndefined(VarType type, size_t count) = 0;
-    virtual void markDefined(VarType type) = 0;
 
     uint64_t revision = 0;
 };
@@ -85,22 +83,6 @@ class VariableValues : public VariableStore {
                 names.insert(name);
         return {names.begin(), names.end()};
     }
-    bool resize(const std::map<std::string, int>& counts, VarLocation location) override {
-        bool changed = false;
-        for (auto& [type, kind] : kinds_) {
-            Sets& sets = location == VarLocation::Face ? kind.faces : kind.elements;
-            if (!sets.hasValues())
-                continue;
-            for (const auto& [name, count] : counts) {
-                List& part = sets.parts[name];
-                if (part.size() != static_cast<size_t>(count)) {
-                    part.resize(static_cast<size_t>(count));
-                    changed = true;
-                }
-            }
-        }
-        return changed;
-    }
     size_t size(VarType type, VarLocation location) override {
         const auto kind = kinds_.find(type);
         if (kind == kinds_.end())
@@ -119,7 +101,6 @@ class VariableValues : public VariableStore {
         kind.undefinedCount = count;
         kind.vertices = List();
     }
-    void markDefined(VarType type) override { kinds_[type].undefined = false; }
 
   private:
     // Values by set, and of all sets end to end in name order. Once asked for, the parts lie in the list of all, so

@@ -130,15 +130,9 @@ void ConfigStoreBase::setProcessing(bool isOn) {
     Q_EMIT processingModeChanged(isOn);
 }
 
-void ConfigStoreBase::useWaitCursorWhenProcessing(bool isUsed) {
-    usesWaitCursor_ = isUsed;
-    updateCursor();
-}
-
 void ConfigStoreBase::updateCursor() {
-    const bool shows = isProcessing_ && usesWaitCursor_;
-    if (std::exchange(showsWaitCursor_, shows) != shows)
-        shows ? QApplication::setOverrideCursor(Qt::BusyCursor) : QApplication::restoreOverrideCursor();
+    if (std::exchange(showsWaitCursor_, isProcessing_) != isProcessing_)
+        isProcessing_ ? QApplication::setOverrideCursor(Qt::BusyCursor) : QApplication::restoreOverrideCursor();
 }
 
 // ---- Windows

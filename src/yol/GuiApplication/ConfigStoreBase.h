@@ -1,13 +1,10 @@
 #pragma once
 
-#include "yol/GuiApplication/FileDialogOptionsInterface.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineChannel.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
 #include <QPointer>
-
-class ExpressionPopupsDataIF;
 
 class FileSelectionDialogBase;
 class QDialog;
@@ -17,7 +14,7 @@ class ExpressionPopupsIF;
 
 // What all windows of a program share: icons, whether the user has to wait, the file dialog, the insertion menus.
 // A program makes one before anything else.
-class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, public yol::FileDialogOptionsInterface {
+class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver {
     Q_OBJECT
   public:
     ConfigStoreBase();
@@ -30,8 +27,6 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     QString getShortHostName() const;
 
     // Looks
-    static QIcon getIcon(const QString& name) { return yol::getIcon(name); }
-    static QPixmap getPixmap(const QString& name) { return getIcon(name).pixmap(16); }
     // The name of the icon of an object type or a folder of the outline; empty for none.
     QString getIconForType(const QString& typeOrFolder, bool = false) const;
     void setTypeToIconMap(QStringMap icons) { typeIcons_ = std::move(icons); }
@@ -43,7 +38,6 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     void enterProcessingMode() override;
     void exitProcessingMode() override;
     bool isProcessing() const { return isProcessing_; }
-    void useWaitCursorWhenProcessing(bool isUsed);
 
     // Size and place of a window, kept in the preferences. It comes back on a screen that is there.
     static void rememberWindow(const QWidget& window, const QString& key);
@@ -57,14 +51,13 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
         return static_cast<Dialog*>(getFileDialog());
     }
     void destroyFileDialog();
-    QString getDefaultDir(const QString& key, bool save) const override;
-    void setDefaultDir(const QString& key, bool save, const QString& directory) override;
-    QStringList getFixedRecentDirs() const override;
+    // The key is the name of a file type.
+    QString getDefaultDir(const QString& key, bool save) const; // empty when none is known
+    void setDefaultDir(const QString& key, bool save, const QString& directory);
+    QStringList getFixedRecentDirs() const; // always offered beside the file list
     QString getSaveFileDefaultDir(const QString& fileType) const { return getDefaultDir(fileType, true); }
 
-    // Not owned; null until the program has made them.
-    void setExpressionPopupsDataSource(ExpressionPopupsDataIF* source) { popupsData_ = source; }
-    ExpressionPopupsDataIF* getExpressionPopupsDataSource() const { return popupsData_; }
+    // Not owned; null until the program has made it.
     void setExpressionPopupsProvider(yol::ExpressionPopupsIF* provider) { popups_ = provider; }
     yol::ExpressionPopupsIF* getExpressionPopupsProvider() const { return popups_; }
 
@@ -77,10 +70,9 @@ class ConfigStoreBase : public QObject, public yol::ProcessingModeObserver, publ
     void updateCursor();
 
     QStringMap typeIcons_;
-    bool isProcessing_ = false, usesWaitCursor_ = true, showsWaitCursor_ = false;
+    bool isProcessing_ = false, showsWaitCursor_ = false;
     std::function<QDialog*()> makeFileDialog_;
     QPointer<QObject> fileDialog_;
     QString startDirectory_;
-    ExpressionPopupsDataIF* popupsData_ = nullptr;
     yol::ExpressionPopupsIF* popups_ = nullptr;
 };

@@ -77,18 +77,3 @@ void PanelWindow::reject() {
     if (!content() || content()->canClose())
         QDialog::reject();
 }
-
-PersistentDialog::PersistentDialog(QWidget* parent, const QString& preferenceKey) : QDialog(parent) {
-    setObjectName(preferenceKey);
-}
-
-void PersistentDialog::showEvent(QShowEvent* event) {
-    QDialog::showEvent(event);
-    if (!event->spontaneous())
-        ConfigStoreBase::restoreWindow(*this, objectName());
-}
-
-void PersistentDialog::hideEvent(QHideEvent* event) {
-    ConfigStoreBase::rememberWindow(*this, objectName());
-    QDialog::hideEvent(event);
-}

@@ -59,14 +59,3 @@ class PanelWindow : public FramingWindow {
     PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags = {});
     void reject() override;
 };
-
-// Comes back with the size and at the place that the user gave it.
-class PersistentDialog : public QDialog {
-    Q_OBJECT
-  public:
-    PersistentDialog(QWidget* parent, const QString& preferenceKey);
-
-  protected:
-    void showEvent(QShowEvent*) override;
-    void hideEvent(QHideEvent*) override;
-};

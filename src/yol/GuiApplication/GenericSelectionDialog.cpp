@@ -54,13 +54,6 @@ QString GenericSelectionDialog::getValue() const {
     return chosen.join(',');
 }
 
-QString GenericSelectionDialog::chooseVariable(QWidget* parent, const QString& current, const QString& category) {
-    QStringList names;
-    for (const auto& [type, name] : engine().getObjectsByCategory(category))
-        names << name;
-    return chooseSorted(parent, QUserMsg("Variable Selector"), names, current);
-}
-
 QString GenericSelectionDialog::chooseColourMap(QWidget* parent, const QString& current) {
     const QStringVector names = engine().getColourMapNames();
     return chooseSorted(parent, QUserMsg("Color Map Selector"), {names.begin(), names.end()}, current);

@@ -14,8 +14,7 @@ class GenericSelectionDialog : public DialogWindow {
                            Count count = one);
     QString getValue() const;
 
-    // One of the engine's variables of a category, or of its colour maps; empty when the user cancels.
-    static QString chooseVariable(QWidget* parent, const QString& current, const QString& category = "variable");
+    // One of the engine's colour maps; empty when the user cancels.
     static QString chooseColourMap(QWidget* parent, const QString& current);
 
   private:

@@ -11,7 +11,6 @@ class HtmlView : public QTextBrowser {
 
     void setHtml(const QString& html); // its pictures are read anew
     void setZoomFactor(double factor);
-    double zoomFactor() const { return zoom_; }
 
   protected:
     QVariant loadResource(int type, const QUrl& name) override;

@@ -53,7 +53,6 @@ class SelectorEditorWorkspace : public ObjectWorkspace {
 
     void addToLayout(QWidget* widget) override;
     void setCharHeights(int selector, int editor); // the proportions at first
-    QSplitter* getSplitter() const { return splitter_; }
 
     void readPreferences() override;
     void writePreferences() override;

@@ -63,7 +63,7 @@ void ExpressionPopupsBase::addPopupToMenu(MenuType type, QMenu* menu) {
     menu->addMenu(makeMenu(type, menu));
 }
 
-void ExpressionPopupsBase::addItem(QMenu& menu, const ExpressionPopupsDataIF::Item& item) {
+void ExpressionPopupsBase::addItem(QMenu& menu, const ExpressionPopupsDataBase::Item& item) {
     menu.addAction(QString(item.label).replace('&', "&&"), this,
                    [this, item] { insertTextIntoEditor(item.text, item.cursor); });
 }

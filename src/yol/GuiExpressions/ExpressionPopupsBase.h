@@ -1,7 +1,7 @@
 #pragma once
 
-#include "yol/GuiApplication/ExpressionPopupsDataIF.h"
 #include "yol/GuiApplication/ExpressionPopupsIF.h"
+#include "yol/GuiExpressions/ExpressionPopupsDataBase.h"
 
 #include <QObject>
 
@@ -22,7 +22,7 @@ class ExpressionPopupsBase : public QObject, public yol::ExpressionPopupsIF {
     virtual QString getMenuTitleForType(EPMenuType) const;
     virtual QString getMenuIconNameForType(EPMenuType) const;
 
-    void addItem(QMenu& menu, const ExpressionPopupsDataIF::Item&);
+    void addItem(QMenu& menu, const ExpressionPopupsDataBase::Item&);
     void insertTextIntoEditor(const QString& text, int cursorOffset = 0);
 
   private:

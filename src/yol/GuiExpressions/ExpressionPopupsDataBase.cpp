@@ -6,7 +6,7 @@
 
 #include <ranges>
 
-using Items = ExpressionPopupsDataIF::Items;
+using Items = ExpressionPopupsDataBase::Items;
 
 static std::map<int, QStringSet> variablesByLevel() {
     QStringMap levels = engine().getParamForAllObjects("User Level");

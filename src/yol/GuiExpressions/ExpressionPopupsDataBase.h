@@ -1,19 +1,27 @@
 #pragma once
 
-#include "yol/GuiApplication/ExpressionPopupsDataIF.h"
+#include <QString>
+#include <set>
 
-// The lists that the engine and the expression language give for any program. Nothing is kept here: the engine's proxy
-// keeps its answers until something changes.
-class ExpressionPopupsDataBase : public ExpressionPopupsDataIF {
+// What can stand in an expression at present, as the engine and the language tell it. Nothing is kept here: the
+// engine's proxy keeps its answers until something changes.
+class ExpressionPopupsDataBase {
   public:
-    Items getLocations(const QString& type) override;
-    std::set<int> getAllVariableLevels() override;
-    Items getVariables(int level) override;
-    Items getExpressionNames() override;
-    Items
-    getLocatorFuncNames() override; // "areaAve()@", with the cursor between the parentheses if something goes there
-    Items getWylFuncNames() override;
-    Items getConstants() override;
+    struct Item {
+        QString label;
+        QString text;   // to insert
+        int cursor = 0; // from the end of the text
+        bool operator<(const Item& other) const { return std::tie(label, text) < std::tie(other.label, other.text); }
+    };
+    using Items = std::set<Item>;
+
+    Items getLocations(const QString& type);
+    std::set<int> getAllVariableLevels(); // 1: those that most users need
+    Items getVariables(int level);
+    Items getExpressionNames();
+    Items getLocatorFuncNames(); // "areaAve()@", with the cursor between the parentheses if something goes there
+    Items getWylFuncNames();     // sqrt
+    Items getConstants();
 
   protected:
     template <class Names>

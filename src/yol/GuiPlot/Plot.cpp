@@ -34,11 +34,6 @@ void Plot::setChart(Chart chart) {
     update();
 }
 
-void Plot::setTitle(const QString& title) {
-    chart_.title = title;
-    update();
-}
-
 void Plot::setXLabel(const QString& label) {
     chart_.x.label = label;
     update();

@@ -24,7 +24,6 @@ class Plot : public QWidget {
     void setChart(Chart);
     void clear() { setChart({}); }
 
-    void setTitle(const QString&);
     void setXLabel(const QString&);
     void setYLabel(const QString&);
     void clearLines();

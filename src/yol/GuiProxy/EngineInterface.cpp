@@ -91,9 +91,6 @@ bool EngineInterface::doesObjectExistByName(const QString& name) {
 bool EngineInterface::doesParamExist(const QString& path, const QString& param) {
     return getValue({"hasparam", path, param}) == "1";
 }
-bool EngineInterface::isParameterKnown(const QString& pathOrType, const QString& param) {
-    return getValue({"known", pathOrType, param}) == "1";
-}
 
 QString EngineInterface::getObjectParamValueByPath(const QString& path, const QString& param) {
     return getValue({"value", path, param});
@@ -109,9 +106,6 @@ ParamMap EngineInterface::getObjectParams(const QString& name, int units) {
 }
 ParamMap EngineInterface::getObjectInternalParamsByPath(const QString& path, int units) {
     return getMap({"internal", path, number(units)});
-}
-ParamMap EngineInterface::getObjectInternalParams(const QString& name, int units) {
-    return getMap({"internalname", name, number(units)});
 }
 
 ParamCollection EngineInterface::getParameters(const QString& path, int units, bool withChildren) {
@@ -297,17 +291,4 @@ void EngineInterface::modifyObjectWithValues(const QString& path, const QStringV
     for (std::size_t i = 0; i < std::min(names.size(), values.size()); ++i)
         parameters[names[i]] = values[i];
     setParameters({{path, parameters}});
-}
-
-QString EngineInterface::createNewObjectWithValues(const QString& type, const QStringVector& names,
-                                                   const QStringVector& values, const QString& parentPath) {
-    const QString name = getUniqueObjectName(type, toTitleCase(type));
-    return createNewNamedObjectWithValues((parentPath == "/" ? "" : parentPath) + typeNameToPath(type, name), names,
-                                          values);
-}
-
-QString EngineInterface::createNewNamedObjectWithValues(const QString& path, const QStringVector& names,
-                                                        const QStringVector& values) {
-    modifyObjectWithValues(path, names, values);
-    return path;
 }

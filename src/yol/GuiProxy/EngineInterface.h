@@ -16,24 +16,18 @@ class EngineInterface : public EngineChannel {
     explicit EngineInterface(yol::ProcessingModeObserver* observer = nullptr);
     ~EngineInterface() override;
     static EngineInterface* instance();
-    static EngineInterface* derivedInstance() { return instance(); }
 
     // Existence
     bool doesObjectExist(const QString& path);
     bool doesObjectExistByName(const QString& name);
     bool doesParamExist(const QString& path, const QString& param);
-    bool isParameterKnown(const QString& pathOrType, const QString& param);
 
     // Values
     QString getObjectParamValueByPath(const QString& path, const QString& param);
-    QString safeGetObjectParamValueByPath(const QString& path, const QString& param) {
-        return getObjectParamValueByPath(path, param);
-    }
     QString getObjectParamValue(const QString& name, const QString& param);
     ParamMap getObjectParamsByPath(const QString& path, int units = preferredUnits);
     ParamMap getObjectParams(const QString& name, int units = preferredUnits);
     ParamMap getObjectInternalParamsByPath(const QString& path, int units = preferredUnits);
-    ParamMap getObjectInternalParams(const QString& name, int units = preferredUnits);
     ParamCollection getParameters(const QString& path, int units = preferredUnits, bool withChildren = false);
     ParamMap getParamsForObjectType(const QString& type);   // the defaults
     QStringMap getParamForAllObjects(const QString& param); // by path, of the objects that have it
@@ -87,11 +81,6 @@ class EngineInterface : public EngineChannel {
     static QString makeZAQ(const ParamCollection& objects, const QStringList& deletedPaths = {},
                            const QString& action = {});
     void modifyObjectWithValues(const QString& path, const QStringVector& names, const QStringVector& values);
-    // Both return the path; the first chooses the name.
-    QString createNewObjectWithValues(const QString& type, const QStringVector& names, const QStringVector& values,
-                                      const QString& parentPath = {});
-    QString createNewNamedObjectWithValues(const QString& path, const QStringVector& names,
-                                           const QStringVector& values);
 
   private:
     QString getValue(const QStringList& request);
@@ -99,8 +88,6 @@ class EngineInterface : public EngineChannel {
     ParamMap getMap(const QStringList& request);
     QString keptQuery(const QString& query);
 };
-
-using RemoteEngineInterface = EngineInterface;
 
 inline EngineInterface& engine() {
     return *EngineInterface::instance();

@@ -85,9 +85,6 @@ QString GuiUnitSystemHandler::getMasterUnitsFor(const QString& quantity) const {
 QString GuiUnitSystemHandler::getBaseUnitsFromQuantity(const QString& quantity) const {
     return MakeQString(UnitsConverter::instance().getBaseUnitsFromQuant(quantity.toStdString()));
 }
-QString GuiUnitSystemHandler::getQuantityTypeFromUnits(const QString& units) const {
-    return MakeQString(chosen.getQuantityTypeFromUnits(units.toStdString()));
-}
 QString GuiUnitSystemHandler::getQuantityTypeForVariable(const QString& variable) const {
     return variableParameter(variable, "Quantity Type");
 }
@@ -113,19 +110,6 @@ bool GuiUnitSystemHandler::convertValue(const QString& text, const QString& unit
     if (!given.isEmpty())
         convert(value, given, units);
     return true;
-}
-
-void GuiUnitSystemHandler::convertValueToPreferredUnits(float& value, QString& units, const QString& quantity) const {
-    convert(value, units, MakeQString(chosen.getPreferredUnitsFromUnits(units.toStdString(), quantity.toStdString())));
-}
-
-QString GuiUnitSystemHandler::convertValueToPreferredUnits(const QString& text, const QString& quantity) const {
-    float value = 0;
-    QString units;
-    if (!convertToValueAndUnits(text, value, units) || units.isEmpty())
-        return text;
-    convertValueToPreferredUnits(value, units, quantity);
-    return toText(value, units);
 }
 
 bool GuiUnitSystemHandler::convertToValueAndUnits(const QString& text, float& value, QString& units) {

@@ -20,7 +20,6 @@ class GuiUnitSystemHandler {
     QString getPreferredUnitFor(const QString& quantity) const;
     QString getMasterUnitsFor(const QString& quantity) const; // the choices, joined by ","
     QString getBaseUnitsFromQuantity(const QString& quantity) const;
-    QString getQuantityTypeFromUnits(const QString& units) const;
     QString getQuantityTypeForVariable(const QString& variable) const;
     QString getUserUnitsForVariable(const QString& variable) const; // its own choice, else the system's
 
@@ -28,9 +27,6 @@ class GuiUnitSystemHandler {
     void convertToPreferredUnits(const QString& variable, float& value, QString& units) const;
     // Reads "2 [mm]" and gives it in the units; a number without units is taken as it is. False for other texts.
     bool convertValue(const QString& text, const QString& units, float& value) const;
-    // The dimensions of the units decide when no quantity is named.
-    void convertValueToPreferredUnits(float& value, QString& units, const QString& quantity = {}) const;
-    QString convertValueToPreferredUnits(const QString& text, const QString& quantity = {}) const;
     static bool convertToValueAndUnits(const QString& text, float& value, QString& units);
 };
 

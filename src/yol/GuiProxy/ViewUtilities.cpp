@@ -94,8 +94,4 @@ void setObjectsVisible(const QStringList& paths, bool areVisible) {
     engine().sendZAQ(makeVisibilityAction(areVisible ? "show" : "hide", paths));
 }
 
-void toggleObjectVisibility(const QString& path) {
-    engine().sendZAQ(makeVisibilityAction("toggle", {path}));
-}
-
 } // namespace ViewUtilities

@@ -27,6 +27,5 @@ bool isVisibleInCurrentView(const QString& path);
 QString getSetObjectVisibilityZAQ(const QString& path, bool isVisible);
 void setObjectVisibility(const QString& path, bool isVisible);
 void setObjectsVisible(const QStringList& paths, bool areVisible);
-void toggleObjectVisibility(const QString& path);
 
 } // namespace ViewUtilities

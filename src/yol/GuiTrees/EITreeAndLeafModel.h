@@ -4,8 +4,7 @@
 
 namespace yol {
 
-// The objects of the engine as a tree model; every question goes to the engine's proxy. It tells its observers of no
-// changes: its views are updated with all other panels.
+// The objects of the engine as a tree model; every question goes to the engine's proxy.
 class EITreeAndLeafModel : public TreeAndLeafReadModel {
   public:
     using TreeAndLeafReadModel::getParameterValue;

@@ -74,7 +74,6 @@ class TreeView::ToolBar : public MenuBuilder {
 TreeView::TreeView(refcnt_ptr<TreeAndLeafReadModel> model, const TreePresentation& presentation, QWidget* parent,
                    const QString& name)
     : ZAQTreeAdaptor(parent, name), model_(std::move(model)), presentation_(presentation) {
-    model_->attach(this);
     connect(treeWidget(), &QTreeWidget::itemExpanded, this, [this](const QTreeWidgetItem* item) {
         if (!isShowing_)
             refresh(pathOf(item));
@@ -89,7 +88,6 @@ TreeView::TreeView(refcnt_ptr<TreeAndLeafReadModel> model, const TreePresentatio
 }
 
 TreeView::~TreeView() {
-    model_->detach(this);
     treeWidget()->disconnect(this);
 }
 

@@ -11,9 +11,9 @@ class TreePresentation;
 
 // Shows a tree model. Nodes with the parameter "Visibility" have a check box.
 //
-// It follows the model at updateZAQ() and when the model tells of a change. Only what differs is touched, so selection,
+// It follows the model at updateZAQ(). Only what differs is touched, so selection,
 // scroll position and unfolded nodes stay. What a folded node holds is listed, but looked at only when it is unfolded.
-class TreeView : public ZAQTreeAdaptor, private yol::TreeModelObserver {
+class TreeView : public ZAQTreeAdaptor {
     Q_OBJECT
   public:
     TreeView(yol::refcnt_ptr<yol::TreeAndLeafReadModel> model, const yol::TreePresentation& presentation,
@@ -42,9 +42,6 @@ class TreeView : public ZAQTreeAdaptor, private yol::TreeModelObserver {
     struct Node;
     class Menu;
     class ToolBar;
-
-    void onTreeModelUpdate(yol::TreeAndLeafReadModel*, const yol::TreeModelChange&) override { updateZAQ(); }
-    void onTreeModelDestroyed(yol::TreeAndLeafReadModel*) override {}
 
     void refresh(const QString& path);
     Node read(const yol::ZAQPath&, bool isUnfolded);

@@ -81,9 +81,6 @@ QStringList splitOutsideQuotes(const QString& text, QChar separator) {
 QString qStringVectorToQString(const QStringVector& items, const QString& separator) {
     return QStringList(items.begin(), items.end()).join(separator);
 }
-QString qStringListToQString(const QStringList& items, const QString& separator) {
-    return items.join(separator);
-}
 
 bool isInList(const QString& list, const QString& items, bool all) {
     const QStringList listed = qStringToQStringList(list), wanted = qStringToQStringList(items);
@@ -111,20 +108,10 @@ QString toTitleCase(const QString& text) {
     return title;
 }
 
-QString removeNewlines(const QString& text) {
-    return QString(text).remove('\r').replace('\n', ' ');
-}
-
 QString setFileExtension(const QString& file, const QString& extension) {
     const QString old = QFileInfo(file).suffix();
     const QString stem = old.isEmpty() ? file : file.chopped(old.size() + 1);
     return stem + (extension.startsWith('.') || extension.isEmpty() ? "" : ".") + extension;
-}
-
-QString constructObjZAQ(const QString& path, const QString& body) {
-    std::string open, close;
-    yol::ZAQPath(path.toStdString()).makeZAQPathAndEnd(open, close, 0);
-    return MakeQString(open) + body + (body.isEmpty() || body.endsWith('\n') ? "" : "\n") + MakeQString(close);
 }
 
 QString makeStringZAQSafe(const QString& text) {

@@ -17,9 +17,6 @@ namespace yol {
 inline QString MakeQString(const std::string& text) {
     return QString::fromStdString(text);
 }
-inline std::string MakeStdString(const QString& text) {
-    return text.toStdString();
-}
 } // namespace yol
 
 // The text rules of yol::StringUtilities for the GUI, so that both programs split and decode alike.
@@ -42,18 +39,14 @@ QStringList qStringToQStringList(const QString& text, QChar separator = ',');
 QStringVector splitValue(const QString& text, QChar separator = ',');
 QStringList splitOutsideQuotes(const QString& text, QChar separator = ','); // the quotes stay
 QString qStringVectorToQString(const QStringVector& items, const QString& separator = ",");
-QString qStringListToQString(const QStringList& items, const QString& separator = ",");
 // Lists kept as text with commas. isInList: is one of the items in the list, or with `all` each of them?
 bool isInList(const QString& list, const QString& items, bool all = false);
 void addToList(QString& list, const QString& item);
 void removeFromList(QString& list, const QString& item);
 
-QString toTitleCase(const QString& text); // "ISO CLIP" gives "Iso Clip"
-QString removeNewlines(const QString& text);
+QString toTitleCase(const QString& text);                                // "ISO CLIP" gives "Iso Clip"
 QString setFileExtension(const QString& file, const QString& extension); // with or without its dot
 
-// The lines that open an object, the body, and the lines that close it.
-QString constructObjZAQ(const QString& path, const QString& body);
 // Any text as one parameter value, and back. The option is a yol::ZAQSafeConversionOptions.
 QString makeStringZAQSafe(const QString& text);
 QString getStringFromSafeZAQ(const QString& text, int option = 0);

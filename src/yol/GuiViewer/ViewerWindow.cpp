@@ -287,11 +287,6 @@ void ViewerWindow::followViewports() {
 
 // ---- What is shown without the engine's knowing
 
-void ViewerWindow::setObjectEnabled(const QString& path, bool isEnabled) {
-    isEnabled ? void(disabledPaths_.erase(path)) : void(disabledPaths_.insert(path));
-    applyObjectStates();
-}
-
 void ViewerWindow::updateBBoxSelection(const QStringSet& domainObjectPairs) {
     outlined_ = domainObjectPairs;
     applyObjectStates();
@@ -306,18 +301,14 @@ void ViewerWindow::applyObjectStates() {
     jeqViewer& viewer = getViewer();
     bool hasChanged = false;
     for (const auto& [id, object] : viewer.objects()) {
-        const auto set = [&, object = object.get()](unsigned attribute, bool value) {
-            if ((object->GetIntAttribute(attribute) != 0) != value)
-                hasChanged = viewer.SetObjectAttribute(attribute, value, false, object) || hasChanged;
-        };
         NameParts name;
-        if (!name.read(object->name()))
+        if (!name.read(object->name()) || !yol::ViewerName::hasBBoxTag(object->name()))
             continue;
-        set(objectAttribute::visibility2, !disabledPaths_.contains(MakeQString(name.object)));
-        if (yol::ViewerName::hasBBoxTag(object->name()))
-            set(objectAttribute::visibility,
-                outlined_.contains(MakeQString(yol::ViewerName::buildDomainObjPair(name.domain, name.object))) ||
-                    temporary_.contains(MakeQString(object->name())));
+        const bool isShown =
+            outlined_.contains(MakeQString(yol::ViewerName::buildDomainObjPair(name.domain, name.object))) ||
+            temporary_.contains(MakeQString(object->name()));
+        if ((object->GetIntAttribute(objectAttribute::visibility) != 0) != isShown)
+            hasChanged |= viewer.SetObjectAttribute(objectAttribute::visibility, isShown, false, object.get());
     }
     if (hasChanged)
         viewer.Redraw();

@@ -36,7 +36,6 @@ class ViewerWindow : public QWidget {
     // Both take ownership and replace the plain ones.
     void setPickHandler(PickHandler* handler);
     void setPopup(ViewerPopupBase* popup);
-    ViewerPopupBase& getPopup() const { return *popup_; }
     PickHandler& getPickHandler() const { return *pickHandler_; }
     void addCaptionWidget(int viewport, QWidget* widget); // viewports 1 to 4
 
@@ -46,7 +45,6 @@ class ViewerWindow : public QWidget {
     void disablePickingActionAvailability(bool isDisabled); // nests
 
     // These hold for graphics that arrive later too.
-    void setObjectEnabled(const QString& path, bool isEnabled);      // hides it without the engine's knowing
     void updateBBoxSelection(const QStringSet& domainObjectPairs);   // the outlines that are shown,
     void updateTemporaryVisibleItems(const QStringSet& viewerNames); // and further ones
     // The names of an object's graphics, outlines included. Empty texts match everything.
@@ -80,7 +78,7 @@ class ViewerWindow : public QWidget {
     QAction *select_ = nullptr, *highlight_ = nullptr;
     std::map<QString, QAction*> switches_; // by their parameter of the viewport manager
 
-    QStringSet disabledPaths_, outlined_, temporary_;
+    QStringSet outlined_, temporary_;
     int engineViewport_ = 1, pickingLocks_ = 0, captionPixels_ = 0;
     bool isReading_ = false;
     QPoint rightPress_;

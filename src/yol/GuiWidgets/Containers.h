@@ -28,7 +28,6 @@ class ParamWgtContainer : public ParamWgt {
   protected:
     ParamWgtContainer(QWidget* parent, const QString& name); // calls setContent
     void setContent(QWidget* content, Qt::Orientation orientation);
-    QBoxLayout* contentLayout() const { return layout_; }
 
   private:
     QBoxLayout* layout_ = nullptr;

@@ -69,12 +69,6 @@ void ObjectEditControllerBase::clearObjectEditor(const QString& path) {
     activeObject_.clear();
 }
 
-void ObjectEditControllerBase::deleteObject(const QString& nameOrPath) {
-    if (editor_ && (editor_->getName() == nameOrPath || editor_->getPath() == nameOrPath))
-        clearObjectEditor();
-    engine().setParameters({}, {nameOrPath}, {});
-}
-
 void ObjectEditControllerBase::updatePanel(bool refresh) {
     if (!editor_)
         return;

@@ -16,13 +16,11 @@ class ObjectEditControllerBase : public QWidget {
     void editNewObject(const QString& pathOrTypeAndName); // "PLANE:Plane 1"; Apply makes it
     virtual void editObject(const QString& path, bool isNew);
     void clearObjectEditor(const QString& path = {}); // if it shows this object; without a path in any case
-    void deleteObject(const QString& nameOrPath);
     // After the engine has worked: refreshes the editor, or closes it when its object is gone.
     void updatePanel(bool refresh = true);
 
     ZAQObjectEditor* getEditor() const; // null while none is shown
     const QString& getActiveObject() const { return activeObject_; }
-    void setActiveObject(const QString& path) { activeObject_ = path; }
 
   Q_SIGNALS:
     void objectSelectionChanged(const QString& path);

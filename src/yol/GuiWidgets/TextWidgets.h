@@ -53,7 +53,6 @@ class FileParamWgt : public StringParamWgt {
   public:
     FileParamWgt(QWidget* parent, const QString& name, const QString& fileType = {});
     void setFileType(const QString& type) { fileType_ = type; }
-    const QString& getFileType() const { return fileType_; }
 
   private:
     void browse();

@@ -34,7 +34,6 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     QString getPath() const; // an object without a name, or with its type as name, is "/TYPE"
     const QString& getType() const { return options_.type; }
     const QString& getName() const { return name_; }
-    const QString& getParentPath() const { return options_.parentPath; }
     void setType(const QString& type); // these two keep what is typed: for an object that does not exist yet
     void setName(const QString& name);
     bool isStateApplied() const;                        // the object exists

@@ -27,9 +27,8 @@ class MonVariable {
     MonVariable(const std::string& name, const MonDatabase*); // the database knows the label
 
     const std::string& getName() const { return name_; }
-    const std::string& getLabel() const { return label_; } // empty when the database has none
-    std::string getPreferredLabel() const;                 // the label, else one made of the fields
-    std::string get(int tag) const;                        // a field; empty for an unknown tag
+    std::string getPreferredLabel() const; // the label, else one made of the fields
+    std::string get(int tag) const;        // a field; empty for an unknown tag
 
     // Where the variable stands in a tree of categories, and its name there. User points stand below their variable
     // (byVariable), or below their point.

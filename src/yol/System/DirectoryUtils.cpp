@@ -61,14 +61,6 @@ std::string DirectoryUtils::getCurrentWorkingDirectory() {
     return std::filesystem::current_path(failure).string();
 }
 
-void DirectoryUtils::changeDirectory(const std::string& path) {
-    std::error_code failure;
-    std::filesystem::current_path(path, failure);
-    if (failure)
-        throw file::error("DirectoryUtils", "changeDirectory",
-                          UserMsg("Cannot change to the folder '%1': %2.").arg(path).arg(failure.message()));
-}
-
 std::string DirectoryUtils::getDataDirectory() {
     return applicationDataFolder();
 }

@@ -11,7 +11,6 @@ struct DirectoryUtils {
 
     static bool isRelativePath(const std::string& path);
     static std::string getCurrentWorkingDirectory();
-    static void changeDirectory(const std::string& path); // of the process; throws yol::file::error
 
     // Folders of the files that come with Lumora; see ApplicationFolders.h. Icons: YOL_PIXMAP_DIR, else data/icons.
     static std::string getDataDirectory();

@@ -22,8 +22,6 @@ bool getStatus(const std::string& path, struct stat& status) {
 
 } // namespace
 
-YOLFile::YOLFile(const std::string& path, bool absolute) : path_(absolute ? getFilePath(path) : path) {}
-
 bool YOLFile::exists(const std::string& path) {
     struct stat status {};
     return getStatus(path, status);

@@ -10,21 +10,6 @@ namespace yol {
 // Questions about a file by its name. None of them throws.
 class YOLFile {
   public:
-    // `absolute`: the name is taken as the full path from the root, else as it is given.
-    explicit YOLFile(const std::string& path, bool absolute = false);
-
-    bool exists() const { return exists(path_); }
-    bool isDirectory() const { return isDirectory(path_); }
-    bool isRegularFile() const { return isRegularFile(path_); }
-    std::string getFilename() const { return getFilename(path_); }
-    std::string getBasename() const { return getBasename(path_); }
-    std::string getExtension() const { return getExtension(path_); }
-    std::string getPath() const { return getPath(path_); }
-    std::string getFilePath() const { return getFilePath(path_); }
-    std::uint64_t getSize() const { return getSize(path_); }
-    std::time_t getTime() const { return getTime(path_); }
-    bool isWriteable() const { return isWriteable(path_); }
-
     static bool exists(const std::string& path);
     static bool isDirectory(const std::string& path);
     static bool isRegularFile(const std::string& path);
@@ -43,9 +28,6 @@ class YOLFile {
     // Writes a whole file so that a crash or a full disk leaves the old one: a new file takes its place at the end.
     // Throws yol::file::error.
     static void replaceContents(const std::string& path, std::string_view contents);
-
-  private:
-    std::string path_;
 };
 
 } // namespace yol

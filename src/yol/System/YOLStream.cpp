@@ -36,10 +36,6 @@ void YOLStream::open(const std::string& path, int mode, bool) {
         hasInput(); // a folder opens, but cannot be read
 }
 
-void YOLStream::openNew(const std::string& path) {
-    openWith(path, O_WRONLY | O_CREAT | O_EXCL);
-}
-
 void YOLStream::openToAppend(const std::string& path) {
     openWith(path, O_WRONLY | O_CREAT | O_APPEND);
 }

@@ -25,9 +25,7 @@ class YOLStream : public NonCopyable {
     virtual ~YOLStream() = default; // closes without a word: call close() after writing
 
     virtual void open(const std::string& path, int mode = read, bool = false);
-    void openNew(const std::string& path);      // for writing; fails when the file exists
     void openToAppend(const std::string& path); // for writing behind what the file holds; made when missing
-    bool isOpen() const { return buffer_.isOpen(); }
     void close();
 
     std::vector<std::string> getFileAsVector(); // lines without their ends

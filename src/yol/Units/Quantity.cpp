@@ -13,7 +13,6 @@ namespace yol {
 namespace {
 
 constexpr double undefined = FLT_MAX;
-Quantity::VariableUnitsFunction variableUnits = nullptr;
 
 // The number at the beginning of a text, which is cut off; false when there is none.
 bool readNumber(std::string_view& text, double& value) {
@@ -52,13 +51,7 @@ Quantity::Quantity(const std::string& text) {
         value_ = undefined;
 }
 
-Quantity::Quantity(double value, std::string units, std::string quantityType)
-    : value_(value), units_(std::move(units)), quantityType_(std::move(quantityType)) {}
-
-void Quantity::set(double value, const std::string& units) {
-    value_ = value;
-    units_ = units;
-}
+Quantity::Quantity(double value, std::string units) : value_(value), units_(std::move(units)) {}
 
 bool Quantity::isValid() const {
     return std::abs(value_) < undefined;
@@ -76,17 +69,7 @@ Quantity& Quantity::convertTo(const std::string& units) {
 }
 
 Quantity& Quantity::convertToBase() {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    return convertTo(converter.getBaseUnitName(converter.dimsFromUnits(units_)));
-}
-
-void Quantity::setVarname(const std::string& variable) {
-    if (units_.empty() && variableUnits)
-        units_ = variableUnits(variable);
-}
-
-void Quantity::setVariableUnitsFunction(VariableUnitsFunction function) {
-    variableUnits = function;
+    return convertTo(UnitsConverter::instance().getBaseUnitsFromUnits(units_));
 }
 
 std::string Quantity::valueToString(double value) {

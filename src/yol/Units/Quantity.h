@@ -10,21 +10,16 @@ class Quantity {
     Quantity() = default; // 0 without units
     // Reads "2.5 [m]", "2.5[m]" or "2.5". A text that is no number gives an undefined value.
     explicit Quantity(const std::string& text);
-    Quantity(double value, std::string units, std::string quantityType = "");
+    Quantity(double value, std::string units);
 
     double getVal() const { return value_; }
     const std::string& getUnits() const { return units_; }
-    const std::string& getQuantityType() const { return quantityType_; }
-    void set(double value, const std::string& units);
     bool isValid() const; // false for an undefined value
 
     // A value without units takes the units and keeps its number. Both throw data::invalid when the units do not
     // convert.
     Quantity& convertTo(const std::string& units);
     Quantity& convertToBase();
-
-    // A value without units counts from now on as in the base units of this variable.
-    void setVarname(const std::string& variable);
 
     std::string getValUnitsString() const; // "101.325 [kPa]", "0.5"
 
@@ -33,14 +28,9 @@ class Quantity {
     // The shortest text that reads back to the same float when the value is one, else ten digits.
     static std::string valueToString(double value);
 
-    // Tells the base units of a variable; installed by the store of variable definitions.
-    using VariableUnitsFunction = std::string (*)(const std::string& variable);
-    static void setVariableUnitsFunction(VariableUnitsFunction function);
-
   private:
     double value_ = 0;
     std::string units_;
-    std::string quantityType_;
 };
 
 } // namespace yol

@@ -113,7 +113,6 @@ struct UnitsConverter::State {
     std::array<std::string, UnitDimensions::count> baseUnits;
     // Names such as "Pa" stand only for the SI units from which they are made.
     bool isSI = true;
-    unsigned generation = 0;
     std::unordered_map<std::string, Factors> factors; // by "from\nto"
     std::unordered_map<std::string, UnitDimensions> dimensions;
 };
@@ -164,14 +163,6 @@ void UnitsConverter::getConversionFactors(const std::string& from, const std::st
     offset = known->second.offset;
 }
 
-void UnitsConverter::getConversionFactors(const std::string& from, const std::string& to, float& scale,
-                                          float& offset) const {
-    double exactScale = 1, exactOffset = 0;
-    getConversionFactors(from, to, exactScale, exactOffset);
-    scale = static_cast<float>(exactScale);
-    offset = static_cast<float>(exactOffset);
-}
-
 float UnitsConverter::convertUnits(const std::string& from, const std::string& to, float value) const {
     double scale = 1, offset = 0;
     getConversionFactors(from, to, scale, offset);
@@ -200,6 +191,17 @@ void UnitsConverter::convertUnits(const std::string& from, const std::string& to
     double scale = 1, offset = 0;
     getConversionFactors(from, to, scale, offset);
     convertArray(values.data(), values.size(), scale, difference ? 0 : offset);
+}
+
+std::string UnitsConverter::convertToBase(const std::string& from, std::vector<float>& values) const {
+    std::string base = getBaseUnitsFromUnits(from);
+    if (!from.empty() && from != base)
+        convertUnits(from, base, values);
+    return base;
+}
+
+std::string UnitsConverter::getBaseUnitsFromUnits(const std::string& units) const {
+    return getBaseUnitName(dimsFromUnits(units));
 }
 
 std::string UnitsConverter::getBaseUnitName(const UnitDimensions& dimensions) const {
@@ -235,11 +237,6 @@ void UnitsConverter::setBaseUnitFor(int quantity, const std::string& unit) {
         return;
     state_->baseUnits[quantity] = scale == 1 ? siBaseUnits[quantity] : name;
     state_->isSI = std::equal(siBaseUnits.begin(), siBaseUnits.end(), state_->baseUnits.begin());
-    ++state_->generation;
-}
-
-unsigned UnitsConverter::baseUnitsGeneration() const {
-    return state_->generation;
 }
 
 void convertArray(float* values, size_t count, double scale, double offset) {

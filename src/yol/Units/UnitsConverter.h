@@ -27,7 +27,6 @@ class UnitsConverter {
 
     // value * scale + offset
     void getConversionFactors(const std::string& from, const std::string& to, double& scale, double& offset) const;
-    void getConversionFactors(const std::string& from, const std::string& to, float& scale, float& offset) const;
     float convertUnits(const std::string& from, const std::string& to, float value) const;
     float convertDifferenceUnits(const std::string& from, const std::string& to, float value) const;
     // False, and result = value, when the units do not convert.
@@ -35,18 +34,19 @@ class UnitsConverter {
                       bool difference = false) const;
     void convertUnits(const std::string& from, const std::string& to, std::vector<float>& values,
                       bool difference = false) const;
+    // Returns the units that the values then have. Values without units stay as they are.
+    std::string convertToBase(const std::string& from, std::vector<float>& values) const;
 
     // The text of the unit in which this process holds values of these dimensions: "Pa", "m s^-1", "kg mm^-1 s^-2";
     // empty for plain numbers.
     std::string getBaseUnitName(const UnitDimensions& dimensions) const;
+    std::string getBaseUnitsFromUnits(const std::string& units) const; // "Pa" for "bar"
     // The same for a quantity type ("Length", "Pressure", "Torque"); empty for an unknown one.
     std::string getBaseUnitsFromQuant(const std::string& quantityType) const;
 
     // Values of this base quantity (UnitDimensions::QUANTITY) are from now on held in this unit. Angles always stay in
     // radian. Throws for a unit of other dimensions, or with an offset.
     void setBaseUnitFor(int quantity, const std::string& unit);
-    // Raised whenever a base unit changes: whatever was computed before is then in other units.
-    unsigned baseUnitsGeneration() const;
 
   private:
     struct State;

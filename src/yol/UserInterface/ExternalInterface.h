@@ -9,7 +9,6 @@ namespace yol {
 class ExternalInterface : public GUIInterface {
   public:
     using GUIInterface::GUIInterface;
-    bool isEmbedded() const override { return true; }
 
   protected:
     Result runText(const std::string& zaq) override;

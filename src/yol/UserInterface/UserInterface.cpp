@@ -89,7 +89,7 @@ void UserInterface::sleep(int milliseconds) {
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::milliseconds(milliseconds);
     for (auto now = Clock::now(); now < end; now = Clock::now()) {
-        if (isAbortRequested() && !isAbortWatching())
+        if (isAbortRequested())
             throw Interrupt("UserInterface", "sleep");
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - now);
         const bool wasSleeping = std::exchange(isSleeping_, true);

@@ -13,10 +13,7 @@ namespace yol {
 
 // How text, questions and interruptions reach the engine, and how it answers. One object lives for the whole run; the
 // thread that calls run() is the command thread, on which everything happens.
-class UserInterface : public ErrorSinkIF,
-                      public ProgressReporting,
-                      public ProgressAbortMode,
-                      public AnimationProgressReporter {
+class UserInterface : public ErrorSinkIF, public ProgressReporting, public ProgressAbortMode {
   public:
     UserInterface();
     ~UserInterface() override;
@@ -43,13 +40,12 @@ class UserInterface : public ErrorSinkIF,
 
     // Has the user asked to stop this ("AnimationStop", "ChartOperationStop" …)? Holds until the running command ends.
     virtual bool interruptReceived(const std::string& name);
-    virtual bool isRemoteServerMode() const;          // does the user sit at another machine?
-    virtual bool isEmbedded() const { return false; } // does a platform host the engine?
+    virtual bool isRemoteServerMode() const; // does the user sit at another machine?
     bool isAbortRequested() override { return abort_; }
 
     void reportError(const ErrorMsg& message) override = 0;
     void reportProgress(int percent, const std::string& text = "") override;
-    void reportAnimation(const std::string& statusAndFrame) override;
+    virtual void reportAnimation(const std::string& statusAndFrame); // "Forward,12"
 
     // Called before each text; what it returns lives until the text is done. The engine holds the viewer back this way.
     using ScopeHook = std::function<std::shared_ptr<void>()>;

@@ -11,7 +11,6 @@ class BoolFromEnvironment {
     explicit constexpr BoolFromEnvironment(const char* name) : name_(name) {}
 
     operator bool() const;
-    bool checkEnv() const { return *this; }
 
   private:
     const char* name_;

@@ -25,7 +25,6 @@ class ColourMap {
 
     void addColour(float position, const Colour&); // replaces the colour that is there
     void deleteColour(float position);
-    void clear() { points_.clear(); }
 
     // Stores a colour outside the map and returns its position, the colour index of a graphic object.
     float addCustomColour(const Colour&);

@@ -134,9 +134,6 @@ std::string StringUtilities::vectorToString(const Names& items, char separator) 
 std::string StringUtilities::vectorToString(const std::vector<int>& items, char separator) {
     return join(items, {&separator, 1});
 }
-std::string StringUtilities::listToString(const std::list<std::string>& items, char separator) {
-    return join(items, {&separator, 1});
-}
 std::string StringUtilities::setToString(const std::set<std::string>& items, char separator) {
     return join(items, {&separator, 1});
 }
@@ -262,6 +259,14 @@ std::string StringUtilities::toLowerCase(std::string_view text) {
 std::string StringUtilities::toUpperCase(std::string_view text) {
     std::string result(text);
     std::transform(result.begin(), result.end(), result.begin(), upper);
+    return result;
+}
+
+std::string StringUtilities::capitalizeWords(std::string_view text) {
+    std::string result = toLowerCase(text);
+    for (size_t i = 0; i < result.size(); ++i)
+        if (i == 0 || isBlank(result[i - 1]))
+            result[i] = upper(result[i]);
     return result;
 }
 

@@ -32,7 +32,6 @@ struct StringUtilities {
     static std::string vectorToString(const Names& items, std::string_view separator);
     static std::string vectorToString(const Names& items, char separator);
     static std::string vectorToString(const std::vector<int>& items, char separator);
-    static std::string listToString(const std::list<std::string>& items, char separator);
     static std::string setToString(const std::set<std::string>& items, char separator);
     static Names stringSetToStringVector(const std::set<std::string>& items);
 
@@ -61,11 +60,10 @@ struct StringUtilities {
     static std::string_view trimmed(std::string_view text);       // the same without a copy
     static std::string simplifyWhitespace(std::string_view text); // and inner runs become one blank
     static std::string replaceSubstring(std::string_view text, std::string_view what, std::string_view with);
-    static bool startsWith(std::string_view text, std::string_view part) { return text.starts_with(part); }
-    static bool endsWith(std::string_view text, std::string_view part) { return text.ends_with(part); }
     static std::string removeFromEnd(std::string_view text, std::string_view suffix);
     static std::string toLowerCase(std::string_view text); // ASCII letters only
     static std::string toUpperCase(std::string_view text);
+    static std::string capitalizeWords(std::string_view text); // "ISO CLIP" gives "Iso Clip"
 
     // Lines of command text
 
@@ -81,7 +79,6 @@ struct StringUtilities {
 
     // "true", "on", "yes", "1", "t" and "y" in any letter case are true, everything else is false.
     static bool isTrue(std::string_view text);
-    static bool stringToBool(std::string_view text) { return isTrue(text); }
     // Is it a word for true or false?
     static bool isBoolean(std::string_view text);
     static std::string boolToString(bool value) { return value ? "True" : "False"; }
@@ -104,6 +101,16 @@ struct StringUtilities {
     // In a printf format for one number, such as "%12g". Formats may come from users and files: an unusable one
     // counts as "%12g".
     static std::string toString(double value, const std::string& format);
+
+    // Each number as toString writes it, with the units if there are any: "1 [m], 2.5 [m]".
+    template <class Numbers>
+    static std::string numbersToString(const Numbers& numbers, std::string_view separator,
+                                       const std::string& units = "") {
+        Names items;
+        for (const auto number : numbers)
+            items.push_back(units.empty() ? toString(number) : toString(number) + " [" + units + "]");
+        return vectorToString(items, separator);
+    }
 
     // "%12g", a blank and the units in square brackets; without units the number alone.
     static std::string floatAndUnitsToString(float value, const std::string& units);

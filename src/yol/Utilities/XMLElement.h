@@ -22,7 +22,6 @@ class XMLElement {
     const std::string& tag() const { return tag_; }
     void addAttribute(const std::string& name, const std::string& value); // replaces the value of the same name
     const std::string& attributeVal(const std::string& name) const;       // empty when there is no such attribute
-    std::map<std::string, std::string> attributes() const { return {attributes_.begin(), attributes_.end()}; }
     const Attributes& attributesInOrder() const { return attributes_; }
 
     const std::string& elementData() const { return text_; }
@@ -37,7 +36,6 @@ class XMLElement {
     bool matches(const XMLElement& pattern) const;
 
     std::vector<XMLElement>::iterator childrenBegin() { return children_.begin(); }
-    std::vector<XMLElement>::iterator childrenEnd() { return children_.end(); }
     std::vector<XMLElement>::const_iterator childrenBegin() const { return children_.begin(); }
     std::vector<XMLElement>::const_iterator childrenEnd() const { return children_.end(); }
     int getNumberOfChildren() const { return int(children_.size()); }

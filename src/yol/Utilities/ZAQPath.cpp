@@ -17,11 +17,6 @@ std::string_view nameOf(std::string_view component) {
 
 } // namespace
 
-const ZAQPath& ZAQPath::root() {
-    static const ZAQPath path;
-    return path;
-}
-
 void ZAQPath::append(std::string_view path) {
     path_.reserve(path_.size() + path.size() + 1);
     while (!path.empty()) {

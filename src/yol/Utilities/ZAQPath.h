@@ -16,13 +16,11 @@ class ZAQPath {
     ZAQPath(std::string_view path) { append(path); }
     ZAQPath(const std::string& path) { append(path); }
     ZAQPath(const char* path) { append(path); }
-    static const ZAQPath& root();
 
     bool empty() const { return path_.empty(); }
     bool isRoot() const { return path_.empty(); }
     bool isSingleton() const;
     int size() const;
-    int numComponent() const { return size(); }
     int depth() const { return size(); }
 
     // "" for the root, so that "/" and a child's component can be added.
@@ -65,8 +63,3 @@ class ZAQPath {
 };
 
 } // namespace yol
-
-template <>
-struct std::hash<yol::ZAQPath> {
-    size_t operator()(const yol::ZAQPath& path) const noexcept { return std::hash<std::string>()(path.getFullPath()); }
-};

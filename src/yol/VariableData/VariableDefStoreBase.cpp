@@ -132,10 +132,6 @@ size_t baseNameBegin(std::string_view stem) {
     return dot == std::string_view::npos ? 0 : dot + 1;
 }
 
-std::string baseUnitsOfVariable(const std::string& name) {
-    return VariableDefStoreBase::instance()->getBaseUnits(name, true);
-}
-
 } // namespace
 
 VariableDefStoreBase* VariableDefStoreBase::instance() {
@@ -158,7 +154,6 @@ VariableDefStoreBase::VariableDefStoreBase() {
         m_suffixes.emplace_back(suffix.text, suffix.description);
         m_knownSuffixes.emplace(suffix.text, suffix.description);
     }
-    Quantity::setVariableUnitsFunction(baseUnitsOfVariable);
 }
 
 VariableDefStoreBase::~VariableDefStoreBase() {
@@ -168,10 +163,6 @@ VariableDefStoreBase::~VariableDefStoreBase() {
 
 const std::vector<std::pair<std::string, std::string>>& VariableDefStoreBase::getVariableSuffixes() {
     return m_suffixes;
-}
-
-std::vector<std::string> VariableDefStoreBase::getFluids() {
-    return {};
 }
 
 std::string VariableDefStoreBase::getGroupPath(const std::string& name) {

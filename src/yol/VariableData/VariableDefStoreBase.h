@@ -23,7 +23,6 @@ class VariableDefStoreBase : NonCopyable {
 
     // Pairs of a suffix with its dot (".Trnavg") and its description.
     virtual const std::vector<std::pair<std::string, std::string>>& getVariableSuffixes();
-    virtual std::vector<std::string> getFluids();
     virtual ~VariableDefStoreBase();
 
     // "Water.Force Y.Trnsdv" gives fluid "Water", base "Force Y" and suffix1 "Trnsdv". A component letter after an

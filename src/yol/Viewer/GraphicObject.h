@@ -49,7 +49,6 @@ class GraphicObject {
     // Colours
     void setColourMap(const ColourMap& map) { colourMap_ = map; }
     ColourMap& getColourMap() { return colourMap_; }
-    const ColourMap& getColourMap() const { return colourMap_; }
     void setColourMode(const std::string& mode) { colourMode_ = mode; } // "Constant", or else by the variable
     void setColourIndex(float index) { colourIndex_ = index; }          // of all, or of undefined values
     void setLineColourIndex(float index) { lineColourIndex_ = index; }
@@ -74,8 +73,6 @@ class GraphicObject {
     void setCullingMode(const std::string& mode) { culling_ = mode; } // "No Culling", "Back Faces", "Front Faces"
     void setLighting(bool on) { lighting_ = on; }
     void setSpecularOn(bool on) { specular_ = on; }
-    void setCreaseAngle(float degrees) { creaseAngle_ = degrees; } // sharper edges are not smoothed
-    void setPointSize(float pixels) { pointSize_ = pixels; }
     // Lies on a surface of another object and must be seen in front of it: contours.
     void setOnSurface(bool on) { onSurface_ = on; }
 
@@ -143,8 +140,6 @@ class GraphicObject {
     std::string culling_ = "No Culling";
     bool lighting_ = false;
     bool specular_ = false;
-    float creaseAngle_ = 75;
-    float pointSize_ = 5;
     bool onSurface_ = false;
 
     std::optional<SymbolInstancing> symbols_;

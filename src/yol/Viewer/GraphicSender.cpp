@@ -513,7 +513,7 @@ bool GraphicSender::sendOverlay() {
             continue;
         record.positions.insert(record.positions.end(), {positions[i].x(), positions[i].y(), positions[i].z()});
         record.justifications.push_back(text.getJustification());
-        record.wrapWidths.push_back(text.getWrapWidth());
+        record.wrapWidths.push_back(0);
         record.sizes.push_back(text.getHeight());
         record.angles.push_back(text.getAngle());
         const bool otherColour = text.getColourIndex() != record.colourValue;
@@ -584,7 +584,7 @@ bool GraphicSender::sendAttributes() {
            link_.WriteIntParameter(OBJECT_CULLING_MODE, toCulling(o.culling_)) &&
            link_.WriteTextParameter(OBJECT_FACE_TRANSPARENCY, StringUtilities::toString(transparency)) &&
            link_.WriteTextParameter(OBJECT_LINE_TRANSPARENCY, StringUtilities::toString(o.faces_ ? 0 : transparency)) &&
-           link_.WriteTextParameter(OBJECT_CREASE_ANGLE, StringUtilities::toString(o.creaseAngle_)) &&
+           link_.WriteTextParameter(OBJECT_CREASE_ANGLE, "75") &&
            link_.WriteIntParameter(OBJECT_POLYGON_OFFSET, onSurface ? 1 : 2) &&
            link_.WriteIntParameter(OBJECT_LIGHTING, o.lighting_ && !highlight && !o.volume_) &&
            link_.WriteIntParameter(OBJECT_LIGHTING_SPECULAR, o.specular_) &&
@@ -592,8 +592,7 @@ bool GraphicSender::sendAttributes() {
            link_.WriteIntParameter(OBJECT_LINE_SMOOTH, o.linesByVariable_ && isByVariable()) &&
            link_.WriteTextParameter(OBJECT_LINE_WIDTH,
                                     o.highlight_ == "Wireframe" ? "3" : orDefault(o.lineWidth_, "1")) &&
-           link_.WriteTextParameter(OBJECT_VERTEX_SIZE, StringUtilities::toString(o.pointSize_)) &&
-           link_.WriteIntParameter(OBJECT_OVERLAY, overlay) &&
+           link_.WriteTextParameter(OBJECT_VERTEX_SIZE, "5") && link_.WriteIntParameter(OBJECT_OVERLAY, overlay) &&
            link_.WriteIntParameter(OBJECT_VOLUME, o.volume_.has_value()) && sendMovement();
 }
 

@@ -7,7 +7,6 @@ namespace yol {
 // How an object is moved for display only: mirrored, shifted, turned. The texts are those of the command language.
 struct TransformBase {
     virtual ~TransformBase() = default;
-    virtual bool isEnabled() const = 0;
 
     std::string reflection = "OFF"; // or three points of the mirror plane, nine numbers
     std::string translation = "0 0 0";
@@ -16,7 +15,7 @@ struct TransformBase {
 };
 
 struct ObjectTransform : TransformBase {
-    bool isEnabled() const override { return enabled; }
+    bool isEnabled() const { return enabled; }
 
     std::string scale = "1 1 1";
     bool enabled = true;
@@ -24,7 +23,7 @@ struct ObjectTransform : TransformBase {
 
 // Copies of an object, each moved on by one more step.
 struct InstanceTransform : TransformBase {
-    bool isEnabled() const override { return copies > 1 || reflection != "OFF"; }
+    bool isEnabled() const { return copies > 1 || reflection != "OFF"; }
 
     int copies = 1;
 };

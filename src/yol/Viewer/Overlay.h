@@ -25,7 +25,6 @@ class Text {
     void setFont(const std::string& font) { font_ = font; }    // "Sans Serif" or "Serif"
     void setColourIndex(float index) { colourIndex_ = index; } // from ColourMap::addCustomColour
     void setJustification(int justification) { justification_ = justification; }
-    void setWrapWidth(float width) { wrapWidth_ = width; } // 0: lines are as long as they are
     void setAngle(float degrees) { angle_ = degrees; }
 
     int getType() const { return type_; }
@@ -35,7 +34,6 @@ class Text {
     const std::string& getFont() const { return font_; }
     float getColourIndex() const { return colourIndex_; }
     int getJustification() const { return justification_; }
-    float getWrapWidth() const { return wrapWidth_; }
     float getAngle() const { return angle_; }
 
   private:
@@ -46,7 +44,6 @@ class Text {
     std::string font_ = "Sans Serif";
     float colourIndex_ = 0;
     int justification_ = left;
-    float wrapWidth_ = 0;
     float angle_ = 0;
 };
 

@@ -17,7 +17,6 @@ class ViewportClientIF {
     virtual ~ViewportClientIF() = default;
     virtual int getNumViewports() const = 0;
     // Viewports count from 1.
-    virtual std::string getViewName(int viewport) const = 0;
     virtual std::string getFrame(int viewport) const = 0; // "Cartesian", "3D Turbo", "2D Blade-to-blade" ...
     virtual bool shouldDraw(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const = 0;
 };

@@ -134,14 +134,6 @@ bool hasLengths(const std::string& frame) {
     return frame == cartesian || frame.find("Meridional") != std::string::npos;
 }
 
-template <class Numbers>
-std::string join(const Numbers& numbers) {
-    std::string text;
-    for (const float number : numbers)
-        text += (text.empty() ? "" : " ") + StringUtilities::toString(number);
-    return text;
-}
-
 std::string defaultPrintServer() {
     if (const char* program = std::getenv("YOL_VIEWER_PROGRAM"); program && *program)
         return program;
@@ -390,9 +382,9 @@ struct ViewerInterface::Impl {
         const std::string texts[7] = {name,
                                       StringUtilities::toString(camera.scale),
                                       StringUtilities::toString(camera.defscale),
-                                      join(camera.pivot),
-                                      join(camera.pan),
-                                      join(camera.quaternion),
+                                      StringUtilities::numbersToString(camera.pivot, " "),
+                                      StringUtilities::numbersToString(camera.pan, " "),
+                                      StringUtilities::numbersToString(camera.quaternion, " "),
                                       "not defined"};
         return link().WriteCamera(texts);
     }
@@ -465,10 +457,12 @@ struct ViewerInterface::Impl {
                 {VIEWPORT_RULER, layout->rulerVisible && hasLengths(state.frame)},
                 {VIEWPORT_RULER_UNITS, StringUtilities::toString(layout->rulerFactor) + ' ' + layout->rulerUnits},
                 {VIEWPORT_CLIP_PLANE, state.clipPlane},
-                {VIEWPORT_LIGHT, join(state.light)}};
+                {VIEWPORT_LIGHT, StringUtilities::numbersToString(state.light, " ")}};
     }
     Settings describeWindow() const {
-        const auto colour = [](const Colour& c) { return ' ' + join(std::array{c.red, c.green, c.blue}); };
+        const auto colour = [](const Colour& c) {
+            return ' ' + StringUtilities::numbersToString(std::array{c.red, c.green, c.blue}, " ");
+        };
         return {{VIEWER_BACKGROUND_COLOR, std::to_string(layout->background) + colour(layout->backgroundColour) +
                                               colour(layout->backgroundColour2)},
                 {VIEWER_PORT_SYNC, layout->synchronizedWith}};
@@ -717,10 +711,6 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
         }
 }
 
-void ViewerInterface::updateVisibility() {
-    impl_->updateVisibility();
-}
-
 void ViewerInterface::centerView(int viewport) {
     impl_->fittedTo.erase(impl_->getLeader(viewport));
     if (isConnected() && !impl_->isFittedByPictures(viewport))
@@ -773,16 +763,6 @@ void ViewerInterface::noteCamera(const std::string& viewName, const CameraState&
     impl_->cameras[viewName] = camera;
     if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
         frames->second.ofCamera = frames->second.shown;
-}
-
-float ViewerInterface::getProjectedArea(const std::array<float, 3>& direction,
-                                        const std::vector<std::string>& viewerNames) {
-    impl_->needViewer();
-    const float towards[3] = {direction[0], direction[1], direction[2]};
-    float area = 0;
-    if (!impl_->link().RequestProjectedArea(towards, viewerNames, area))
-        impl_->lost("getProjectedArea");
-    return area;
 }
 
 void ViewerInterface::getViewerSize(int& width, int& height) {

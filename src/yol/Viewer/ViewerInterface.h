@@ -49,7 +49,6 @@ class ViewerInterface {
 
     // Views. What was applied last is remembered for a viewer that connects later.
     void applyLayout(const ViewerLayout& layout);
-    void updateVisibility();       // asks the viewport client again what each viewport shows
     void centerView(int viewport); // from 1
     void centerView(bool allViewports);
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
@@ -58,8 +57,6 @@ class ViewerInterface {
     CameraState getLastCamera(const std::string& viewName, const CameraState& own);
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
-    // The area that objects cover, seen along a direction; without names that of all that is shown.
-    float getProjectedArea(const std::array<float, 3>& direction, const std::vector<std::string>& viewerNames);
     void getViewerSize(int& width, int& height); // without a window 700 by 700, or what was set
     // Where there is no window, pictures show as much as they would beside a window of this size.
     void setViewerSize(int width, int height);

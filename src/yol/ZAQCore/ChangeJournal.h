@@ -22,7 +22,6 @@ class ChangeJournal {
     // --- Who does it. Nothing is recorded while no text runs
     void start(); // forgets the last text
     void stop() { isRecording_ = false; }
-    bool isRecording() const { return isRecording_; }
     // Keep the state of deleted objects, which undo needs? Returns the previous setting.
     bool setKeepsDeleted(bool on) { return std::exchange(keepsDeleted_, on); }
     class TextScope { // while blocks of command text are applied

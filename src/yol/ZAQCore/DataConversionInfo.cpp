@@ -61,11 +61,6 @@ std::string DataConversionInfo::activeCaseName() {
     return reader ? StringUtilities::removeWhitespace(reader->getValue("Active Case Name")) : "";
 }
 
-int DataConversionInfo::itemCounter(int item) const {
-    const auto found = counters_.find(item);
-    return found == counters_.end() ? 0 : found->second;
-}
-
 // ---- Contents and styles
 
 void DataConversionInfo::setTOCItem(int level, const std::string& label, const std::string& anchorId,

@@ -39,7 +39,6 @@ class DataConversionInfo : public NonCopyable {
 
     // --- Numbers and contents
     int incrementItemCounter(int item) { return ++counters_[item]; } // the new count, from 1
-    int itemCounter(int item) const;
     // Level -1: a figure or table, whose label ("Figure 3") stands before the caption; else the depth of a heading.
     void setTOCItem(int level, const std::string& label, const std::string& anchorId, const std::string& caption);
     void showCaptionsInTOC(bool areShown) { showsCaptionsInTOC_ = areShown; } // those of figures and tables

@@ -31,10 +31,7 @@ void ExpressionsZAQObject::invalidateExpressionsCache() {
 }
 
 ZAQObject* ExpressionsZAQObject::clone() const {
-    auto* copy = new ExpressionsZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ExpressionsZAQObject);
 }
 
 std::string ExpressionsZAQObject::setValue(const std::string& name, const std::string& value) {

@@ -22,7 +22,10 @@ void GenericZAQObject::registerBaseType() {
 }
 
 ZAQObject* GenericZAQObject::clone() const {
-    auto* copy = new GenericZAQObject;
+    return fillClone(new GenericZAQObject);
+}
+
+ZAQObject* GenericZAQObject::fillClone(GenericZAQObject* copy) const {
     copy->setType(getType(), getTypeFlag());
     copyInternals(*copy);
     return copy;

@@ -12,10 +12,7 @@ class SchedulerObject;
 // Base of all object classes of the engine. A class usually overrides clone() and calculate():
 //
 //     ZAQObject* SlicerZAQObject::clone() const {
-//         auto* copy = new SlicerZAQObject;
-//         copy->setType(getType(), getTypeFlag());
-//         copyInternals(*copy);
-//         return copy;
+//         return fillClone(new SlicerZAQObject);
 //     }
 class GenericZAQObject : public DataZAQObject {
   public:
@@ -27,7 +24,7 @@ class GenericZAQObject : public DataZAQObject {
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
     std::string setValue(const std::string& name, const std::string& value) override;
-    void paramChanged(const ParamDefinition& parameter) override;
+    virtual void paramChanged(const ParamDefinition& parameter);
 
     // --- Objects that a parameter names
     struct RelatedObjectFinderIF {
@@ -42,7 +39,6 @@ class GenericZAQObject : public DataZAQObject {
 
     // --- Events
     SchedulerObject* findScheduler(const std::string& event) const; // null when the type has no such event
-    SchedulerObject* getSchedulerObject(const std::string& event) const { return findScheduler(event); }
     const std::vector<std::unique_ptr<SchedulerObject>>& getSchedulers() const { return schedulers_; }
     std::set<ZAQObject*> getSchedulerParentObjects() const; // the objects that this one depends on
     void setPending();                                      // the first event, and with it all others
@@ -66,8 +62,10 @@ class GenericZAQObject : public DataZAQObject {
     // Throws yol::zaq::invalid, and keeps the old value, when the new one would make objects depend on each other.
     std::string setValueInternal(ParamDefinition* parameter, const std::string& value);
 
-    // Parameters and update mode; not name, place, links or pending state.
-    void copyInternals(GenericZAQObject& target) const;
+    // For clone(): gives a new object of the same class this one's type and internals, and returns it.
+    ZAQObject* fillClone(GenericZAQObject* copy) const;
+    // Parameters and update mode; not name, place, links or pending state. The target is of the same class.
+    virtual void copyInternals(GenericZAQObject& target) const;
 
     // Events beyond those of the type (the expression library has one per expression).
     SchedulerObject* addScheduler(const std::string& event);

@@ -18,7 +18,6 @@ class HistoryStack {
     std::optional<Entry> pop(); // the newest; nothing when empty
     void clear();
     bool empty() const { return entries_.empty(); }
-    std::size_t size() const { return entries_.size(); }
 
   private:
     static constexpr std::size_t maximumBytes = 64 << 20;

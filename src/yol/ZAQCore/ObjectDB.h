@@ -32,7 +32,6 @@ class ObjectDB {
     ZAQObjects getAllObjects() const;
     ZAQObjects getAllObjectsByName(const std::string& name) const;
     ZAQObjects getAllObjectsByType(const std::string& type) const;
-    ZAQObjects getObjectsByType(const std::string& type) const { return getAllObjectsByType(type); }
     ZAQObjects getObjectsByType(const std::string& parentPath, const std::string& type) const;
     ZAQObjects getAllObjectsByCategory(const std::string& category) const;
     ZAQObjects getObjectsByCategory(const std::string& category) const { return getAllObjectsByCategory(category); }

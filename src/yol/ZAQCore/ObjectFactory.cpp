@@ -45,10 +45,4 @@ ZAQObject* ObjectFactory::createObject(const std::string& parentPath, const std:
     return object.release();
 }
 
-ParamDefinition* ObjectFactory::createParam(const std::string& parameterName) {
-    if (const auto facets = TypeDefinitions::instance().findParameter(parameterName))
-        return new ParamDefinition(facets);
-    return new ParamDefinition(parameterName, "", "", "", "", "Other");
-}
-
 } // namespace yol

@@ -25,8 +25,6 @@ class ObjectFactory {
     ZAQObject* createObject(const std::string& type, const std::string& name);
     ZAQObject* createObject(const std::string& parentPath, const std::string& type, const std::string& name);
 
-    ParamDefinition* createParam(const std::string& parameterName); // caller owns; a plain text for an unknown name
-
   private:
     std::map<std::string, std::unique_ptr<ZAQObject>> prototypes_;
 };

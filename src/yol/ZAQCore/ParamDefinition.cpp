@@ -79,12 +79,6 @@ ParamDefinition::ParamDefinition(const std::string& name, const std::string& typ
                                  const std::string& units, const std::string& allowedValues, const std::string& kind)
     : ParamDefinition(makeFacets(name, type, defaultValue, units, allowedValues, kind)) {}
 
-bool ParamDefinition::isPureNumeric() const {
-    double value = 0;
-    std::string units;
-    return Quantity::parse(value_, value, units);
-}
-
 std::string ParamDefinition::getValue(bool evaluated, const std::string& units, bool withUnits) const {
     if (!evaluated)
         return value_;
@@ -124,10 +118,6 @@ std::vector<int> ParamDefinition::getIntArray() const {
 
 Names ParamDefinition::splitValue(const std::string& value) {
     return splitListValue(value);
-}
-
-std::pair<std::string, std::string> ParamDefinition::splitNameValue(const std::string& line) {
-    return StringUtilities::splitNameValue(line);
 }
 
 } // namespace yol

@@ -19,10 +19,7 @@ class ParamDefinition {
     const std::string& getType() const { return facets_->type; }
     const ParameterFacets& getFacets() const { return *facets_; }
     const std::shared_ptr<const ParameterFacets>& shareFacets() const { return facets_; }
-    bool typeIs(const std::string& type) const { return facets_->type == type; }
-    bool categoryIs(const std::string& category) const { return facets_->category == category; }
     std::string getDefaultValue() const { return facets_->defaultValue; }
-    bool isPureNumeric() const; // the value is a plain number, perhaps with units: no list, no expression
 
     const std::string& getText() const { return value_; } // as stored
     void setText(const std::string& value) { value_ = value; }
@@ -37,7 +34,6 @@ class ParamDefinition {
 
     // At commas outside quotes and brackets; trimmed, empty entries dropped.
     static Names splitValue(const std::string& value);
-    static std::pair<std::string, std::string> splitNameValue(const std::string& line); // at the first "="
 
   private:
     std::shared_ptr<const ParameterFacets> facets_;

@@ -35,7 +35,7 @@ static UserMsg describeUnknownParameter(const ZAQObject& object, const std::stri
 
 void warnOfUnusualValue(const ZAQObject& object, const ParameterFacets* facets, const std::string& parameter,
                         const std::string& value) {
-    if (!ZAQCoreAPI::instance()->isValidationEnabled() || !object.getDefinition() || object.getDefinition()->isOpen)
+    if (!object.getDefinition() || object.getDefinition()->isOpen)
         return;
     if (!facets && isFirstTime(object.getType() + "/" + parameter))
         warn(describeUnknownParameter(object, parameter));

@@ -13,7 +13,7 @@
 
 namespace yol {
 
-ReadStateExecutor::ReadStateExecutor(FileChangeManager*, bool) {
+ReadStateExecutor::ReadStateExecutor() {
     addValidParam("mode");
     addValidParam("load");
 }
@@ -85,10 +85,6 @@ const std::set<std::string>& ReadStateExecutor::getResDefinedTypes() const {
         resDefinedTypes_.insert(types.begin(), types.end());
     }
     return resDefinedTypes_;
-}
-
-bool ReadStateExecutor::isResDefinedObject(const std::string& type, const std::string&) const {
-    return getResDefinedTypes().contains(type);
 }
 
 } // namespace yol

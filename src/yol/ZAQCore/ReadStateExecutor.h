@@ -4,15 +4,13 @@
 
 namespace yol {
 
-class FileChangeManager;
-
 // > readstate filename=/data/a.cst, mode=overwrite, load=true
 //
 // Makes the objects of a state file. Mode "overwrite" deletes the user's objects first, "append" (the default) keeps
 // them. A file with a syntax error changes nothing. Subclasses prepare the lines and decide how they are run.
 class ReadStateExecutor : public ZAQFileReadExecutor {
   public:
-    explicit ReadStateExecutor(FileChangeManager* files = nullptr, bool flag = false);
+    ReadStateExecutor();
 
   protected:
     std::string processParams(const Names& tokens) override;
@@ -27,8 +25,7 @@ class ReadStateExecutor : public ZAQFileReadExecutor {
     bool isLoadModeSet() const { return load_; }                  // load the results files that the state names?
     const std::string& getStateFile() const { return file_; }
 
-    // Does the object come with results files?
-    bool isResDefinedObject(const std::string& type, const std::string& name) const;
+    // The types of objects that come with results files.
     const std::set<std::string>& getResDefinedTypes() const;
 
   private:

@@ -18,7 +18,6 @@ class SessionRecorder {
     // Without `append` the file begins anew. Ends a recording that is under way.
     void start(const std::string& file, bool append);
     void stop();
-    bool isRecording() const { return stream_ != nullptr; }
     void record(const std::string& text); // nothing while no recording is under way
 
     // What the user changes without a command, such as cameras: the source gives texts that would bring it about, and

@@ -2,24 +2,21 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
-#include "yol/System/FileChangeManager.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/cTime.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
+#include "yol/ZAQCore/CameraPositionUpdaterIF.h"
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/StateChangeObserver.h"
 #include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
 namespace yol {
 
-WriteStateExecutor::WriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer,
-                                       const std::string& extension)
-    : files_(files), observer_(observer), extension_(extension),
-      purgedTypes_({"COMMAND FILE", "STATE", "FILE PROCESSING"}) {}
+WriteStateExecutor::WriteStateExecutor(const std::string& extension)
+    : extension_(extension), purgedTypes_({"COMMAND FILE", "STATE", "FILE PROCESSING"}) {}
 
 void WriteStateExecutor::addObjectTypeToPurge(const std::string& type) {
     purgedTypes_.insert(type);
@@ -141,11 +138,7 @@ std::string WriteStateExecutor::withoutUnwritten(const std::string& list, const 
 }
 
 void WriteStateExecutor::finalizeAction(const std::string& file) {
-    if (files_)
-        files_->addFileToIgnore(YOLFile::getFilename(file));
     YOLFile::replaceContents(file, std::exchange(text_, {}));
-    if (observer_)
-        observer_->stateSaved(file);
 }
 
 } // namespace yol

@@ -7,10 +7,8 @@
 
 namespace yol {
 
-class FileChangeManager;
 class ZAQObject;
 struct CameraPositionUpdaterIF;
-struct StateChangeObserver;
 
 // > savestate filename=/data/a.cst, mode=overwrite, object=/PLANE:Plane 1, /VIEW:View 1
 //
@@ -18,8 +16,8 @@ struct StateChangeObserver;
 // the parameters of the object STATE count. The old file stays until the new one is whole.
 class WriteStateExecutor : public ActionExecutor {
   public:
-    // Neither is owned, both may be null. The extension is for file names without one.
-    WriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer, const std::string& extension = "cst");
+    // The extension is for file names without one.
+    explicit WriteStateExecutor(const std::string& extension = "cst");
 
     void addObjectTypeToPurge(const std::string& type);                              // never written
     void addParameterToPurge(const std::string& type, const std::string& parameter); // never written
@@ -43,8 +41,6 @@ class WriteStateExecutor : public ActionExecutor {
     using TypeAndParameter = std::pair<std::string, std::string>;
     std::string withoutUnwritten(const std::string& list, const Names& objects);
 
-    FileChangeManager* files_;
-    StateChangeObserver* observer_;
     CameraPositionUpdaterIF* cameras_ = nullptr;
     std::string extension_;
     std::set<std::string> purgedTypes_;

@@ -217,10 +217,6 @@ ZAQObjects ZAQCoreAPI::getChildObjectsByType(const std::string& parentPath, cons
     return objects().getObjectsByType(parentPath, type);
 }
 
-Names ZAQCoreAPI::getChildObjectPathsByType(const std::string& parentPath, const std::string& type) const {
-    return pathsOf(getChildObjectsByType(parentPath, type));
-}
-
 Names ZAQCoreAPI::getChildObjectNamesByType(const std::string& parentPath, const std::string& type) const {
     Names names;
     for (const ZAQObject* child : getChildObjectsByType(parentPath, type))
@@ -228,30 +224,11 @@ Names ZAQCoreAPI::getChildObjectNamesByType(const std::string& parentPath, const
     return names;
 }
 
-Names ZAQCoreAPI::getChildObjectPathsByCategory(const std::string& parentPath, const std::string& category) const {
-    ZAQObjects children = objects().getChildren(parentPath);
-    std::erase_if(children, [&](const ZAQObject* child) { return !child->isA(category); });
-    return pathsOf(children);
-}
-
-std::vector<std::pair<std::string, std::string>>
-ZAQCoreAPI::getObjectsWithParameter(const std::string& parameter) const {
-    std::vector<std::pair<std::string, std::string>> found;
-    for (const ZAQObject* object : objects().getObjectsWithParameter(parameter))
-        found.emplace_back(object->getPath(), object->getValue(parameter));
-    return found;
-}
-
 // ---- Parameters
 
 ParamMap ZAQCoreAPI::getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const {
     const ZAQObject* object = getObjectByPath(path);
     return object ? object->getParams(unitsType, activeOnly) : ParamMap();
-}
-
-ParamMap ZAQCoreAPI::getObjectInternalParamsByPath(const std::string& path, int unitsType, bool activeOnly) const {
-    const ZAQObject* object = getObjectByPath(path);
-    return object ? object->getInternalParams(unitsType, activeOnly) : ParamMap();
 }
 
 ParamMap ZAQCoreAPI::getParamsForObjectType(const std::string& type, int unitsType) const {

@@ -68,24 +68,17 @@ class ZAQCoreAPI : public ObserverSubject {
     Names getObjectPathsByCategory(const std::string& category) const;
     Names getTypesByCategory(const std::string& category) const; // sorted
     ZAQObjects getChildObjectsByType(const std::string& parentPath, const std::string& type) const;
-    Names getChildObjectPathsByType(const std::string& parentPath, const std::string& type) const;
     Names getChildObjectNamesByType(const std::string& parentPath, const std::string& type) const;
-    Names getChildObjectPathsByCategory(const std::string& parentPath, const std::string& category) const;
-    std::vector<std::pair<std::string, std::string>> getObjectsWithParameter(const std::string& parameter) const;
 
     // --- Parameters; unitsType: 0 base units, 1 the user's preferred units, 2 as stored
     ParamMap getObjectParamsByPath(const std::string& path, int unitsType, bool activeOnly) const;
-    ParamMap getObjectInternalParamsByPath(const std::string& path, int unitsType, bool activeOnly) const;
     ParamMap getParamsForObjectType(const std::string& type, int unitsType) const; // defaults; empty when unknown
     bool isParameterKnown(const std::string& pathOrType, const std::string& parameter) const;
     std::string getUniqueObjectName(const std::string& type, const std::string& base) const; // "base 1", "base 2" …
 
     // --- Control
-    void updateNow();                     // what the running text has made pending so far, by its own update mode
-    void forceUpdate(const Names& paths); // everything of these objects, and what depends on them
-    // Off: undeclared parameters and unknown values pass without a warning. Set during loads.
-    void setValidationEnabled(bool on) { validationEnabled_ = on; }
-    bool isValidationEnabled() const { return validationEnabled_; }
+    void updateNow();                           // what the running text has made pending so far, by its own update mode
+    void forceUpdate(const Names& paths);       // everything of these objects, and what depends on them
     const ZAQUpdateInfo* getUpdateInfo() const; // null outside a notification
 
     // Between the two, texts notify nobody; the outermost end brings all their changes.
@@ -113,7 +106,6 @@ class ZAQCoreAPI : public ObserverSubject {
     std::string errorObject_;
     int filesRead_ = 0; // that are being read, one inside the other
     bool isStopped_ = false;
-    bool validationEnabled_ = true;
 };
 
 } // namespace yol

@@ -11,14 +11,6 @@
 
 namespace yol {
 
-bool ZAQFileReadExecutor::exactObjectExists(const std::string& fullPath) {
-    return ObjectDB::instance()->hasObject(fullPath);
-}
-
-bool ZAQFileReadExecutor::objectNameExists(const std::string&, const std::string& name) {
-    return ZAQCoreAPI::instance()->getTopObjectByName(name) != nullptr;
-}
-
 void ZAQFileReadExecutor::validateAction(const Names& tokens) {
     ActionOptions(tokens, validParams_);
 }

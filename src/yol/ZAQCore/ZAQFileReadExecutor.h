@@ -15,10 +15,6 @@ class ZAQFileReadExecutor : public ActionExecutor {
     // are looked up beside the file first. A file that cannot be read changes nothing: yol::file::error.
     void invoke(const Names& tokens) override;
 
-    static bool exactObjectExists(const std::string& fullPath);
-    // Is there a top-level object of that name, of whatever type? Children may repeat names.
-    static bool objectNameExists(const std::string& type, const std::string& name);
-
   protected:
     virtual void validateAction(const Names& tokens);       // yol::zaq::invalid for an unknown option
     virtual std::string processParams(const Names& tokens); // keeps the options and returns the file

@@ -69,10 +69,6 @@ void ZAQInterface::clearUndoStacks() {
     isRemembered_ = true;
 }
 
-void ZAQInterface::undoOnError() {
-    ChangeJournal::instance().takeBack(0);
-}
-
 std::string ZAQInterface::convertWhenAsked(const std::string& text) {
     if (!std::exchange(convertsNext_, false) || !conversion_)
         return text;

@@ -22,8 +22,6 @@ class ZAQInterface {
     HistoryStack& redoStack() { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
     void clearUndoStacks();
-    // Takes back what the text that runs now has changed so far.
-    void undoOnError();
 
     void setBackCompatibilityFunctor(BackCompatibilityFunctor* functor) { conversion_ = functor; } // not owned
     void setBWCForNextProcessZAQ(bool on) { convertsNext_ = on; }

@@ -195,12 +195,6 @@ ZAQObject* ZAQObject::getRelativeObject(const std::string& path) const {
     return found;
 }
 
-std::pair<std::string, std::string> ZAQObject::splitObjectTypeAndName(const std::string& text) {
-    if (text.find(':') == std::string::npos)
-        throw zaq::invalid("ZAQObject", "splitObjectTypeAndName", UserMsg("Syntax error near '%1'.").arg(text));
-    return StringUtilities::splitObjectTypeAndName(text);
-}
-
 void ZAQObject::registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className) {
     ObjectFactory::instance()->registerBaseType(className, prototype);
 }

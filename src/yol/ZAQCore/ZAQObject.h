@@ -2,7 +2,6 @@
 
 #include "yol/Units/Quantity.h"
 #include "yol/ZAQAPI/TypeDefinitions.h"
-#include "yol/ZAQCore/ParamChangeObserver.h"
 
 #include <cstdint>
 #include <functional>
@@ -14,12 +13,12 @@ class ZAQStateFilterBase;
 
 // An object of the command language: type, name, place in the tree, and parameters.
 // Objects are made by ObjectFactory and owned by ObjectDB. Classes of the engine derive from GenericZAQObject.
-class ZAQObject : public ParamChangeObserver {
+class ZAQObject {
   public:
     ZAQObject() = default;
     ZAQObject(const ZAQObject&) = delete;
     ZAQObject& operator=(const ZAQObject&) = delete;
-    ~ZAQObject() override = default;
+    virtual ~ZAQObject() = default;
 
     // --- Identity
     const std::string& getType() const { return type_; }
@@ -37,7 +36,7 @@ class ZAQObject : public ParamChangeObserver {
     bool getTypeFlag() const { return typeFlag_; }
 
     // --- What a class of the engine overrides
-    // Default construct, setType(getType(), getTypeFlag()), copyInternals(target). Own caches start empty.
+    // A new object of the same class, type and parameters. Own caches start empty.
     virtual ZAQObject* clone() const = 0;
     // Does the work of an event ("geometry"). Default: the calculation that the type definition names.
     virtual void calculate(const std::string& event) = 0;
@@ -80,8 +79,6 @@ class ZAQObject : public ParamChangeObserver {
     // An absolute path; else a child, a sibling, then outwards to the root. Throws yol::Error when there is none.
     ZAQObject* getRelativeObject(const std::string& path) const;
 
-    // "TYPE: name" -> both, trimmed; yol::zaq::invalid without a colon.
-    static std::pair<std::string, std::string> splitObjectTypeAndName(const std::string& text);
     static void registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className);
 
     // One parameter as the listings see it: facets and stored text.

@@ -48,16 +48,6 @@ Names ObjectZAQParser::blockAt(std::size_t first, int depth) const {
     return block;
 }
 
-void ObjectZAQParser::parseForObject(const std::string& type, int depth) {
-    results_.clear();
-    LineWalk line(lines_);
-    while (line.next())
-        if (line.type == MiniZAQParser::OBJECT && line.name == type) {
-            results_ = blockAt(line.index, depth);
-            return;
-        }
-}
-
 void ObjectZAQParser::parseForObjectsByType(const std::string& type, int depth, const std::string& parentType) {
     typeResults_.clear();
     Names open;

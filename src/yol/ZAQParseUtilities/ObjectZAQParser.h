@@ -10,10 +10,6 @@ class ObjectZAQParser {
   public:
     explicit ObjectZAQParser(const Names& lines) : lines_(lines) {}
 
-    // The first object of the type, from its opening line to its END.
-    void parseForObject(const std::string& type, int depth);
-    const Names& getResults() const { return results_; }
-
     // Every object of the type, wherever it stands or directly below a parent of the given type: "TYPE:name" -> lines.
     void parseForObjectsByType(const std::string& type, int depth, const std::string& parentType = "");
     const std::map<std::string, Names>& getTypeResults() const { return typeResults_; }
@@ -22,7 +18,6 @@ class ObjectZAQParser {
     Names blockAt(std::size_t first, int depth) const;
 
     Names lines_;
-    Names results_;
     std::map<std::string, Names> typeResults_;
 };
 

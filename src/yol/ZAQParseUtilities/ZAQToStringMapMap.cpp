@@ -34,9 +34,4 @@ void ZAQToStringMapMap::convert(const std::string& text, ObjectMap& objects, con
     }
 }
 
-void ZAQToStringMapMap::convert(const Names& lines, ObjectMap& objects, const std::set<std::string>& topTypes,
-                                bool invert) {
-    convert(StringUtilities::vectorToString(lines, '\n'), objects, topTypes, invert);
-}
-
 } // namespace yol

@@ -12,8 +12,6 @@ class ZAQToStringMapMap {
     // With a set of types, only objects in top-level objects of these types; inverted, only the others.
     static void convert(const std::string& text, ObjectMap& objects, const std::set<std::string>& topTypes = {},
                         bool invert = false);
-    static void convert(const Names& lines, ObjectMap& objects, const std::set<std::string>& topTypes = {},
-                        bool invert = false);
 };
 
 } // namespace yol

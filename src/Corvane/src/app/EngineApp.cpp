@@ -19,7 +19,6 @@
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/System/Directory.h"
-#include "yol/System/FileChangeManager.h"
 #include "yol/System/SignalHandler.h"
 #include "yol/System/YOLFile.h"
 #include "yol/UserInterface/ExternalInterface.h"
@@ -43,8 +42,7 @@ namespace yol {
 struct EngineApp::Services {
     IQHCorvane queries;
     ViewerClient viewerClient;
-    FileChangeManager files;
-    DataReader reader{&files};
+    DataReader reader;
 };
 
 static void exitAfter(std::chrono::seconds patience, int code) {
@@ -54,7 +52,7 @@ static void exitAfter(std::chrono::seconds patience, int code) {
     }).detach();
 }
 
-// A signal may come while the process ends, when the application is gone: the window sends one right after "quit".
+// A signal may come while the process ends, when the application is gone: the window sends one if that takes long.
 static std::mutex signalMutex;
 static bool hasFinished = false;
 static constexpr std::chrono::seconds patienceAfterSignal{10};

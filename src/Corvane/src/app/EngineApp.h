@@ -27,7 +27,6 @@ class EngineApp {
     // Returns when the user quits, or when a batch run is over. Arguments without the program's name.
     int execute(const std::vector<std::string>& arguments);
 
-    int getEngineMode() const { return options_.mode; }           // EngineOptions::Mode
     bool isEmbedded() const { return options_.externalPort > 0; } // part of a hosting platform
 
     // Creates the objects that are always there, and leaves alone those that exist.

@@ -58,8 +58,8 @@ std::string describeInputs(const ChartZAQObject& chart) {
 std::string describeFile(const ChartSeriesZAQObject& series) {
     if (!series.dataFromFile())
         return "";
-    const YOLFile file(series.getSource());
-    return std::to_string(file.getSize()) + ' ' + std::to_string(file.getTime());
+    const std::string file = series.getSource();
+    return std::to_string(YOLFile::getSize(file)) + ' ' + std::to_string(YOLFile::getTime(file));
 }
 
 SignalAnalysis::Transform readTransformOption() {

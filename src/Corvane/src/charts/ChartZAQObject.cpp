@@ -43,10 +43,7 @@ ChartSeriesZAQObject& getSeriesOf(const ChartLineZAQObject& line) {
 // --- Lines
 
 ZAQObject* ChartLineZAQObject::clone() const {
-    auto* copy = new ChartLineZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ChartLineZAQObject);
 }
 
 void ChartLineZAQObject::initialize(const std::string& parentPath, const std::string& name) {
@@ -72,10 +69,7 @@ std::string ChartLineZAQObject::getCase() const {
 // --- Series
 
 ZAQObject* ChartSeriesZAQObject::clone() const {
-    auto* copy = new ChartSeriesZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ChartSeriesZAQObject);
 }
 
 void ChartSeriesZAQObject::initialize(const std::string& parentPath, const std::string& name) {
@@ -165,10 +159,7 @@ std::vector<ChartZAQObject*> ChartZAQObject::getAll() {
 }
 
 ZAQObject* ChartZAQObject::clone() const {
-    auto* copy = new ChartZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ChartZAQObject);
 }
 
 void ChartZAQObject::initialize(const std::string& parentPath, const std::string& name) {

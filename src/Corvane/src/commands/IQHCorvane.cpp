@@ -21,13 +21,6 @@ void IQHCorvane::clearQueryFunctions() {
     queryFunctions().clear();
 }
 
-Names IQHCorvane::getQueryNames() {
-    Names names;
-    for (const auto& [name, function] : queryFunctions())
-        names.push_back(name);
-    return names;
-}
-
 std::string IQHCorvane::answerQuery(const std::string& query) {
     const size_t comma = std::min(query.find(','), query.size());
     const std::string name = StringUtilities::removeWhitespace(query.substr(0, comma));

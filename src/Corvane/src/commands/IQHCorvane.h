@@ -15,7 +15,6 @@ class IQHCorvane : public InfoQueryHandler {
     // yol::internal::error for a name that has a function already.
     static void registerQueryFunction(const std::string& name, QueryFunction function);
     static void clearQueryFunctions();
-    static Names getQueryNames();
 
     std::string answerQuery(const std::string& query) override;
 

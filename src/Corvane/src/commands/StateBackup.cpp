@@ -95,25 +95,6 @@ ZAQObjects collectKinds(int kinds) {
     return objects;
 }
 
-void deleteList(const ZAQObjects& objects) {
-    Names paths;
-    for (const ZAQObject* object : objects)
-        paths.push_back(object->getPath());
-    if (!paths.empty())
-        core().processZAQ("> delete " + StringUtilities::vectorToString(paths, ",") + "\n", zaqUpdateNormal);
-}
-
-// What a domain is in a machine outlives a load; the rest comes with the results.
-bool isKeptForOtherPlace(const ZAQObject* object, const std::string& parameter) {
-    static const std::set<std::string> ofDomains = {"Create Additional Turbo Variables", "Components to Ignore",
-                                                    "Components to Initialize", "Domain Type"};
-    if (!object)
-        return true;
-    if (object->getType() == "DOMAIN")
-        return ofDomains.contains(parameter);
-    return !object->isA("res-dependent") || (parameter != "Domain List" && parameter != "Track Material");
-}
-
 } // namespace
 
 std::vector<ZAQObject*> StateBackup::collectObjects(int kinds, int excluded) {
@@ -124,10 +105,6 @@ std::vector<ZAQObject*> StateBackup::collectObjects(int kinds, int excluded) {
         std::erase_if(objects, [&](ZAQObject* object) { return left.contains(object); });
     }
     return objects;
-}
-
-void StateBackup::deleteObjects(int kinds, int excluded) {
-    deleteList(collectObjects(kinds, excluded));
 }
 
 void StateBackup::storeObjects(const ZAQObjects& objects, bool withInternals, bool withChildren) {
@@ -149,94 +126,6 @@ void StateBackup::storeObjects(const ZAQObjects& objects, bool withInternals, bo
 
 void StateBackup::backupObjects(int kinds, int excluded, bool withInternals) {
     storeObjects(collectObjects(kinds, excluded), withInternals, kinds != cases);
-}
-
-void StateBackup::backupAndDeleteObjects(int kinds, int excluded, bool withInternals) {
-    const ZAQObjects objects = collectObjects(kinds, excluded);
-    storeObjects(objects, withInternals, true);
-    deleteList(objects);
-}
-
-void StateBackup::refreshObjects(int kinds, int excluded) {
-    for (const ZAQObject* object : collectObjects(kinds, excluded)) {
-        const std::string& path = object->getPath();
-        for (ObjectMap* stored : {&parameters_, &internalParameters_})
-            if (kinds == cases)
-                stored->erase(path);
-            else
-                std::erase_if(*stored, [&](const auto& each) { return each.first.starts_with(path); });
-    }
-}
-
-void StateBackup::merge(const StateBackup& other) {
-    for (const auto& [mine, theirs] :
-         {std::pair{&parameters_, &other.parameters_}, std::pair{&internalParameters_, &other.internalParameters_}})
-        for (const auto& [path, parameters] : *theirs)
-            for (const auto& [name, value] : parameters)
-                (*mine)[path][name] = value;
-}
-
-void StateBackup::clear() {
-    parameters_.clear();
-    internalParameters_.clear();
-}
-
-void StateBackup::updateForLoad(const StateBackup& current) {
-    if (current.parameters_.empty())
-        clear();
-    Names missing;
-    for (const auto& [path, parameters] : parameters_)
-        if (!current.parameters_.contains(path))
-            missing.push_back(path);
-    std::map<std::string, std::string> renames;
-    for (const std::string& path : missing) {
-        const ZAQPath old(path);
-        const auto found = std::find_if(current.parameters_.begin(), current.parameters_.end(), [&](const auto& each) {
-            const ZAQPath other(each.first);
-            return other.depth() == old.depth() && other.getLastName() == old.getLastName() &&
-                   other.getLastType() == old.getLastType() && !parameters_.contains(each.first);
-        });
-        if (found != current.parameters_.end()) {
-            renames[path] = found->first;
-            const ZAQObject* object = ObjectDB::instance()->getObjectByPath(found->first);
-            ParamMap& moved = parameters_[found->first];
-            for (const auto& [name, value] : parameters_[path])
-                if (isKeptForOtherPlace(object, name))
-                    moved[name] = value;
-        }
-        parameters_.erase(path);
-        internalParameters_.erase(path);
-    }
-    for (const std::string& view : core().getTopObjectPathsByType("VIEW")) {
-        const auto stored = parameters_.find(view);
-        if (renames.empty() || stored == parameters_.end() || !stored->second.contains("Object Visibility List"))
-            continue;
-        std::string& list = stored->second["Object Visibility List"];
-        Names shown = StringUtilities::stringToVector(list, ',');
-        for (const auto& [before, after] : renames)
-            std::replace(shown.begin(), shown.end(), before, after);
-        list = StringUtilities::vectorToString(shown, ',');
-    }
-}
-
-void StateBackup::removeExistingVariableObjects() {
-    Names names;
-    std::erase_if(parameters_, [&](const auto& each) {
-        const std::string name = ZAQPath(each.first).getLastName();
-        const ZAQObject* object = name.empty() ? nullptr : ObjectDB::instance()->getObjectByName(name);
-        if (!object || !object->isA("variable"))
-            return false;
-        names.push_back(name);
-        internalParameters_.erase(each.first);
-        return true;
-    });
-    if (!names.empty())
-        ErrorReporter::instance().reportError(
-            {"StateBackup", "removeExistingVariableObjects",
-             UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
-                     "ambiguity in variable name.")
-                 .arg(StringUtilities::vectorToString(names, ',')),
-             errorType::warning});
 }
 
 std::string StateBackup::getText() const {

@@ -9,7 +9,7 @@ class ZAQObject;
 // Keeps the state of chosen objects while something deletes them or makes them anew, and gives it back.
 //
 //     StateBackup backup;
-//     backup.backupAndDeleteObjects(StateBackup::user, StateBackup::instanceTransforms, false);
+//     backup.backupObjects(StateBackup::user, StateBackup::instanceTransforms, false);
 //     ... // load other results
 //     backup.restore("Case b");
 class StateBackup {
@@ -28,23 +28,11 @@ class StateBackup {
         everything = 512,
     };
     static std::vector<ZAQObject*> collectObjects(int kinds, int excluded); // excluded -1: none
-    static void deleteObjects(int kinds, int excluded);
 
     explicit StateBackup(std::string caseName = "") : caseName_(std::move(caseName)) {}
     virtual ~StateBackup() = default;
 
     void backupObjects(int kinds, int excluded, bool withInternals);
-    void backupAndDeleteObjects(int kinds, int excluded, bool withInternals);
-    void refreshObjects(int kinds, int excluded); // forgets them, and what lies below them
-    void storeObjectParameters(const std::string& path, const ParamMap& parameters) { parameters_[path] = parameters; }
-    void merge(const StateBackup& other); // its values win
-    void clear();
-
-    // Adapts what is stored to the objects that are there after a load: those that lie elsewhere now keep their
-    // settings, and views show them at the new place.
-    void updateForLoad(const StateBackup& current);
-    // User variables that exist again by now are not restored; tells the user.
-    void removeExistingVariableObjects();
 
     std::string getText() const; // command text that makes the objects
     // Makes the objects. Paths through the case that the backup was made for lead through the new one.

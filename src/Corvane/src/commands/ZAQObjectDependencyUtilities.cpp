@@ -40,30 +40,6 @@ class Search {
     std::set<const SchedulerObject*> seen_;
 };
 
-class DependentSearch {
-  public:
-    explicit DependentSearch(std::set<std::string>& expressions) : expressions_(expressions) {}
-
-    void addDependentsOf(const GenericZAQObject& object) {
-        for (const auto& event : object.getSchedulers())
-            addDependentsOf(*event);
-    }
-    void addDependentsOf(const SchedulerObject& event) {
-        if (!seen_.insert(&event).second)
-            return;
-        for (const SchedulerObject* dependent : event.getDependents())
-            if (isExpression(*dependent)) {
-                expressions_.insert(dependent->getType());
-                addDependentsOf(*dependent);
-            } else
-                addDependentsOf(*dependent->getOwner());
-    }
-
-  private:
-    std::set<std::string>& expressions_;
-    std::set<const SchedulerObject*> seen_;
-};
-
 std::vector<const GenericZAQObject*> findObjects(const std::string& item) {
     std::vector<const GenericZAQObject*> found;
     const auto add = [&](const ZAQObject* object) {
@@ -88,20 +64,6 @@ std::set<std::string> ZAQObjectDependencyUtilities::getAllObjectsThisItemDepends
         if (const SchedulerObject* expression = getExpressionSchedulerObject(item))
             search.addParentsOf(*expression);
     return search.objects;
-}
-
-void ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisExpression(const std::string& name,
-                                                                               std::set<std::string>& expressions) {
-    if (const SchedulerObject* expression = getExpressionSchedulerObject(name))
-        DependentSearch(expressions).addDependentsOf(*expression);
-}
-
-void ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisObject(const std::string& name,
-                                                                           std::set<std::string>& expressions) {
-    DependentSearch search(expressions);
-    for (const GenericZAQObject* object : findObjects(name))
-        search.addDependentsOf(*object);
-    getAllExpressionsThatDependOnThisExpression(name, expressions);
 }
 
 SchedulerObject* ZAQObjectDependencyUtilities::getExpressionSchedulerObject(const std::string& name) {

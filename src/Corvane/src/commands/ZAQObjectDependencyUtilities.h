@@ -14,11 +14,6 @@ class ZAQObjectDependencyUtilities {
     // count, else an expression. Switched-off items of texts don't count.
     static std::set<std::string> getAllObjectsThisItemDependsOn(const std::string& item);
 
-    // Both add the names of expressions. An object may also be the name of an expression.
-    static void getAllExpressionsThatDependOnThisExpression(const std::string& name,
-                                                            std::set<std::string>& expressions);
-    static void getAllExpressionsThatDependOnThisObject(const std::string& name, std::set<std::string>& expressions);
-
     static SchedulerObject* getExpressionSchedulerObject(const std::string& name); // null when there is none
 };
 

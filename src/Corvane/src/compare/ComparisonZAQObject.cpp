@@ -77,10 +77,7 @@ void ComparisonZAQObject::registerBaseType() {
 }
 
 ZAQObject* ComparisonZAQObject::clone() const {
-    auto* copy = new ComparisonZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ComparisonZAQObject);
 }
 
 void ComparisonZAQObject::calculate(const std::string& event) {

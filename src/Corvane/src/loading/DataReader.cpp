@@ -1,7 +1,6 @@
 #include "Corvane/src/loading/DataReader.h"
 
 #include "Corvane/src/loading/CaseObserver.h"
-#include "yol/System/FileChangeManager.h"
 
 namespace yol {
 
@@ -11,10 +10,7 @@ DataReader* DataReader::instance() {
     return theReader;
 }
 
-DataReader::DataReader(FileChangeManager* files) : files_(files) {
-    if (files_)
-        for (const char* extension : {"res", "def", "gtm"})
-            files_->registerFileType(extension);
+DataReader::DataReader() {
     theReader = this;
 }
 

@@ -12,7 +12,6 @@
 namespace yol {
 
 class CaseObserver;
-class FileChangeManager;
 
 // Arguments for the converter of foreign files.
 struct GTMArgs {
@@ -45,8 +44,8 @@ struct LoadRequest {
 // A load that fails is reported, and what was loaded before is loaded again.
 class DataReader : public OpenCases {
   public:
-    static DataReader* instance();                           // the one made by the engine; null before
-    explicit DataReader(FileChangeManager* files = nullptr); // not owned
+    static DataReader* instance(); // the one made by the engine; null before
+    DataReader();
     ~DataReader();
 
     // Makes the objects that are always there, after clearAndReset() has deleted all.
@@ -97,7 +96,6 @@ class DataReader : public OpenCases {
             (*observer.*event)(arguments...);
     }
 
-    FileChangeManager* files_;
     std::vector<std::unique_ptr<CaseObserver>> observers_;
     std::function<void()> makeInitialState_;
     bool isRestoring_ = false;                     // what was loaded before a load that failed

@@ -24,7 +24,6 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
-#include "yol/System/FileChangeManager.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -539,10 +538,6 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     CaseUpdates::updateWireframe(isNewCase_);
     updateSymbolSizeConversionFactors();
     DataStorage::instance()->readCustomVariables();
-    if (reader_.files_ && fileType_ == "TROV5") {
-        const std::string source = firstNotEmpty(sourceFile_, request_.fileName);
-        reader_.files_->registerFileChange(source, StringUtilities::toLowerCase(YOLFile::getExtension(source)), 0);
-    }
     reader_.unloaded_.erase(request_.fileName);
     reader_.tell(isWholeCase ? &CaseObserver::resultsRead : &CaseObserver::timestepChanged, request_.caseName);
     const bool isOneOfMany = reader_.isReloading_ && !isNewCase_;

@@ -10,10 +10,7 @@ void ContourZAQObject::registerBaseType() {
 }
 
 ZAQObject* ContourZAQObject::clone() const {
-    auto* copy = new ContourZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ContourZAQObject);
 }
 
 void ContourZAQObject::deleteAllGeometry() {

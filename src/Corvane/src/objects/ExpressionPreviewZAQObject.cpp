@@ -20,13 +20,6 @@ std::string withUnits(const std::string& name, const std::string& units) {
     return units.empty() ? name : name + " [ " + units + " ]";
 }
 
-std::string join(const std::vector<float>& values) {
-    std::string text;
-    for (const float value : values)
-        text += (text.empty() ? "" : "; ") + StringUtilities::toString(value);
-    return text;
-}
-
 } // namespace
 
 void ExpressionPreviewZAQObject::registerBaseType() {
@@ -34,10 +27,7 @@ void ExpressionPreviewZAQObject::registerBaseType() {
 }
 
 ZAQObject* ExpressionPreviewZAQObject::clone() const {
-    auto* copy = new ExpressionPreviewZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ExpressionPreviewZAQObject);
 }
 
 void ExpressionPreviewZAQObject::calculate(const std::string&) {
@@ -132,7 +122,8 @@ std::string ExpressionPreviewZAQObject::getLineAnswer() const {
     const std::string expression = getValue("Preview Expression");
     return "Preview Expression=" + expression + ",X Label=" + withUnits(varying, inputs[varying].units) +
            ",Y Label=" + withUnits(expression, result.units) + ",Line Name=" + expression +
-           ",Line X Data=" + join(places) + ",Line Y Data=" + join(result.values);
+           ",Line X Data=" + StringUtilities::numbersToString(places, "; ") +
+           ",Line Y Data=" + StringUtilities::numbersToString(result.values, "; ");
 }
 
 } // namespace yol

@@ -54,10 +54,7 @@ void PointCloudGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* PointCloudGeometricZAQObject::clone() const {
-    auto* copy = new PointCloudGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new PointCloudGeometricZAQObject);
 }
 
 bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method) const {
@@ -68,10 +65,6 @@ bool PointCloudGeometricZAQObject::usePointsAllocation(const std::string& method
 bool PointCloudGeometricZAQObject::usePointsReduction(const std::string& method) const {
     const std::string used = method.empty() ? getValue("Locator Sampling Method") : method;
     return used == "Vertex" || used == "Face Center" || used == "Free Edge";
-}
-
-bool PointCloudGeometricZAQObject::useOriginalGeometry(const std::string& method) const {
-    return (method.empty() ? getValue("Locator Sampling Method") : method) == "Vertex";
 }
 
 PointCloudGeometricZAQObject::PointAllocation

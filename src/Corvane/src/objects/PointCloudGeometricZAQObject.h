@@ -16,7 +16,6 @@ class PointCloudGeometricZAQObject : public SymbolGeometricZAQObject {
     // How a method (empty: that of the object) chooses points.
     bool usePointsAllocation(const std::string& method = "") const; // a given number of them
     bool usePointsReduction(const std::string& method = "") const;  // all that there are, thinned out
-    bool useOriginalGeometry(const std::string& method = "") const; // the vertices themselves
 
     using PointAllocation = std::map<std::string, int>; // by locator path, or by domain path
     PointAllocation getLocatorPointAllocationMap(const std::vector<GeometricZAQObject*>& locators, int count) const;

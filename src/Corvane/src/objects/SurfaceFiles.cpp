@@ -21,15 +21,6 @@ namespace {
 
 // --- Exported text
 
-void convertToBase(CSVParser::Column& column) {
-    if (column.units.empty())
-        return;
-    const UnitsConverter& converter = UnitsConverter::instance();
-    const std::string base = converter.getBaseUnitName(converter.dimsFromUnits(column.units));
-    converter.convertUnits(column.units, base, column.values);
-    column.units = base;
-}
-
 bool isCoordinate(const std::string& name, size_t& axis) {
     constexpr std::string_view axes = "xyz";
     axis = name.size() == 1 ? axes.find(static_cast<char>(std::tolower(name[0]))) : std::string_view::npos;
@@ -151,7 +142,7 @@ GeometryAutoPtr readDataFile(const std::string& fileName, const std::string& blo
             continue;
         const int first = geometry->getNumVertices();
         for (CSVParser::Column& column : section.columns)
-            convertToBase(column);
+            column.units = UnitsConverter::instance().convertToBase(column.units, column.values);
         addVertices(*geometry, section, fileName);
         addFaces(faces, section, first, fileName);
         for (const std::vector<int>& line : section.lines)

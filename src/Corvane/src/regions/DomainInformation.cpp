@@ -21,14 +21,6 @@ namespace {
 
 using Component = trovdi::DITurboComponentInfo;
 
-template <class T>
-std::string joined(const std::vector<T>& values) {
-    Names texts;
-    for (const T& value : values)
-        texts.push_back(StringUtilities::toString(value));
-    return StringUtilities::vectorToString(texts, ',');
-}
-
 std::string toText(const trovdi::DIQuantity& quantity) {
     std::ostringstream text;
     if (quantity.isQuantityDefined())
@@ -40,7 +32,7 @@ void writeBladeRow(ZAQObject& domain, const trovdi::DITBRInfo& info) {
     domain.setValue("TBR Number of Modes", std::to_string(info.modes));
     domain.setValue("TBR Theta Correction", StringUtilities::toString(info.thetaCorrection));
     domain.setValue("TBR Period", StringUtilities::vectorToString(info.periods, ','));
-    domain.setValue("TBR Phase Factor", joined(info.phaseFactors));
+    domain.setValue("TBR Phase Factor", StringUtilities::numbersToString(info.phaseFactors, ","));
     domain.setValue("TBR Instancing Factor", StringUtilities::toString(info.instancingFactor));
     domain.setValue("TBR Pitch Instancing", StringUtilities::toString(info.pitchInstancing));
     domain.setValue("TBR Time Lag", StringUtilities::vectorToString(info.timeLags, ','));
@@ -226,16 +218,10 @@ void MachineDomain::writeInstances() {
 void MachineDomain::writeAxis() {
     if (domain_.getValue("Axis From File") != "From File" || !component_.axis.hasAxis)
         return;
-    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
-    const auto write = [&](const char* parameter, const float(&point)[3]) {
-        Names parts;
-        for (const float coordinate : point)
-            parts.push_back(StringUtilities::toString(coordinate) + units);
-        domain_.setValue(parameter, StringUtilities::vectorToString(parts, ", "));
-    };
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
     domain_.setValue("Rotation Axis Type", "Rotation Axis");
-    write("Rotation Axis From", component_.axis.from);
-    write("Rotation Axis To", component_.axis.to);
+    domain_.setValue("Rotation Axis From", StringUtilities::numbersToString(component_.axis.from, ", ", units));
+    domain_.setValue("Rotation Axis To", StringUtilities::numbersToString(component_.axis.to, ", ", units));
 }
 
 // The record of the domain as a whole, where it has one beside those of its components.

@@ -271,7 +271,6 @@ GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::st
     if (results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
         region.getType() == "BOUNDARY") {
         std::unique_ptr<FaceToFaceInterpolant> faces = builder.makeFaceInterpolant();
-        faces->setBoundaryType(region.getValue("Boundary Type"));
         geometry->addInterpolant(std::move(faces));
         geometry->setHasFaceData(true);
     }

@@ -27,10 +27,7 @@ void RegionGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* RegionGeometricZAQObject::clone() const {
-    auto* copy = new RegionGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new RegionGeometricZAQObject);
 }
 
 void RegionGeometricZAQObject::calculate(const std::string& event) {
@@ -151,10 +148,7 @@ void BoundaryGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* BoundaryGeometricZAQObject::clone() const {
-    auto* copy = new BoundaryGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new BoundaryGeometricZAQObject);
 }
 
 void BoundaryGeometricZAQObject::deleteAllGeometry() {

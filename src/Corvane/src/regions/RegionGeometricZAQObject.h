@@ -18,7 +18,6 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
     Geometry* getGeometry(const std::string& domain) override;   // null when it has no part there
     std::vector<Geometry*> getGeometry() override;
     // NOLINTNEXTLINE(bugprone-parent-virtual-call): it keeps its geometries itself, as the user's objects do
-    bool hasGeometry() const override { return GeometricZAQObject::hasGeometry(); }
     void deleteGeometry(const std::string& domain) override;
     void deleteAllGeometry() override;
     void followMesh(const Geometry& mesh) override;

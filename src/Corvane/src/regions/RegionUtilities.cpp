@@ -17,11 +17,11 @@ using CaseObjects::set;
 
 namespace {
 
-void setTimesteps(ZAQObject& object, const std::set<int>& timesteps, bool partiallyAvailable) {
+void setTimesteps(ZAQObject& object, const std::set<int>& timesteps) {
     object.setValue("Time Step List",
                     StringUtilities::vectorToString(std::vector<int>(timesteps.begin(), timesteps.end()), ','));
     if (auto* results = dynamic_cast<ResGeometricZAQObject*>(&object))
-        results->setAvailableTimesteps(timesteps, partiallyAvailable);
+        results->setAvailableTimesteps(timesteps);
 }
 
 // Names that the results file gives to parts of the mesh.
@@ -67,7 +67,7 @@ class RegionCreator {
         set(*region, "Is Immersed Object", std::any_of(loaded.begin(), loaded.end(), [&](const std::string& domain) {
             return infos.contains(domain) && infos.at(domain).isImmersed;
         }));
-        setTimesteps(*region, info.timesteps, info.partiallyAvailable);
+        setTimesteps(*region, info.timesteps);
         region->setCurrentTimestep(results_.getCurrentTimestep());
         region->setPending();
         return region;
@@ -205,7 +205,7 @@ void RegionUtilities::createDomainZAQObjects(const std::set<std::string>& domain
         const trovdi::DIDomainInfo& info = found->second;
         ZAQObject& domain = getOrCreate(path);
         domain.setValue("Case Name", getCaseName(path));
-        setTimesteps(domain, info.timesteps, info.partiallyAvailable);
+        setTimesteps(domain, info.timesteps);
         set(domain, "Is Immersed Object", info.isImmersed);
         domain.setValue("Region List", joinLabels(info.regions));
         domain.setValue("Results File", info.resultsFile);

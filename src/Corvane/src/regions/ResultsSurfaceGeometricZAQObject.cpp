@@ -56,10 +56,7 @@ void ResultsSurfaceGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* ResultsSurfaceGeometricZAQObject::clone() const {
-    auto* copy = new ResultsSurfaceGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ResultsSurfaceGeometricZAQObject);
 }
 
 uint64_t ResultsSurfaceGeometricZAQObject::getSourceRevision(const std::string& domain) const {

@@ -8,12 +8,7 @@ namespace yol {
 template <class Derived>
 class ClonedZAQObject : public GenericZAQObject {
   public:
-    ZAQObject* clone() const override {
-        auto* copy = new Derived;
-        copy->setType(getType(), getTypeFlag());
-        copyInternals(*copy);
-        return copy;
-    }
+    ZAQObject* clone() const override { return fillClone(new Derived); }
 };
 
 // REPORT and all below it. The options of a generated section make its tables anew.

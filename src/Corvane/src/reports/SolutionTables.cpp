@@ -24,14 +24,6 @@ std::string getFlowVariableLabel(const std::string& name) {
     return labels.contains(name) ? std::string(UserMsg(labels.at(name))) : name;
 }
 
-std::string capitalizeWords(const std::string& text) {
-    std::string result = StringUtilities::toLowerCase(text);
-    for (size_t i = 0; i < result.size(); ++i)
-        if (i == 0 || result[i - 1] == ' ')
-            result[i] = static_cast<char>(std::toupper(static_cast<unsigned char>(result[i])));
-    return result;
-}
-
 // No number for what is undefined: so are then all sums with it.
 double checked(float value) {
     return std::abs(value) < FLT_MAX / 10 ? value : NAN;
@@ -100,7 +92,8 @@ void TableGenerator::generateBoundaryFlowTable() {
     for (const auto& flow : MonitorUtils::instance().getBoundaryFlows(file)) {
         const std::string phase = flow.fluid.substr(std::min(flow.fluid.find_first_not_of('-'), flow.fluid.size()));
         const std::string shown = phase.empty() && flow.equation == "P-Vol" ? "Bulk" : phase;
-        const Row row{flow.location + (shown.empty() ? "" : "  ( " + shown + " )"), capitalizeWords(flow.kind)};
+        const Row row{flow.location + (shown.empty() ? "" : "  ( " + shown + " )"),
+                      StringUtilities::capitalizeWords(flow.kind)};
         Values& values = rows.try_emplace({flow.kind, flow.location, phase}, row).first->second.values;
         values.emplace(flow.equation, checked(flow.value));
         equations.insert(flow.equation);

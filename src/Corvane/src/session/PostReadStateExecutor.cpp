@@ -21,8 +21,7 @@
 
 namespace yol {
 
-PostReadStateExecutor::PostReadStateExecutor(DataReader& reader, FileChangeManager* files, bool flag)
-    : ReadStateExecutor(files, flag), reader_(reader) {
+PostReadStateExecutor::PostReadStateExecutor(DataReader& reader) : reader_(reader) {
     addValidParam("keepexpressions");
     addValidParam("loadnotovalin");
 }

@@ -17,7 +17,7 @@ struct ObjectBlock;
 // cases of a hosting platform.
 class PostReadStateExecutor : public ReadStateExecutor {
   public:
-    explicit PostReadStateExecutor(DataReader& reader, FileChangeManager* files = nullptr, bool flag = false);
+    explicit PostReadStateExecutor(DataReader& reader);
 
   protected:
     std::string processParams(const Names& tokens) override;

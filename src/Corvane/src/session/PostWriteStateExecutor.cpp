@@ -7,8 +7,7 @@
 
 namespace yol {
 
-PostWriteStateExecutor::PostWriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer)
-    : WriteStateExecutor(files, observer, "cst") {
+PostWriteStateExecutor::PostWriteStateExecutor() {
     for (const char* type : {"ANIMATION", "KEYFRAME", "INTERNAL POINT", "INTERNAL POINT CLOUD", "INTERNAL TABLE",
                              "INTERNAL COMMENT", "DOMAIN GROUP", "SYMBOL"})
         addObjectTypeToPurge(type);

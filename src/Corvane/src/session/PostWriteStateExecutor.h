@@ -10,7 +10,7 @@ namespace yol {
 // a model that has nothing to show.
 class PostWriteStateExecutor : public WriteStateExecutor {
   public:
-    PostWriteStateExecutor(FileChangeManager* files, StateChangeObserver* observer); // not owned, may be null
+    PostWriteStateExecutor();
     void invoke(const Names& tokens) override;
 
     static bool areResultsOrGeometryPresent();

@@ -34,7 +34,7 @@ void registerSession() {
     addAction({"readsession"}, new PostReadSessionExecutor(&references));
     addAction({"readstate"}, new PostReadStateExecutor(*DataReader::instance()));
     static CameraPositionHandler cameras;
-    auto* stateWriter = new PostWriteStateExecutor(nullptr, nullptr);
+    auto* stateWriter = new PostWriteStateExecutor;
     stateWriter->registerCameraPositionUpdater(&cameras);
     addAction({"savestate"}, stateWriter);
     SessionRecorder::instance()->setSurroundings(describeViews);

@@ -108,9 +108,4 @@ UserMsg describeMissingTimestep(int timestep, const std::string& caseName) {
         .arg(*known.rbegin());
 }
 
-bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other) {
-    const auto after = [&](int timestep) { return timestep == -1 ? timesteps.end() : timesteps.upper_bound(timestep); };
-    return after(one) != after(other);
-}
-
 } // namespace yol::CaseObjects

@@ -46,8 +46,6 @@ enum class TimeMeasure { time, crankAngle };
 // case without timesteps.
 float findNearestTimestep(const Timesteps& timesteps, float target, TimeMeasure measure, int& timestep);
 UserMsg describeMissingTimestep(int timestep, const std::string& caseName);
-// Is there a member above the one and not above the other? -1 stands for after the last.
-bool hasTimestepBetween(const std::set<int>& timesteps, int one, int other);
 
 } // namespace CaseObjects
 

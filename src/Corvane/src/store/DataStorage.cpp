@@ -187,10 +187,6 @@ bool DataStorage::isMultiPhase(const std::string& domain) {
     return TROVDI::instance()->isMultiphase(getMasterPath(domain), "");
 }
 
-bool DataStorage::isAxial(const std::string& caseName) {
-    return TROVDI::instance()->isCaseAxi(caseName);
-}
-
 const TROVDIImp* DataStorage::getDIImp(const std::string& objectPath) {
     return OpenCases::getDI(objectPath, "");
 }

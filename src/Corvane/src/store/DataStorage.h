@@ -48,10 +48,9 @@ class DataStorage : public DataStorageBase {
     // other scalars with their domain; vectors only turn.
     bool isOwnInCopies(const std::string& variable);
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
-    GenericZAQObject* getVariableObject(const std::string& nameOrPath) override;
+    GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    void cloneVariable(const std::string& name, const std::string& newName) override;
-    bool resizeVariableData(Variable* variable, const std::string& domain) override;
+    void cloneVariable(const std::string& name, const std::string& newName);
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
@@ -62,7 +61,7 @@ class DataStorage : public DataStorageBase {
         ClearFourierCoefficientVariables = 0x20, // they stay without this
         ClearAllVariables = 0x2F                 // but for copies made by cloneVariable
     };
-    void clearVariables() override { clearVariables(ClearAllVariables); }
+    void clearVariables() { clearVariables(ClearAllVariables); }
     // Of one domain, or of all. With element sets (from 1) the values at their vertices become 0 instead.
     void clearVariables(int filter, const std::string& domain = "", const std::set<int>& elementSets = {});
 
@@ -83,9 +82,11 @@ class DataStorage : public DataStorageBase {
 
     // --- Flows
 
-    const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase) override;
-    void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase) override;
-    Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
+    // One value for each edge of the domain's mesh, owned by the store; empty phase: all phases. Null when unavailable.
+    const FloatYOLVector* getMassFlow(const std::string& domain, const std::string& phase);
+    void getMassFlow(FloatYOLVectorConcrete& values, const Interpolant* interpolant, const std::string& phase);
+    // The flow that the solver wrote for a boundary, now stored on its geometry; null when there is none.
+    Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location);
     std::string findVolumeFraction(const std::string& phase); // the variable's name
     // Shares each face's value among its nodes, so that the sum stays.
     static void scatterFaceFluxesToNodes(const Geometry& geometry, const FloatYOLVector& faceValues,
@@ -94,11 +95,10 @@ class DataStorage : public DataStorageBase {
     // --- Phases and cases
 
     std::vector<std::string> getPhases(int kind, const std::string& domain) override; // no domain: of all
-    std::vector<std::string> getFluids() override;
+    std::vector<std::string> getFluids();
     bool isFluid(const std::string& name) override; // also a material of particles
-    bool isMultiPhase(const std::string& domain) override;
-    bool isAxial(const std::string& caseName) override;
-    const TROVDIImp* getDIImp(const std::string& objectPath) override;
+    bool isMultiPhase(const std::string& domain);
+    const TROVDIImp* getDIImp(const std::string& objectPath);
     DomainTransformer* getDomainTransformer() const;
     void transformVectorDirections(const std::string& domain, TripletYOLVector& vectors) const;
 

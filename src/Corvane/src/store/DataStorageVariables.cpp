@@ -17,7 +17,6 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
-#include "yol/Geometry/GeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
@@ -381,21 +380,6 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
     chooseBoundaryValues(*variable, name);
-}
-
-bool DataStorage::resizeVariableData(Variable* variable, const std::string& domain) {
-    DomainGeometry* mesh = getDomainGeometry(domain);
-    if (!mesh)
-        return false;
-    std::map<std::string, int> elements, faces;
-    for (const std::string& name : mesh->getElementSetNames())
-        elements[name] = static_cast<int>(mesh->getElementSet(name)->size());
-    for (const Geometry* boundary : getDomainBoundaryGeometries(domain))
-        for (const std::string& name : boundary->getFaceSetNames())
-            faces[GeometryUtilities::getFaceSetName(boundary->getName(), name)] =
-                static_cast<int>(boundary->getFaceSet(name)->size());
-    const bool areElementsChanged = variable->resize(elements, VarLocation::Element);
-    return variable->resize(faces, VarLocation::Face) || areElementsChanged;
 }
 
 // --- Going

@@ -44,10 +44,7 @@ void DomainGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* DomainGeometricZAQObject::clone() const {
-    auto* copy = new DomainGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new DomainGeometricZAQObject);
 }
 
 void DomainGeometricZAQObject::setCalculation(const std::string& event, Calculation calculation) {
@@ -150,11 +147,6 @@ void DomainGeometricZAQObject::deleteVariable(const std::string& name) {
 void DomainGeometricZAQObject::deleteAllVariables() {
     for (Geometry* mesh : getGeometryInStorage())
         mesh->deleteAllVariables();
-}
-
-void DomainGeometricZAQObject::deleteAllExpressions() {
-    for (Geometry* mesh : getGeometryInStorage())
-        mesh->deleteAllExpressions();
 }
 
 Geometry* DomainGeometricZAQObject::buildGeometry() {

@@ -28,7 +28,6 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
     bool hasGeometry() const override;
     void deleteVariable(const std::string& name) override;
     void deleteAllVariables() override;
-    void deleteAllExpressions() override;
 
     // Reads the mesh of the timestep that its case shows. Throws data::error when the file doesn't give it.
     Geometry* buildGeometry();

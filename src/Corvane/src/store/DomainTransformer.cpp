@@ -109,7 +109,7 @@ void DomainTransformer::readCurrent(const std::string& domain, TROVDIImp& result
     const float angle = angleFollowsTime ? results.getStateRotationAngle(domain) : info.angle;
     const GeomTransformer transformer = yol::makeTransformer(info, angle);
     if (transformer.hasRotation() || transformer.hasTranslation() || angleFollowsTime)
-        pending_[domain] = {transformer, true, info};
+        pending_[domain] = {transformer, info};
 }
 
 // Turns a transient blade row by the angle that the user has given.
@@ -134,10 +134,6 @@ void DomainTransformer::appendUserTransform(const std::string& domain, const TRO
     else
         readRotationAxis(*object, data.info);
     setAxisRotation(data.info, angle, data.transformer);
-}
-
-bool DomainTransformer::hasTransformation(const std::string& domain) {
-    return findCurrent(domain) != nullptr;
 }
 
 DomainTransformData DomainTransformer::getCurrentTransformer(const std::string& domain) {
@@ -169,15 +165,6 @@ bool DomainTransformer::applyStoredTransform(const std::string& domain, TripletY
     if (found == active_.end())
         return false;
     found->second.transformer.reverseVertices(points);
-    return true;
-}
-
-bool DomainTransformer::applyStoredRotation(const std::string& domain, TripletYOLVector& vectors) const {
-    const auto found = active_.find(domain);
-    if (found == active_.end())
-        return false;
-    for (Triplet& vector : vectors)
-        vector = found->second.transformer.reverseDirection(vector);
     return true;
 }
 

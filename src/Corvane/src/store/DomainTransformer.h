@@ -14,7 +14,6 @@ class TROVDIImp;
 // Where a results file places a domain.
 struct DomainTransformData {
     GeomTransformer transformer;
-    bool fromFile = false;
     trovdi::DITransformInfo info;
 };
 
@@ -27,7 +26,6 @@ class DomainTransformer {
     static GeomTransformer makeTransformer(const trovdi::DITransformInfo& info);
 
     // --- The placement that the current timestep asks for. False: there is none, and nothing changes
-    bool hasTransformation(const std::string& domain);
     DomainTransformData getCurrentTransformer(const std::string& domain);
     bool transformPointList(const std::string& domain, TripletYOLVector& points);
     bool transformVectorDirections(const std::string& domain, TripletYOLVector& vectors);
@@ -35,7 +33,6 @@ class DomainTransformer {
     // --- The placement of the stored mesh
     DomainTransformData getTransform(const std::string& domain) const;
     bool applyStoredTransform(const std::string& domain, TripletYOLVector& points) const; // takes it off
-    bool applyStoredRotation(const std::string& domain, TripletYOLVector& vectors) const; // the same
 
     // The meshes now stand where the current timestep asks for. No domains: all.
     void applyPendingTransforms(const std::set<std::string>& domains);

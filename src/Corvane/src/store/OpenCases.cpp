@@ -66,11 +66,6 @@ ZAQObject* OpenCases::getCaseObject(const std::string& nameOrFile, bool firstFil
     return found;
 }
 
-std::string OpenCases::getCaseNameFromFile(const std::string& fileName) const {
-    const ZAQObject* object = getCaseObject(fileName, false);
-    return object ? object->getName() : "";
-}
-
 std::vector<std::string> OpenCases::getCurrentCaseList() {
     const ZAQObject* reader = CaseObjects::findReader();
     return reader ? StringUtilities::stringToVector(reader->getValue("Current Case List"), ',')
@@ -97,11 +92,6 @@ std::set<std::string> OpenCases::getLoadedDomains(const std::string& caseName) c
             return !CaseObjects::belongsToCase(ObjectDB::instance()->getObjectByPath(path), caseName);
         });
     return domains;
-}
-
-bool OpenCases::isDomainLoaded(const std::string& domain) const {
-    return loadedDomains_.contains(
-        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain));
 }
 
 const std::set<std::string>& OpenCases::getSystemExpressions() {

@@ -39,12 +39,10 @@ class OpenCases {
     static std::string getCasePath(const std::string& caseName) { return "/DATA READER/CASE:" + caseName; }
     // By name, or by results file. Two cases of one file throw internal::error, unless the first will do.
     ZAQObject* getCaseObject(const std::string& nameOrFile, bool firstFileMatch) const;
-    std::string getCaseNameFromFile(const std::string& fileName) const;
     static std::vector<std::string> getCurrentCaseList();
     static std::string getFileForCase(const std::string& caseName); // no name: the file loaded last
     static std::string getFileForTimestepAndCase(int timestep, const std::string& caseName);
     std::set<std::string> getLoadedDomains(const std::string& caseName) const; // DOMAIN paths; no name: of all cases
-    bool isDomainLoaded(const std::string& domain) const;
     DomainTransformer* getDomainTransformer() const { return transformer_.get(); }
     static const std::set<std::string>& getSystemExpressions(); // "Time", "Current Time Step" ...
 

@@ -6,28 +6,21 @@
 namespace yol {
 
 ZAQObject* ResGeometricZAQObject::clone() const {
-    auto* copy = new ResGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ResGeometricZAQObject);
 }
 
-void ResGeometricZAQObject::copyInternals(ResGeometricZAQObject& target) const {
+void ResGeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     GeometricZAQObject::copyInternals(target);
-    target.timesteps_ = timesteps_;
-    target.partiallyAvailable_ = partiallyAvailable_;
-    target.timestep_ = timestep_;
+    dynamic_cast<ResGeometricZAQObject&>(target).timesteps_ = timesteps_;
 }
 
 void ResGeometricZAQObject::calculate(const std::string&) {}
 
-void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps, bool partiallyAvailable) {
+void ResGeometricZAQObject::setAvailableTimesteps(std::set<int> timesteps) {
     timesteps_ = std::move(timesteps);
-    partiallyAvailable_ = partiallyAvailable;
 }
 
 void ResGeometricZAQObject::setCurrentTimestep(int timestep) {
-    timestep_ = timestep;
     available_ = timestep != TROVDIImp::noTimestep && isTimestepAvailable(timestep);
     setValue("Object State", available_ ? "available" : "unavailable");
 }

@@ -15,31 +15,22 @@ class ResGeometricZAQObject : public GeometricZAQObject {
     void calculate(const std::string& event) override; // nothing
 
     // An empty set stands for all timesteps.
-    void setAvailableTimesteps(std::set<int> timesteps, bool partiallyAvailable);
-    const std::set<int>& getAvailableTimesteps() const { return timesteps_; }
-    bool isPartiallyAvailable() const { return partiallyAvailable_; }
+    void setAvailableTimesteps(std::set<int> timesteps);
     virtual bool isTimestepAvailable(int timestep) const { return timesteps_.empty() || timesteps_.contains(timestep); }
 
     // Makes the object available or not, and tells it in "Object State".
     void setCurrentTimestep(int timestep);
-    int getCurrentTimestep() const { return timestep_; }
 
     virtual void followMesh(const Geometry&) {} // whose vertices have moved
-
-    bool hasGeometry() const override { return hasGeometry_; }
-    void setHasGeometry(bool has) { hasGeometry_ = has; }
 
     // The object at a path when it is available and has geometry, else null.
     static ResGeometricZAQObject* findReady(const std::string& path);
 
   protected:
-    void copyInternals(ResGeometricZAQObject& target) const;
+    void copyInternals(GenericZAQObject& target) const override;
 
   private:
     std::set<int> timesteps_;
-    bool partiallyAvailable_ = false;
-    bool hasGeometry_ = false;
-    int timestep_ = -1;
 };
 
 } // namespace yol

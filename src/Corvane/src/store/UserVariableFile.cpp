@@ -70,15 +70,6 @@ void readValues(const char* line, std::vector<Column>& columns) {
     }
 }
 
-// The engine computes in base units.
-void convertToBaseUnits(Column& column) {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    const std::string base = converter.getBaseUnitName(converter.dimsFromUnits(column.units));
-    if (base != column.units && !column.units.empty())
-        converter.convertUnits(column.units, base, column.values);
-    column.units = base;
-}
-
 UserVariables read(const std::string& file) {
     std::ifstream stream(file, std::ios::binary);
     UserVariables variables;
@@ -100,7 +91,7 @@ UserVariables read(const std::string& file) {
         if (column.values.size() != nodes)
             throw Refusal{"  Invalid data in user variable file: '" + file + "': " +
                           std::to_string(column.values.size()) + " values for " + std::to_string(nodes) + " nodes"};
-        convertToBaseUnits(column);
+        column.units = UnitsConverter::instance().convertToBase(column.units, column.values);
     }
     return variables;
 }

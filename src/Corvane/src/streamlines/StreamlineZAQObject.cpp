@@ -37,10 +37,7 @@ StreamlineZAQObject::~StreamlineZAQObject() {
 }
 
 ZAQObject* StreamlineZAQObject::clone() const {
-    auto* copy = new StreamlineZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new StreamlineZAQObject);
 }
 
 std::string StreamlineZAQObject::getColourVariableName() const {

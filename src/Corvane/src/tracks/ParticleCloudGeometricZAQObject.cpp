@@ -56,10 +56,7 @@ ParticleCloudGeometricZAQObject::~ParticleCloudGeometricZAQObject() {
 }
 
 ZAQObject* ParticleCloudGeometricZAQObject::clone() const {
-    auto* copy = new ParticleCloudGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ParticleCloudGeometricZAQObject);
 }
 
 void ParticleCloudGeometricZAQObject::calculate(const std::string& event) {

@@ -47,7 +47,6 @@ class DrelinQuantities {
         return material_ + "." + drelinVariableDisplayName(quantity, false);
     }
     std::string getUnits(const std::string& quantity) const;
-    void convertToBase(const std::string& quantity, std::vector<float>& values) const;
     std::vector<float> readVectors(const Names& components) const;
     std::vector<float> readRadialVelocity(size_t component) const;
 
@@ -65,15 +64,9 @@ std::string DrelinQuantities::getUnits(const std::string& quantity) const {
     }
 }
 
-void DrelinQuantities::convertToBase(const std::string& quantity, std::vector<float>& values) const {
-    const UnitsConverter& converter = UnitsConverter::instance();
-    if (const std::string units = getUnits(quantity); !units.empty())
-        converter.convertUnits(units, converter.getBaseUnitName(converter.dimsFromUnits(units)), values);
-}
-
 std::vector<float> DrelinQuantities::read(const std::string& quantity) const {
     std::vector<float> values = file.readFloats(quantity);
-    convertToBase(quantity, values);
+    UnitsConverter::instance().convertToBase(getUnits(quantity), values);
     return values;
 }
 
@@ -133,7 +126,7 @@ std::vector<trovdi::DIVariableInfo> DrelinQuantities::describeVariables() const 
             continue;
         const auto [min, max] = file.getVariableRange(quantity);
         std::vector<float> range = {min, max};
-        convertToBase(quantity, range);
+        UnitsConverter::instance().convertToBase(getUnits(quantity), range);
         variables.push_back(describeVariable(getName(quantity), variableGroup, getUnits(quantity), range[0], range[1]));
     }
     if (hasAll(cartesianVelocity)) {

@@ -114,10 +114,7 @@ ParticleTrackGeometricZAQObject::~ParticleTrackGeometricZAQObject() {
 }
 
 ZAQObject* ParticleTrackGeometricZAQObject::clone() const {
-    auto* copy = new ParticleTrackGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ParticleTrackGeometricZAQObject);
 }
 
 void ParticleTrackGeometricZAQObject::calcParticleTracks() {

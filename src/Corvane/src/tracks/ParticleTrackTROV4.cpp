@@ -43,7 +43,7 @@ Names readQuantityNames(std::string_view header) {
     for (const std::string& name :
          StringUtilities::stringToVector(StringUtilities::replaceSubstring(header, "  ", "\n"), '\n'))
         if (!name.empty())
-            names.push_back(makeUsableName(capitalizeWords(name)));
+            names.push_back(makeUsableName(StringUtilities::capitalizeWords(name)));
     return names;
 }
 

@@ -31,20 +31,10 @@ std::string makeUsableName(std::string name) {
     return StringUtilities::simplifyWhitespace(name);
 }
 
-std::string capitalizeWords(std::string text) {
-    bool isFirst = true;
-    for (char& c : text) {
-        const std::string_view letter(&c, 1);
-        c = (isFirst ? StringUtilities::toUpperCase(letter) : StringUtilities::toLowerCase(letter)).front();
-        isFirst = StringUtilities::trimmed(letter).empty();
-    }
-    return text;
-}
-
 std::string drelinVariableDisplayName(std::string name, bool capitalise) {
     std::ranges::replace_if(
         name, [](char c) { return std::string_view("-_$^#").find(c) != std::string_view::npos; }, ' ');
-    return makeUsableName(capitalise ? capitalizeWords(name) : name);
+    return makeUsableName(capitalise ? StringUtilities::capitalizeWords(name) : name);
 }
 
 } // namespace yol

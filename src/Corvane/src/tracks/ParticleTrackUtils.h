@@ -15,7 +15,6 @@ struct ParticleTrackUtils {
 
 // A name from a file, with blanks for what the name of an object must not hold.
 std::string makeUsableName(std::string name);
-std::string capitalizeWords(std::string text);
 // "coal-fine" in a file is "coal fine" or "Coal Fine" to the user.
 std::string drelinVariableDisplayName(std::string name, bool capitalise);
 

@@ -36,11 +36,9 @@ Triplet toTriplet(const float (&point)[3]) {
 }
 
 void writePoint(ZAQObject& domain, const char* parameter, const Triplet& point) {
-    const std::string units = " [" + UnitsConverter::instance().getBaseUnitsFromQuant("Length") + "]";
-    Names parts;
-    for (size_t i = 0; i < 3; ++i)
-        parts.push_back(StringUtilities::toString(point[i]) + units);
-    domain.setValueWithoutPending(parameter, StringUtilities::vectorToString(parts, ", "));
+    const std::string units = UnitsConverter::instance().getBaseUnitsFromQuant("Length");
+    domain.setValueWithoutPending(
+        parameter, StringUtilities::numbersToString(std::array{point.x(), point.y(), point.z()}, ", ", units));
 }
 
 // That of the domain, else the first one of its file; null when there is none.

@@ -89,7 +89,6 @@ CTransformImp_XYZ2MTS::CTransformImp_XYZ2MTS(const ComponentSettings& settings,
 
     const bool isOrthogonal = settings.domain.getValue("Background Mesh Generation Method") == "Quasi Orthogonal";
     if (section_.initializeFromART(toTriplets(hub), toTriplets(shroud), toTriplets(inlet), toTriplets(outlet),
-                                   cylindrical.getAxisOrigin(), cylindrical.getAxisUnitVector(),
                                    findNearest(hub, inlet), findNearest(shroud, inlet), findNearest(inlet, hub),
                                    findNearest(outlet, hub)) != 0 ||
         section_.createBackgroundMesh(isOrthogonal ? TurboTransform::BMmethod::QuasiOrthogonal

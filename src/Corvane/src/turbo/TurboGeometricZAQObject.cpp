@@ -47,10 +47,7 @@ void TurboGeometricZAQObject::registerBaseType() {
 }
 
 ZAQObject* TurboGeometricZAQObject::clone() const {
-    auto* copy = new TurboGeometricZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new TurboGeometricZAQObject);
 }
 
 void TurboGeometricZAQObject::calculate(const std::string& event) {

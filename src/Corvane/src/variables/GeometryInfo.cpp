@@ -187,28 +187,12 @@ Variable* GeometryInfo::getBoundaryFlow(const std::string& name, Geometry* geome
 
 // --- Geometry
 
-void GeometryInfo::getDomainGeometries(std::vector<Geometry*>& geometries) const {
-    geometries.clear();
-    for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
-        geometries.push_back(store().getGeometry(domain));
-}
-
 void GeometryInfo::getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const {
     geometries.clear();
     for (const std::string& domain : domains)
         if (Geometry* geometry = store().getGeometry(domain))
             geometries.push_back(geometry);
 }
-
-std::unique_ptr<ExternalInterpolant> GeometryInfo::makeExternalInterpolant(const TripletYOLVector& points,
-                                                                           const std::vector<std::string>& domains,
-                                                                           bool projectOutside) {
-    return DomainGeometryBase::makeExternalInterpolant(points, domains, projectOutside, true);
-}
-
-// Turbo views convert the points themselves, and need no variables for it.
-void GeometryInfo::calculateTransformVariables(Geometry*, const std::string&) const {}
 
 bool GeometryInfo::isGeometryWallBoundary(Geometry* geometry) {
     const ZAQObject* region = geometry ? ObjectDB::instance()->getObjectByPath(geometry->getName()) : nullptr;

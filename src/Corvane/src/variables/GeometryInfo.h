@@ -26,12 +26,7 @@ class GeometryInfo : public GeometryInfoInterface {
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
     bool getVariableBaseUnits(const std::string& name, std::string& units) const override;
-    void getDomainGeometries(std::vector<Geometry*>& geometries) const override;
     void getDomainGeometries(std::vector<std::string> domains, std::vector<Geometry*>& geometries) const override;
-    std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector& points,
-                                                                 const std::vector<std::string>& domains,
-                                                                 bool projectOutside) override;
-    void calculateTransformVariables(Geometry* geometry, const std::string& suffix) const override;
     bool isGeometryWallBoundary(Geometry* geometry) override;
     Variable* getBoundaryFlow(const std::string& name, Geometry* geometry, VarLocation location) override;
 };

@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Geometry/IntegrationVisitor.h"
+#include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
@@ -11,6 +11,7 @@ namespace yol {
 namespace {
 
 const BoolFromEnvironment keepsComputedFlows("TROVPOST_IGNORE_MASSFLOW_CALC_OPTION_STATE");
+bool interpolates = false;
 
 // Only flows through cuts depend on the option; boundaries have those of the solver.
 bool usesFlowThroughCut(const ZAQObject& variable) {
@@ -44,16 +45,17 @@ void MassFlowCalcOptionZAQObject::registerBaseType() {
 }
 
 ZAQObject* MassFlowCalcOptionZAQObject::clone() const {
-    auto* copy = new MassFlowCalcOptionZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new MassFlowCalcOptionZAQObject);
+}
+
+bool MassFlowCalcOptionZAQObject::isInterpolated() {
+    return interpolates;
 }
 
 void MassFlowCalcOptionZAQObject::calculate(const std::string& event) {
     if (event != "top")
         return;
-    MassflowVisitor::setMassFlowCalcOption(getValue("Option"));
+    interpolates = getValue("Option") == "Interpolated";
     if (keepsComputedFlows)
         return;
     std::vector<ZAQObject*> outdated;

@@ -11,6 +11,7 @@ namespace yol {
 class MassFlowCalcOptionZAQObject : public GenericZAQObject {
   public:
     static void registerBaseType();
+    static bool isInterpolated(); // from the solver's flows, which is exact; else from density and velocity
     ZAQObject* clone() const override;
     void calculate(const std::string& event) override;
 };

@@ -9,7 +9,6 @@ namespace yol {
 class PostDomainVariableProvider : public DomainVariableProviderIF {
   public:
     static void registerVariableGenerator(std::unique_ptr<VariableGenerator> generator); // refuses a second of a kind
-    static void deleteVariableGenerators() { s_variableGenerators.clear(); }
 
     Variable* getVariable(const std::string& name, const std::string& domain) override;
 

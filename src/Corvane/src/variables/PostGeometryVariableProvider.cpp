@@ -6,13 +6,13 @@
 #include "Corvane/src/store/FourierSeries.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/GroupVariables.h"
+#include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 #include "Corvane/src/variables/SurfaceMapping.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
-#include "yol/Geometry/IntegrationVisitor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -136,7 +136,7 @@ Variable* PostGeometryVariableProvider::getMassFlow(Geometry& geometry, const Va
         return calculateApproximateMassFlow(geometry, wanted);
     if (findBoundaryFlow("Mass Flow" + wanted.statistic, geometry, wanted.location))
         return findBoundaryFlow(wanted.name, geometry, wanted.location);
-    if (MassflowVisitor::getMassFlowCalcOption() == "Interpolated")
+    if (MassFlowCalcOptionZAQObject::isInterpolated())
         if (Variable* flow = interpolateMassFlow(geometry, wanted))
             return flow;
     return calculateApproximateMassFlow(geometry, wanted);

@@ -39,9 +39,4 @@ const std::vector<std::pair<std::string, std::string>>& VariableDefStore::getVar
     return m_allSuffixes;
 }
 
-std::vector<std::string> VariableDefStore::getFluids() {
-    const TROVDI* results = OpenCases::getDI();
-    return results ? results->getAllFluids("") : std::vector<std::string>();
-}
-
 } // namespace yol

@@ -9,7 +9,6 @@ class VariableDefStore : public VariableDefStoreBase {
   public:
     static VariableDefStore* instance(); // the first call puts it in the place of the plain store
     const std::vector<std::pair<std::string, std::string>>& getVariableSuffixes() override;
-    std::vector<std::string> getFluids() override;
 
     void forgetSuffixes() { m_suffixesStale = true; } // results came or went
 

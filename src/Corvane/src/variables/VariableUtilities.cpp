@@ -8,6 +8,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Units/UnitSystemTypes.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -47,18 +48,6 @@ bool VariableUtilities::hasFaceValues(const std::string& name) {
     if (point == std::string::npos)
         return names.contains(name);
     return names.contains(name.substr(0, point)) || names.contains(name.substr(point + 1));
-}
-
-static bool hasInstancingRecipe(const std::string& name, const char* recipe) {
-    const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
-    return object && object->getValue("Instancing Recipe") == recipe;
-}
-
-bool VariableUtilities::isSharedInstancingVariable(const std::string& name) {
-    return hasInstancingRecipe(name, "Shared");
-}
-bool VariableUtilities::isTransformedInstancingVariable(const std::string& name) {
-    return hasInstancingRecipe(name, "Transformed");
 }
 
 // --- Making
@@ -145,6 +134,31 @@ std::string getLocations(const trovdi::DIVariableInfo& info) {
     }
 }
 
+// A variable of the user's would hide the one of the same name that results bring.
+void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
+    Names deleted;
+    const auto makeRoom = [&](const std::string& name) {
+        const VariableZAQObject* object = VariableUtilities::findVariableObject(name);
+        if (!object || !object->isA("user-variable"))
+            return;
+        deleted.push_back(name);
+        ObjectDB::instance()->deleteObject(std::string(object->getPath()));
+    };
+    for (const auto& [name, info] : infos) {
+        makeRoom(name);
+        if (info.type != 1)
+            for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
+                makeRoom(component);
+    }
+    if (!deleted.empty())
+        ErrorReporter::instance().reportError(
+            {"VariableUtilities", "createVariableObjects",
+             UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
+                     "ambiguity in variable name.")
+                 .arg(StringUtilities::vectorToString(deleted, ',')),
+             errorType::warning});
+}
+
 } // namespace
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
@@ -192,6 +206,7 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
 void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results,
                                               const std::set<std::string>& domains, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
+    deleteUserVariablesNamedAs(results.getVariableInfoMap());
     Options options;
     options.keepsSettings = append;
     for (const auto& [name, info] : results.getVariableInfoMap()) {

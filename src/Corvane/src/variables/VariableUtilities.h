@@ -25,8 +25,6 @@ class VariableUtilities {
 
     static std::vector<std::pair<int, std::string>> getVectorComponentNames(const std::string& vector); // from 0
     static bool hasFaceValues(const std::string& name); // flows and the like, which solvers write for faces
-    static bool isSharedInstancingVariable(const std::string& name);      // all copies of a domain have equal values
-    static bool isTransformedInstancingVariable(const std::string& name); // they turn with the copy
 
     struct Options {
         bool keepsSettings = false; // of an object that exists: what the user has changed stays

@@ -77,8 +77,7 @@ std::string describeWrongUnits(const std::vector<std::string>& expressions, cons
     std::vector<std::string> own;
     for (const std::string& expression : expressions)
         own.push_back(unitsOf(expression));
-    const std::string expected =
-        UnitsConverter::instance().getBaseUnitName(UnitsConverter::instance().dimsFromUnits(units));
+    const std::string expected = UnitsConverter::instance().getBaseUnitsFromUnits(units);
     if (std::all_of(own.begin(), own.end(), [&](const std::string& each) { return each == expected; }))
         return "";
     return own.size() == 1 ? "[" + own[0] + "]" : "x = [" + own[0] + "], y = [" + own[1] + "], z = [" + own[2] + "]";

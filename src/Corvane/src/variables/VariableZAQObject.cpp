@@ -58,10 +58,7 @@ void VariableZAQObject::registerBaseType() {
 }
 
 ZAQObject* VariableZAQObject::clone() const {
-    auto* copy = new VariableZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new VariableZAQObject);
 }
 
 VariableZAQObject::~VariableZAQObject() {

@@ -12,10 +12,7 @@ void ObjectTransformZAQObject::registerBaseType() {
 }
 
 ZAQObject* ObjectTransformZAQObject::clone() const {
-    auto* copy = new ObjectTransformZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new ObjectTransformZAQObject);
 }
 
 void ObjectTransformZAQObject::calculate(const std::string& event) {

@@ -76,10 +76,7 @@ void PostTextZAQObject::registerBaseType() {
 }
 
 ZAQObject* PostTextZAQObject::clone() const {
-    auto* copy = new PostTextZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new PostTextZAQObject);
 }
 
 std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& overlay, int& lineCount) {

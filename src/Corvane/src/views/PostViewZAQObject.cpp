@@ -19,10 +19,7 @@ void PostViewZAQObject::registerBaseType() {
 }
 
 ZAQObject* PostViewZAQObject::clone() const {
-    auto* copy = new PostViewZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new PostViewZAQObject);
 }
 
 void PostViewZAQObject::calculate(const std::string& event) {

@@ -9,10 +9,7 @@ void TextItemZAQObject::registerBaseType() {
 }
 
 ZAQObject* TextItemZAQObject::clone() const {
-    auto* copy = new TextItemZAQObject;
-    copy->setType(getType(), getTypeFlag());
-    copyInternals(*copy);
-    return copy;
+    return fillClone(new TextItemZAQObject);
 }
 
 void TextItemZAQObject::initialize(const std::string& parentPath, const std::string& name) {

@@ -270,9 +270,6 @@ QString AppWindow::currentPage(Side side) const {
 void AppWindow::addWidgetActiveDuringProcessing(QWidget* widget) {
     inputLock_->keepActive(widget);
 }
-QString AppWindow::getStateFileName() const {
-    return stateFiles_->fileName();
-}
 QString AppWindow::getDefaultFileName(const QString& extension) const {
     return stateFiles_->proposeName(extension);
 }
@@ -286,10 +283,6 @@ bool AppWindow::hasPendingErrors() const {
     return errors_->hasPending();
 }
 
-void AppWindow::blockWorkspaceUpdates(bool isBlocked) {
-    updateBlocks_ = std::max(0, updateBlocks_ + (isBlocked ? 1 : -1));
-}
-
 // ---- In step with the engine
 
 void AppWindow::updatePanels() {
@@ -299,8 +292,7 @@ void AppWindow::updatePanels() {
     yol::GuiUnitSystemHandler::instance()->updateUnitsSettings();
     offer("setCurrentView", ViewUtilities::getViewPathForCurrentViewport());
     panels_->updateWorkspaces();
-    if (updateBlocks_ == 0)
-        views_->updateWorkspaces();
+    views_->updateWorkspaces();
     menus_->followEngine();
     updateTitle();
     Q_EMIT panelsUpdated();
@@ -354,7 +346,6 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
 void AppWindow::resetGuiState() {
     offer("resetPanels");
     Q_EMIT aboutToCloseCases();
-    updateBlocks_ = 0;
     panels_->showWorkspace("Outline");
     showPage("3D Viewer");
 }

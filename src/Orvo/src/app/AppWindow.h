@@ -40,8 +40,6 @@ class AppWindow : public MainWindowIF {
     void showPage(const QString& title) override;
     QString currentPage(Side side) const override;
     void addWidgetActiveDuringProcessing(QWidget* widget) override;
-    void blockWorkspaceUpdates(bool isBlocked) override;
-    QString getStateFileName() const override;
     QString getDefaultFileName(const QString& extension) const override;
     bool isSessionRecording() const override;
 
@@ -87,6 +85,5 @@ class AppWindow : public MainWindowIF {
     QSplitter* splitter_;
     WorkspaceContainer *panels_, *views_;
     ViewerWindow* viewer_ = nullptr;
-    int updateBlocks_ = 0;
     bool isUpdatePending_ = false, hasFinished_ = false;
 };

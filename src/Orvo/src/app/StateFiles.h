@@ -21,7 +21,6 @@ class StateFiles : public QObject {
     // False: the user wants to stay, or the save has failed. Without a file it is saved as by save().
     bool askToSave(Occasion, const QString& file = {});
 
-    QString fileName() const { return fileName_; }
     QString proposeName(const QString& extension) const;
 
     bool offerRecovery(); // true when the automatic save of an earlier run is being loaded

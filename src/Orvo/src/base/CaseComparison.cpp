@@ -99,11 +99,6 @@ QString caseNameForComparisonLabel(const QString& label) {
     return label == secondCaseLabel() ? comparedCaseNames().second : comparedCaseNames().first;
 }
 
-bool comparedCasesShareResultsFile() {
-    const auto [first, second] = comparedCaseNames();
-    return caseComparisonExists() && caseResultsFile(first) == caseResultsFile(second);
-}
-
 bool isCaseDifferenceObject(const QString& path) {
     const QString name = nameBelowComparison(path);
     return name.endsWith(plotEnding) || name.endsWith(" Difference Legend");

@@ -34,7 +34,6 @@ QStringPair comparedCaseNames(bool asPaths = false);      // both empty without 
 int caseComparisonIndex(const QString& nameOrPath);       // 1, 2, or 0 for a case that is not compared
 QString caseComparisonLabel(const QString& caseName);     // the name itself unless it is being compared
 QString caseNameForComparisonLabel(const QString& label); // the first case for "Difference"; empty for other texts
-bool comparedCasesShareResultsFile();
 
 // The plots and legends that a comparison makes of the user's own.
 bool isCaseDifferenceObject(const QString& path);

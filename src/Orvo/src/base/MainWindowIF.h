@@ -44,10 +44,7 @@ class MainWindowIF : public QMainWindow {
 
     // It takes input while the engine works, as a button that stops an animation must.
     virtual void addWidgetActiveDuringProcessing(QWidget* widget) = 0;
-    // Panels stay as they are until each block is lifted.
-    virtual void blockWorkspaceUpdates(bool isBlocked) = 0;
 
-    virtual QString getStateFileName() const = 0;                           // empty before a state is loaded or saved
     virtual QString getDefaultFileName(const QString& extension) const = 0; // after the state or the results
     virtual bool isSessionRecording() const = 0;
 

@@ -17,7 +17,6 @@ inline const QString displayProperties = "Display Properties and Defaults";
 inline const QString colourMaps = "Colour Maps";
 inline const QString custom = "Custom";
 inline const QString system = "System";
-inline const QString caseComparison = "Case Comparison";
 inline const QString cases = "Cases";
 inline const QString expressions = "Expressions";
 inline const QString localObjectsPrefix = "Local Objects for "; // the name of a case follows
@@ -72,7 +71,6 @@ inline const QString trov = "TROV5";
 inline const QString drelin = "DRELIN";
 inline const QString cgns = "CGNS";
 inline const QString voryn = "VORYN";
-inline const QString generic = "Generic";
 inline const QString drelinParticleTracks = "DrelinPT";
 inline const QString vorynSurface = "VorynSurface";
 } // namespace fileKinds

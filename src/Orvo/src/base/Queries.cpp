@@ -93,12 +93,6 @@ QString getTBRTransientInfo(const QString& caseName) {
     return ask("tbr transient info", caseName);
 }
 
-QString getLocatorCases(const QString& location) {
-    return ask("get locator cases", location);
-}
-QString getPreferredUnitsForQuantity(const QString& quantity) {
-    return ask("get preferred units for quantity", quantity);
-}
 QString getResultsExpressions() {
     return ask("get results expressions");
 }
@@ -113,9 +107,6 @@ QStringVector getSystemVariables() {
 QStringVector getViewerObjectPathsByTypes(const QString& types) {
     return splitValue(ask("viewer object paths by types", types));
 }
-QString textQuery(const QString& kind, const QString& first, const QString& second) {
-    return ask("text query", kind + ",\"" + first + "\", \"" + second + "\"");
-}
 QString expandLocationList(const QString& location, const QString& paths) {
     return expand(location, paths, {}).join(',');
 }
@@ -128,9 +119,6 @@ QStringList getReportTemplates() {
 }
 QString getReportTemplate(const QString& name) {
     return ask("report template", name);
-}
-QString getReportTemplatePath(const QString& name) {
-    return ask("report template path", name);
 }
 QString getReportTemplateForPath(const QString& path) {
     return ask("report template for path", path);

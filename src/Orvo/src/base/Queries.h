@@ -24,12 +24,9 @@ QString getTBRTimePeriod(const QString& caseName);
 QString getTBRTransientInfo(const QString& caseName);
 
 // Objects, variables, expressions
-QString getLocatorCases(const QString& location);
-QString getPreferredUnitsForQuantity(const QString& quantity);
 QString getResultsExpressions();
 QStringVector getSystemVariables();
 QStringVector getViewerObjectPathsByTypes(const QString& types);
-QString textQuery(const QString& kind, const QString& first, const QString& second);
 // The paths behind a location, joined by ",": plots stand for the locations that they lie on, particle tracks from the
 // results for the tracks of their material. Paths that are given go before the name.
 QString expandLocationList(const QString& location, const QString& paths = {});
@@ -38,7 +35,6 @@ QString expandLocationList(const QString& location, const QString& paths = {});
 QString getReportPreviewData(); // empty while the engine works
 QStringList getReportTemplates();
 QString getReportTemplate(const QString& name);
-QString getReportTemplatePath(const QString& name);
 QString getReportTemplateForPath(const QString& path);
 QString getAutoReportTemplate();
 

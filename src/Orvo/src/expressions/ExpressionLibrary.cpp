@@ -47,7 +47,7 @@ bool isReserved(const QString& name) {
     PostExpressionPopupsData data;
     for (const auto& items :
          {data.getExpressionNames(), data.getWylFuncNames(), data.getLocatorFuncNames(), data.getConstants()})
-        if (std::ranges::find(items, name, &ExpressionPopupsDataIF::Item::label) != items.end())
+        if (std::ranges::find(items, name, &ExpressionPopupsDataBase::Item::label) != items.end())
             return true;
     return reservedNames.contains(name);
 }

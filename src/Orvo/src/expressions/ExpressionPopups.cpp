@@ -55,22 +55,19 @@ QStringSet PostExpressionPopupsData::getCommonlyUsedVariables() {
     return {"Length", "Area", "Volume", "Normal", "Normal X", "Normal Y", "Normal Z"};
 }
 
-ExpressionPopupsDataIF::Items PostExpressionPopupsData::getResultsExpressionNames() {
+ExpressionPopupsDataBase::Items PostExpressionPopupsData::getResultsExpressionNames() {
     return asItems(QStringSetUtils::qStringToQStringSet(getResultsExpressions()));
 }
 
 // --- The menus
 
 ExpressionPopups::ExpressionPopups(QObject* parent) : ExpressionPopupsBase(parent) {
-    ConfigStoreBase::baseInstance()->setExpressionPopupsDataSource(&data_);
     ConfigStoreBase::baseInstance()->setExpressionPopupsProvider(this);
 }
 
 ExpressionPopups::~ExpressionPopups() {
-    if (ConfigStoreBase* store = ConfigStoreBase::baseInstance()) {
-        store->setExpressionPopupsDataSource(nullptr);
+    if (ConfigStoreBase* store = ConfigStoreBase::baseInstance())
         store->setExpressionPopupsProvider(nullptr);
-    }
 }
 
 QString ExpressionPopups::getMenuTitleForType(MenuType type) const {

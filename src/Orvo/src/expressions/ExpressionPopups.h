@@ -5,10 +5,10 @@
 
 class PostExpressionPopupsData : public ExpressionPopupsDataBase {
   public:
-    std::set<QString> getCases() override; // without the word "Case"
-    std::set<QString> getAllLocationTypes() override;
-    std::set<QString> getCommonlyUsedVariables() override;
-    Items getResultsExpressionNames() override;
+    std::set<QString> getCases(); // without the word "Case"
+    std::set<QString> getAllLocationTypes();
+    std::set<QString> getCommonlyUsedVariables();
+    Items getResultsExpressionNames();
 };
 
 // Lumora's insertion menus; while it lives, all fields for expressions offer them. Long lists are cut to thirty
@@ -24,7 +24,7 @@ class ExpressionPopups : public ExpressionPopupsBase {
     QString getMenuIconNameForType(EPMenuType) const override;
 
   private:
-    using Items = ExpressionPopupsDataIF::Items;
+    using Items = ExpressionPopupsDataBase::Items;
     void addItems(QMenu&, const Items&, size_t most = SIZE_MAX);
     void addOther(QMenu&, const char* title, const Items& all);
     void addVariables(QMenu&);

@@ -22,7 +22,6 @@ class FreeFormatTable : public QTableWidget {
 
     // An empty path empties the grid. For the same table again, selection, sizes and typing stay.
     void loadTableObject(const QString& path);
-    const QString& path() const { return path_; }
     bool isGenerated() const { return path_.startsWith("/INTERNAL TABLE:"); } // its contents are the engine's
 
     FreeFormatLineEdit& activeEditor() const; // in the cell, or else the top line

@@ -38,32 +38,17 @@ struct Outline : TreeModelAdaptorBase {
     ZAQPath extToIntObjectPath(const ZAQPath& path) const override { return "/Plots" + path.getFullPath(); }
 };
 
-struct Listener : TreeModelObserver {
-    TreeModelChange last;
-    bool destroyed = false;
-    void onTreeModelUpdate(TreeAndLeafReadModel*, const TreeModelChange& change) override { last = change; }
-    void onTreeModelDestroyed(TreeAndLeafReadModel*) override { destroyed = true; }
-};
-
 } // namespace
 
 TEST(TreeModelAdaptor, ShowsAnotherModelUnderItsOwnPaths) {
     const refcnt_ptr<TreeAndLeafReadModel> engine = new Engine;
-    Listener listener;
-    {
-        Outline outline(engine);
-        outline.attach(&listener);
-        TreeAndLeafReadModel::Paths planes;
-        outline.getChildObjectPathsByType("/Plots", "PLANE", planes);
-        EXPECT_EQ(planes, (TreeAndLeafReadModel::Paths{"/Plots/PLANE:Plane 1", "/Plots/PLANE:Plane 2"}));
-        EXPECT_TRUE(outline.hasParameter("/Plots/PLANE:Plane 1/Colour"));
-        std::vector<std::string> colour;
-        outline.getParamValueAsList("/Plots/PLANE:Plane 1/Colour", colour);
-        EXPECT_EQ(colour, (std::vector<std::string>{"1", "0", "0"}));
-
-        engine->notify({{}, {"/LINE:Line 1"}, {}});
-        EXPECT_EQ(listener.last.removed, TreeAndLeafReadModel::Paths{"/Plots/LINE:Line 1"});
-    }
-    EXPECT_TRUE(listener.destroyed);
-    engine->notify({}); // the adaptor has detached itself
+    Outline outline(engine);
+    TreeAndLeafReadModel::Paths children;
+    outline.getChildObjectPaths("/Plots", children);
+    EXPECT_EQ(children,
+              (TreeAndLeafReadModel::Paths{"/Plots/LINE:Line 1", "/Plots/PLANE:Plane 1", "/Plots/PLANE:Plane 2"}));
+    EXPECT_TRUE(outline.hasParameter("/Plots/PLANE:Plane 1/Colour"));
+    std::vector<std::string> colour;
+    outline.getParamValueAsList("/Plots/PLANE:Plane 1/Colour", colour);
+    EXPECT_EQ(colour, (std::vector<std::string>{"1", "0", "0"}));
 }

@@ -17,8 +17,8 @@ class AnnulusTest : public testing::TestWithParam<Method> {
   protected:
     void SetUp() override {
         ASSERT_EQ(0, turbo.initializeFromART(line({{0, 1, 0}, {2, 1, 0}}), line({{0, 1.5f, 0}, {2, 1.5f, 0}}),
-                                             line({{0, 1, 0}, {0, 1.5f, 0}}), line({{2, 1, 0}, {2, 1.5f, 0}}),
-                                             {0, 0, 0}, {0, 0, 1}, -1, -1, -1, -1));
+                                             line({{0, 1, 0}, {0, 1.5f, 0}}), line({{2, 1, 0}, {2, 1.5f, 0}}), -1, -1,
+                                             -1, -1));
         ASSERT_EQ(0, turbo.createBackgroundMesh(GetParam(), 200));
     }
     TurboTransform turbo;
@@ -32,7 +32,6 @@ TEST_P(AnnulusTest, CoordinatesAreThoseOfAnAnnulus) {
                                            {Space::StreamwiseLocation, 0.25}};
     for (const auto& [space, value] : expected)
         EXPECT_NEAR(turbo.convertARTtoSpace(space, point), value, 1e-4) << int(space);
-    EXPECT_NEAR(turbo.convertXYZtoSpace(Space::SpanNormalized, {0, 1.2, 0.5}), 0.4, 1e-5);
     EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, {1, 1, 0}), 0, 1e-7); // on the hub
     // Outside, the nearest place counts.
     EXPECT_NEAR(turbo.convertARTtoSpace(Space::SpanNormalized, {1, 9, 0}), 1, 1e-9);
@@ -68,7 +67,7 @@ TEST(TurboTransform, JoinsOutlinesThatOvershoot) {
     }
     TurboTransform turbo;
     ASSERT_EQ(0, turbo.initializeFromART(hub, shroud, line({{0, 5, 0}, {0, 2, 0}, {0, 0.5f, 0}}),
-                                         line({{1, 4, 0}, {5, 4, 0}}), {}, {1, 0, 0}, 3, 32, 2, 1));
+                                         line({{1, 4, 0}, {5, 4, 0}}), 3, 32, 2, 1));
     ASSERT_EQ(0, turbo.createBackgroundMesh(Method::QuasiOrthogonal, 200));
     const double half = std::sqrt(0.5);
     for (const double radius : {2.0, 2.25, 2.5, 3.0}) {
@@ -84,18 +83,12 @@ TEST(TurboTransform, JoinsOutlinesThatOvershoot) {
     EXPECT_NEAR((streamwise[0] - Triplet(float(half), float(half), 0)).length(), 0, 0.03);
     EXPECT_NEAR((span[0] - Triplet(float(-half), float(half), 0)).length(), 0, 0.03);
     EXPECT_EQ(values[0][1], UNDEFINED);
-
-    TripletYOLVector points;
-    turbo.getConstantSpace(TurboTransform::ConstSpace::SpanNormalized, 0.5, 1, 0.3, 0.8, points);
-    ASSERT_EQ(points.size(), 1u);
-    EXPECT_NEAR(turbo.convertARTtoSpace(Space::StreamwiseLocation, TripletD(points[0])), 0.3, 1e-5);
 }
 
 TEST(TurboTransform, RefusesOutlinesWithoutLength) {
     TurboTransform turbo;
     const TripletYOLVector good = line({{0, 1, 0}, {2, 1, 0}}), none = line({{0, 1, 0}, {0, 1, 0}});
-    EXPECT_NE(0, turbo.initializeFromART(good, none, good, good, {}, {1, 0, 0}, -1, -1, -1, -1));
-    EXPECT_NE(0, turbo.initializeFromART(good, good, good, line({{0, UNDEFINED, 0}, {1, 1, 0}}), {}, {1, 0, 0}, -1, -1,
-                                         -1, -1));
+    EXPECT_NE(0, turbo.initializeFromART(good, none, good, good, -1, -1, -1, -1));
+    EXPECT_NE(0, turbo.initializeFromART(good, good, good, line({{0, UNDEFINED, 0}, {1, 1, 0}}), -1, -1, -1, -1));
     EXPECT_NE(0, turbo.createBackgroundMesh(Method::Linear, 200));
 }

@@ -46,13 +46,11 @@ TEST(TripletYOLVector, TakesOverFlatCoordinates) {
 
 TEST(TripletYOLVector, ExtremesIgnoreUndefinedEntries) {
     TripletYOLVector list{{3, 4, 0}, {UNDEFINED, -9, 0}, {1, 0, -1}};
-    EXPECT_EQ(list.getMax(), 5);
     EXPECT_EQ(list.getMinExtents(), Triplet(1, 0, -1));
     EXPECT_EQ(list.getMaxExtents(), Triplet(3, 4, 0));
     EXPECT_TRUE(TripletYOLVector(1, Triplet::undefined()).getMaxExtents().isUndefined());
     const FloatYOLVectorConcrete none(3, UNDEFINED);
     EXPECT_EQ(none.getMin(), UNDEFINED);
-    EXPECT_EQ(none.getMax(), UNDEFINED);
 }
 
 TEST(FloatYOLVectorComponent, WritesToItsListAndOutlivesIt) {

@@ -61,11 +61,6 @@ TEST_F(Annulus, TurnsItsRotorWithTime) {
     EXPECT_FALSE(imp->hasStateRotationAngle(stator));
     ASSERT_EQ(imp->getDomainTransformInfo(stator, info), 0);
     EXPECT_EQ(info.flags, 0);
-
-    trovdi::DIRotationAxis axis;
-    ASSERT_EQ(imp->getRotationAxis(rotor, axis), 0);
-    EXPECT_TRUE(axis.hasAxis);
-    EXPECT_EQ(axis.angularVelocity, 100);
 }
 
 // Pressure = 1000 r + 50 cos(2 pi phase), stored as its coefficients.

@@ -35,7 +35,10 @@ TEST_F(Duct, KnowsItsDomainAndBoundaries) {
     EXPECT_EQ(duct->getDomainSolverName(domain), "ZN1");
     EXPECT_EQ(di.getDomainCaseName(domain), "Case duct");
     const std::string inlet = path("Case duct", "BOUNDARY:Inlet");
-    EXPECT_EQ(di.getDomainBoundaryNames(domain),
+    std::vector<std::string> boundaries;
+    for (const auto& [boundary, info] : duct->getBoundaryInfoMap())
+        boundaries.push_back(boundary);
+    EXPECT_EQ(boundaries,
               (std::vector{inlet, path("Case duct", "BOUNDARY:Outlet"), path("Case duct", "BOUNDARY:Walls")}));
     EXPECT_EQ(duct->getBoundaryInfoMap().at(inlet).type, "INLET");
     const trovdi::DIDomainLists faceSets = {{domain, {1}}};

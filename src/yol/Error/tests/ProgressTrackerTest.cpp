@@ -64,9 +64,6 @@ TEST(ProgressTracker, AnInterruptionLeavesLoopsThatGoOnAfterErrors) {
             }
     };
     user.abort = true;
-    user.setAbortWatching(true);
-    EXPECT_NO_THROW(loop());
-    user.setAbortWatching(false);
     {
         const yol::UninterruptedWork backToBefore;
         EXPECT_NO_THROW(loop());

@@ -114,29 +114,6 @@ TEST(Cut, AnIsosurfaceIsClosedAndPointsToHigherValues) {
     EXPECT_NEAR(totalArea(sphere).length(), 0, 1e-5);
 }
 
-TEST(Cut, RefinesSurfacesThatAreGivenByAFunction) {
-    const MixedBox box(6);
-    class Sphere : public IntersectGeometryIface {
-      public:
-        double evaluate(const Triplet& p, int) const override { return (p - Triplet(0.5f, 0.5f, 0.5f)).length(); }
-        double getIsoValue() const override { return 0.4; }
-        double getTolerance() const override { return 1e-5; }
-        bool useNodeValue() const override { return false; }
-    };
-    Geometry sphere;
-    GeometryIntersector::intersectWithGeometry(&sphere, domain, &box.geometry, Sphere(), nullptr);
-    ASSERT_GT(sphere.getNumFaces(), 100);
-    for (const Triplet& p : sphere.getVertices())
-        EXPECT_NEAR((p - Triplet(0.5f, 0.5f, 0.5f)).length(), 0.4, 2e-5);
-
-    // A cone of 45 degrees that opens upwards from the middle of the box.
-    Geometry cone;
-    GeometryIntersector::intersectWithCone(&cone, domain, &box.geometry, {0, 0, -2}, {0.5f, 0.5f, 0.5f}, {0.5f, 1, 1});
-    ASSERT_GT(cone.getNumFaces(), 50);
-    for (const Triplet& p : cone.getVertices())
-        EXPECT_NEAR(p.z() - 0.5, std::hypot(p.x() - 0.5, p.y() - 0.5), 1e-5);
-}
-
 TEST(Cut, LeavesOutElementsWithoutAValue) {
     MixedBox box;
     const auto variable = sample(box.geometry, linear);

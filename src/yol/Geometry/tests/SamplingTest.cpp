@@ -1,6 +1,5 @@
 #include "MixedBox.h"
 #include "yol/Geometry/GeometryIntersector.h"
-#include "yol/Geometry/IntegrationVisitor.h"
 #include "yol/Geometry/SamplePointsGeometry.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
 
@@ -104,11 +103,10 @@ TEST_F(SamplingTest, AGroupOfSurfacesHasTheirValuesAndAreas) {
     EXPECT_EQ(group.getNumVertices(), plane.getNumVertices() + other.getNumVertices());
     expectValuesFromDomain(group, box.geometry);
 
-    FloatYOLVectorConcrete z;
-    for (const Triplet& p : group.getVertices())
-        z.push_back(p.z());
-    AreaVisitor area;
-    area.visitGeometry(&group, z);
-    EXPECT_NEAR(area.getAverage(), (0.5 + 0.7) / 2, 1e-3);
-    EXPECT_EQ(AreaVisitor().getAverage(), UNDEFINED);
+    double area = 0, height = 0;
+    for (int v = 0; v < group.getNumVertices(); ++v) {
+        area += group.getVertexAreas()[v];
+        height += group.getVertexAreas()[v] * group.getVertices()[v].z();
+    }
+    EXPECT_NEAR(height / area, (0.5 + 0.7) / 2, 1e-3);
 }

@@ -76,41 +76,11 @@ TEST(Shape, FixedElementsShareVolumeAndGradientAmongTheirNodes) {
             visitFixedType(set->getType(), [&]<ShapeType type>() { return check.operator()<type>((*set)[i]); });
 }
 
-// The gradient of a constant is 0 once the border closes the sectors, whatever the elements.
-TEST(Shape, GradientContributionsOfAConstantCancel) {
-    MixedBox box;
-    Geometry& mesh = box.geometry;
-    std::vector<float> weights(mesh.getVertices().size());
-    TripletYOLVector sums(weights.size());
-    for (const ShapeSet* set : mesh.getElementSets())
-        for (size_t i = 0; i < set->size(); ++i)
-            (*set)[i].calcGradientAtVertices(mesh.getVertices(), 3, weights, sums);
-    mesh.calculateFaces();
-    for (const ShapeSet* set : mesh.getFaceSets())
-        for (size_t i = 0; i < set->size(); ++i) {
-            TripletYOLVector corners, sectors;
-            for (const int v : set->getVertices(i))
-                corners.push_back(mesh.getVertices()[v]);
-            Shape::getSectorAreasForFace(corners, sectors);
-            for (size_t k = 0; k < corners.size(); ++k)
-                sums[set->getVertices(i)[k]] += sectors[k] * 3.0;
-        }
-    for (size_t v = 0; v < weights.size(); ++v) {
-        EXPECT_GT(weights[v], 0);
-        EXPECT_LT(sums[v].length(), 1e-5);
-    }
-}
-
-TEST(Shape, ARayMeetsTheNearestOfTheListedFaces) {
+TEST(Shape, ElementsBeyondTheLastAreNone) {
     Geometry cube;
     cube.getVertices() = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};
     cube.addElementSet(0, ShapeType::Hexahedron, 0)->adopt({0, 1, 2, 3, 4, 5, 6, 7}, 8, 0, 8, "cube");
-    const Shape element = cube.getElement(0, 0);
-    double distance = 1;
-    EXPECT_EQ(element.intersectsBoundaryFaces({0, 1, 4}, {0.7f, 0.5f, 0.5f}, {1, 0, 0}, cube.getVertices(), distance),
-              1);
-    EXPECT_NEAR(distance, 0.3, 1e-6);
-    EXPECT_EQ(element.intersectsBoundaryFaces({1}, {0.5f, 0.5f, 0.5f}, {1, 0, 0}, cube.getVertices(), distance), -1);
+    EXPECT_TRUE(cube.getElement(0, 0));
     EXPECT_FALSE(cube.getElement(0, 1));
     EXPECT_FALSE(cube.getElement(1, 0));
 }

@@ -75,8 +75,6 @@ TEST(Variable, ElementSetsAndAllOfThemShareTheirValues) {
     EXPECT_EQ(variable.getFloatValues(all).size(), 4u);
     EXPECT_EQ(variable.getFloatValues(all)[2], 6);
     EXPECT_TRUE(variable.getElementValues("C").empty());
-    EXPECT_TRUE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
-    EXPECT_FALSE(variable.resize({{"A", 1}, {"B", 1}}, VarLocation::Element));
 }
 
 TEST(Variable, EditAllChangesEachValueOnce) {
@@ -103,8 +101,6 @@ TEST(Variable, UndefinedValuesAreMadeWhenSomebodyAsks) {
     EXPECT_EQ(variable.getSize(), 5u);
     EXPECT_EQ(variable.getMin(), UNDEFINED);
     variable.editFloatValues()[2] = 1;
-    variable.makeDefined(Conservative);
-    EXPECT_FALSE(variable.isUndef(Conservative));
     EXPECT_EQ(variable.getMin(), 1);
 }
 
@@ -168,13 +164,7 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
     }
     bool variableExists(const std::string&, const std::string&) const override { return false; }
     bool getVariableBaseUnits(const std::string&, std::string&) const override { return false; }
-    void getDomainGeometries(std::vector<Geometry*>&) const override {}
     void getDomainGeometries(std::vector<std::string>, std::vector<Geometry*>&) const override {}
-    std::unique_ptr<ExternalInterpolant> makeExternalInterpolant(const TripletYOLVector&,
-                                                                 const std::vector<std::string>&, bool) override {
-        return nullptr;
-    }
-    void calculateTransformVariables(Geometry*, const std::string&) const override {}
     bool isGeometryWallBoundary(Geometry*) override { return false; }
     Variable* getBoundaryFlow(const std::string&, Geometry*, VarLocation) override { return nullptr; }
 

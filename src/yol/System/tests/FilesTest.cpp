@@ -57,7 +57,7 @@ TEST(YOLFile, NamesAreTakenApart) {
     EXPECT_EQ(YOLFile::getBasename("/a/file.tar.GZ"), "file.tar");
     EXPECT_EQ(YOLFile::getPath("file"), ".");
     EXPECT_EQ(YOLFile::getPath("/file"), "/");
-    EXPECT_EQ(YOLFile("x/../file", true).getFilePath(), DirectoryUtils::getCurrentWorkingDirectory() + "/file");
+    EXPECT_EQ(YOLFile::getFilePath("x/../file"), DirectoryUtils::getCurrentWorkingDirectory() + "/file");
 }
 
 TEST_F(Files, TextIsReadAsItWasWritten) {
@@ -83,7 +83,6 @@ TEST_F(Files, FailuresNameTheFileAndTheReason) {
         {missing, "No such file", [&] { YOLStream(missing, 18, false); }},
         {missing, "No such file", [&] { YOLFile::replaceContents(missing, "x"); }},
         {folder, "Is a directory", [&] { YOLStream(folder, 1, false); }},
-        {existing, "File exists", [&] { YOLStream().openNew(existing); }},
         {"/dev/full", "No space left", [] { YOLFile::replaceContents("/dev/full", "x"); }},
         {"/dev/full", "No space left",
          [] {
@@ -111,7 +110,7 @@ TEST_F(Files, ReplacingKeepsRightsAndLinks) {
     YOLFile::replaceContents(folder + "/link", "two");
     EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
-    EXPECT_EQ(Directory(folder).listing(), (std::vector<std::string>{".", "..", "file", "link"}));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2) << "the file and the link";
 }
 
 TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {

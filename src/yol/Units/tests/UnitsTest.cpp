@@ -79,7 +79,6 @@ TEST(UnitsConverter, NamesBaseUnits) {
 
     converter.setBaseUnitFor(UnitDimensions::LENGTH, "mm");
     converter.setBaseUnitFor(UnitDimensions::ANGLE, "degree");
-    EXPECT_EQ(converter.baseUnitsGeneration(), 1u);
     EXPECT_EQ(baseOf("Pa"), "kg mm^-1 s^-2");
     EXPECT_EQ(baseOf("rev min^-1"), "radian s^-1");
     EXPECT_EQ(converter.getBaseUnitsFromQuant("Torque"), baseOf("J"));

@@ -23,20 +23,15 @@ struct XMLTest : testing::Test {
 
 } // namespace
 
-TEST_F(XMLTest, WrittenTreesReadBack) {
+TEST_F(XMLTest, ElementsAreFoundByTheirPaths) {
     const std::string text = "a < b & \"c\"\n\xc3\xa4";
-    XMLDocument out;
-    out.startDocument("Loads");
-    out.addAttribute({"Loads"}, "version", "12.0");
     const XMLElement load("Load", {{"detail", "1"}, {"time", "0 & \"1\"\n"}});
-    out.addElement({"Loads", load, XMLElement("Data", {{"type", "real"}})}, text);
-    out.addElement({"Loads", load, XMLElement("Data", {{"type", "real"}})}, "second");
-    out.addElement({"Loads", "Unitless"}, "");
-    out.writeDocument(file);
+    write("<Loads version='12.0'><Load detail='1' time='0 &amp; &quot;1&quot;&#10;'>"
+          "<Data type='real'>a &lt; b &amp; \"c\"\n\xc3\xa4</Data><Data type='real'>second</Data></Load></Loads>");
 
     XMLDocument in;
     in.setFile(file);
-    EXPECT_EQ(in.getAttribute({"Loads"}, "version"), "12.0");
+    EXPECT_EQ(in.getElement({XMLElement("Loads", {{"version", "11.0"}}), load, "Data"}), "");
     EXPECT_EQ(in.getElement({"Loads", load, "Data"}), text);
     EXPECT_EQ(in.getElement({"Loads", "Missing"}), "");
     EXPECT_EQ(XMLSAXDocument(file).buildFileData(true)->getElement({"Loads", load})->getNumberOfChildren(), 2);
@@ -84,7 +79,6 @@ TEST_F(XMLTest, BadFilesGiveErrorsThatNameThem) {
         deep += "<a>";
     write(deep);
     EXPECT_NE(errorOf(file).find("too deeply"), std::string::npos);
-    EXPECT_THROW(XMLDocument().writeDocument("/dev/full"), file::error);
 }
 
 TEST(EncodingUtilities, DecodesWholeNumbersOnly) {

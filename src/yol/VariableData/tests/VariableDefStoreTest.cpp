@@ -58,10 +58,6 @@ TEST(VariableDefStore, KnowsUnits) {
     EXPECT_EQ(store.getBaseUnits("Normal X", false), "");
     EXPECT_EQ(store.getBaseUnits("Heat Flux on Blade", false), "W m^-2");
 
-    Quantity position("1.5");
-    position.setVarname("X");
-    EXPECT_EQ(position.convertTo("mm").getValUnitsString(), "1500 [mm]");
-
     VariableDefStoreBase::setObjectUnitsFunction([](const std::string& name, std::string& units) {
         units = "K";
         return name == "Pressure";

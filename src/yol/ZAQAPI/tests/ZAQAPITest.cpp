@@ -75,12 +75,3 @@ TEST_F(TypeDefinitionsTest, BadDefinitionsAreToldWithTheirLineAndChangeNothing) 
     EXPECT_NE(errorOf("RULES:\n OBJECT: A"), "");
     EXPECT_EQ(definitions.getTypes().size(), 2u);
 }
-
-TEST(ZAQAPI, DifferencesOfTwoTexts) {
-    const Names earlier = {"VIEW: View 1", "A = 1", "B = 2",    "CAMERA:", "Pivot Point = 0",
-                           "END",          "END",   "PLANE: P", "X = 1",   "END"};
-    const Names later = {"VIEW: View 1", "CAMERA:", "Pivot Point = 5", "END",   "B = 2",
-                         "A = 3",        "END",     "LINE: L",         "Y = 4", "END"};
-    EXPECT_EQ(ZAQAPI::diffZAQData(earlier, later), (Names{"/LINE:L/Y==4==", "/PLANE:P/X====1", "/VIEW:View 1/A==3==1",
-                                                          "/VIEW:View 1/CAMERA/Pivot Point==5==0"}));
-}

@@ -61,12 +61,7 @@ class CoreFixture : public testing::Test, public ErrorSinkIF {
 
     class Plane : public GenericZAQObject {
       public:
-        ZAQObject* clone() const override {
-            auto* copy = new Plane;
-            copy->setType(getType(), getTypeFlag());
-            copyInternals(*copy);
-            return copy;
-        }
+        ZAQObject* clone() const override { return fillClone(new Plane); }
         void calculate(const std::string& event) override {
             calculated.push_back(getName() + " " + event);
             if (event == "geometry" && getValue("X") == "bad")

@@ -68,10 +68,6 @@ TEST_F(ProcessText, UnusualValuesAreAcceptedWithOneWarning) {
     EXPECT_EQ(value("/PLANE:P", "Brand New"), "5");
     EXPECT_EQ(value("/PLANE:P", "Option"), "Sideways");
     EXPECT_EQ(reported.size(), 2u);
-    core->setValidationEnabled(false);
-    run("PLANE: P\nOther New = 5\nEND");
-    core->setValidationEnabled(true);
-    EXPECT_EQ(reported.size(), 2u);
 }
 
 TEST_F(ProcessText, MissingNumbersAreErrorsNotZero) {

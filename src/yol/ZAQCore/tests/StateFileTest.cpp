@@ -20,7 +20,7 @@ class StateFile : public CoreFixture {
         ExpressionsZAQObject::registerBaseType(nullptr, true, false);
         for (const char* className : {"PlaneZAQObject", "PostViewZAQObject", "GeometricZAQObject", "PostTextZAQObject"})
             ZAQObject::registerBaseTypeWithFactory(new GenericZAQObject, className);
-        auto* writer = new WriteStateExecutor(nullptr, nullptr);
+        auto* writer = new WriteStateExecutor;
         writer->addObjectTypeToPurge("ANIMATION");
         writer->addParameterToFilter("VIEW", "Object Visibility List");
         ActionRegistry::instance()->registerExecutor("savestate", writer);

@@ -1,7 +1,6 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ObjectZAQParser.h"
-#include "yol/ZAQParseUtilities/ParamZAQParser.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
@@ -96,18 +95,10 @@ static const Names caseLines = {"DATA READER:",
 
 TEST(ObjectZAQParser, TakesBlocksOut) {
     ObjectZAQParser parser(caseLines);
-    parser.parseForObject("DATA READER", 0);
-    EXPECT_EQ(parser.getResults(), (Names{"DATA READER:", "  Current Case List = A, B", "END"}));
     parser.parseForObjectsByType("CASE", -1, "DATA READER");
     ASSERT_EQ(parser.getTypeResults().size(), 2u);
     EXPECT_EQ(parser.getTypeResults().at("CASE:A").size(), 6u);
     EXPECT_EQ(parser.getTypeResults().at("CASE:B").size(), 4u) << "a continued line is no END";
-}
-
-TEST(ParamZAQParser, ReadsDirectParametersOnly) {
-    ParamZAQParser parser(caseLines);
-    parser.parseForParam("CASE", "Step");
-    EXPECT_EQ(parser.getResults(), (ParamMap{{"A", "1"}, {"B", "2, END = 3"}}));
 }
 
 TEST(ObjectMaps, TextAndBack) {

@@ -120,12 +120,6 @@ TEST_F(ObjectChangesTest, DependenciesLeadThroughObjectsAndExpressions) {
     EXPECT_TRUE(objects.contains("/PLANE:Moved"));
     EXPECT_FALSE(objects.contains("/PLANE:Cut"));
     EXPECT_TRUE(ZAQObjectDependencyUtilities::getAllObjectsThisItemDependsOn("Mean").contains("/PLANE:Moved"));
-    std::set<std::string> expressions;
-    ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisObject("Moved", expressions);
-    EXPECT_EQ(expressions, std::set<std::string>{"Mean"});
-    expressions.clear();
-    ZAQObjectDependencyUtilities::getAllExpressionsThatDependOnThisExpression("Height", expressions);
-    EXPECT_EQ(expressions, std::set<std::string>{"Mean"});
 }
 
 TEST_F(ObjectChangesTest, ExpressionsArePreviewed) {

@@ -142,7 +142,9 @@ TEST_F(State, BackupGivesObjectsBackUnderAnotherCase) {
     run("PLANE: Cut\n  Domain List = /DATA READER/CASE:Case duct/DOMAIN:Duct\nEND\n"
         "ISOSURFACE: Suspended\nEND\n> um mode=Suspended, object=/ISOSURFACE:Suspended\n");
     StateBackup backup("Case duct");
-    backup.backupAndDeleteObjects(StateBackup::user, StateBackup::instanceTransforms, false);
+    backup.backupObjects(StateBackup::user, StateBackup::instanceTransforms, false);
+    for (const ZAQObject* object : StateBackup::collectObjects(StateBackup::user, StateBackup::instanceTransforms))
+        run("> delete " + object->getPath() + "\n");
     EXPECT_FALSE(exists("/PLANE:Cut"));
     EXPECT_TRUE(exists("/ISOSURFACE:Suspended"));
 

@@ -134,3 +134,22 @@ TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Pressure"));
     EXPECT_FALSE(exists("/SCALAR VARIABLE:X"));
 }
+
+TEST_F(VariableObjects, ThoseOfTheResultsTakeThePlaceOfTheUsersWithAWarning) {
+    load("duct.res", resultswriter::writeDuct);
+    run("USER SCALAR VARIABLE: Temperature\n  Recipe = Expression\n  Expression = 7 [K]\nEND\n"
+        "USER SCALAR VARIABLE: Twice\n  Recipe = Expression\n  Expression = 2 * Temperature\nEND\n"
+        "PLANE: Cut\n  Colour Mode = Variable\n  Colour Variable = Temperature\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal(Twice)@Inlet"), 14, 1e-4);
+    warnings.clear();
+
+    load("exchanger.res", resultswriter::writeExchanger);
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(warnings[0].starts_with("User variables 'Temperature' are already available")) << warnings[0];
+    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Temperature"));
+    EXPECT_EQ(value("/PLANE:Cut", "Colour Variable"), "Temperature");
+    const double hottest = evaluate("maxVal(Temperature)@Inlet");
+    EXPECT_GT(hottest, 200);
+    EXPECT_NEAR(evaluate("maxVal(Twice)@Inlet"), 2 * hottest, 1e-2);
+}

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "yol/AbstractDataModels/TreeModelObserver.h" // holds TreeModelChange

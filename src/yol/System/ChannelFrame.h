@@ -1,3 +1,0 @@
-#pragma once
-
-#include "yol/System/ChannelCodec.h" // holds ChannelFrame

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "yol/Utilities/ZAQPathUtilities.h" // holds PathUtils
