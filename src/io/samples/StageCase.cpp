@@ -16,7 +16,8 @@ namespace {
 
 constexpr double speedOfRotor = 100; // radian / s
 
-const Variable specificHeat{{"Specific Heat Capacity At Constant Pressure", 1, "Specific Heat Capacity", {0, 2, -2, -1}}};
+const Variable specificHeat{
+    {"Specific Heat Capacity At Constant Pressure", 1, "Specific Heat Capacity", {0, 2, -2, -1}}};
 
 struct Stage {
     BladeRow stator;

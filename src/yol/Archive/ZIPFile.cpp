@@ -89,8 +89,7 @@ class SourceFile {
 } // namespace
 
 ZIPFile::ZIPFile(std::string path, int level)
-    : path_(std::move(path)),
-      level_(std::getenv("VIEWER_NOQZVCOMPRESSION") ? stored : level) {
+    : path_(std::move(path)), level_(std::getenv("VIEWER_NOQZVCOMPRESSION") ? stored : level) {
     if (level_ != stored && level_ != deflated)
         throw std::runtime_error("Error(ZIPFile::ZIPFile): Unsupported compression level");
     try {

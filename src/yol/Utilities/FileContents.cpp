@@ -74,8 +74,9 @@ void FileReplacement::commit() {
 }
 
 void FileReplacement::fail(int reason) const {
-    throw file::error("FileContents", "replaceFileContents",
-                      UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)));
+    throw file::error(
+        "FileContents", "replaceFileContents",
+        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)));
 }
 
 void replaceFileContents(const std::string& path, std::string_view contents) {

@@ -26,7 +26,7 @@ class FileReplacement {
     [[noreturn]] void fail(int reason) const; // as in errno
 
     std::string path_;
-    std::string target_; // behind links
+    std::string target_;                      // behind links
     std::unique_ptr<TemporaryFolder> beside_; // holds the new file while it grows; none for a device
     int file_ = -1;
 };
