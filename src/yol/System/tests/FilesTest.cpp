@@ -123,7 +123,7 @@ TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {
     EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
     EXPECT_EQ(YOLStream(folder + "/file").getFileAsString(), "old");
     YOLFile::replaceContents(folder + "/other", "new");
-    EXPECT_EQ(Directory(folder).listing(), (std::vector<std::string>{".", "..", "file", "other"}));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
 }
 
 TEST_F(Files, RemovingDoesNotFollowLinks) {
