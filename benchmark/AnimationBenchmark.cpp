@@ -1,7 +1,8 @@
 // A plane's sweep as a movie: the whole engine, from its start to the finished file.
+#include "yol/Archive/TemporaryFolder.h"
+
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
-#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -13,8 +14,8 @@ namespace {
 void sweep(benchmark::State& state) {
     namespace fs = std::filesystem;
     const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
-    const fs::path folder = fs::temp_directory_path() / ("lumora-benchmark-" + std::to_string(getpid()));
-    fs::create_directories(folder);
+    const yol::TemporaryFolder temporary;
+    const fs::path folder = temporary.path();
     const auto run = [&](const std::string& program, const std::string& arguments) {
         const std::string line = "cd '" + folder.string() + "' && '" + (programs / program).string() + "' " + arguments;
         if (std::system((line + " > log 2>&1").c_str()) != 0)
@@ -34,7 +35,6 @@ void sweep(benchmark::State& state) {
     getrusage(RUSAGE_CHILDREN, &children);
     state.counters["frames"] = {125.0 * static_cast<double>(state.range(1)), benchmark::Counter::kIsRate};
     state.counters["largest process, MB"] = static_cast<double>(children.ru_maxrss) / 1024;
-    fs::remove_all(folder);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // How long a user waits for the converter, from file to file, and how much memory it takes.
 
 #include "gtm_common/tests/BlockFile.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 
 #include <benchmark/benchmark.h>
@@ -20,17 +21,14 @@ class Case {
   public:
     Case(const BlockFile& block, const std::string& physics)
         : cells_(double(block.cells[0]) * block.cells[1] * block.cells[2]) {
-        fs::create_directory(folder_);
         block.write(folder_ / "in.gmo");
         std::ofstream(folder_ / "in.zaq") << physics;
         convert({"in.gmo", "in.def"});
     }
     // A mesh as "in.cgns".
     Case(const yol::cgnsNodes::Node& zone, double cells) : cells_(cells) {
-        fs::create_directory(folder_);
         yol::cgnsNodes::writeFile(folder_ / "in.cgns", {yol::cgnsNodes::base("Base", 3, {zone})});
     }
-    ~Case() { fs::remove_all(folder_); }
 
     void measure(benchmark::State& state, const std::vector<std::string>& arguments) const {
         for (auto _ : state) {
@@ -58,7 +56,8 @@ class Case {
         return wait4(child, &status, 0, &usage) == child && status == 0 ? std::optional(usage) : std::nullopt;
     }
 
-    const fs::path folder_ = fs::temp_directory_path() / ("converter-benchmark-" + std::to_string(getpid()));
+    const yol::TemporaryFolder temporary_;
+    const fs::path folder_ = temporary_.path();
     const double cells_;
 };
 

@@ -2,6 +2,7 @@
 
 #include "Corvane/src/app/Areas.h"
 #include "Corvane/src/loading/DataReader.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
 
@@ -25,21 +26,13 @@ inline yol::DataReader& engine() {
 class Sample {
   public:
     using Writer = std::string (*)(const std::string&, int64_t);
-    Sample(const char* name, Writer write, int64_t cells)
-        : folder_(std::filesystem::temp_directory_path() / ("lumora-benchmark-" + std::to_string(getpid()))),
-          file_(folder_ / name) {
-        std::filesystem::create_directories(folder_);
-        write(file_, cells);
-    }
-    ~Sample() {
-        engine().clearAndReset();
-        std::filesystem::remove_all(folder_);
-    }
+    Sample(const char* name, Writer write, int64_t cells) : file_(folder_.path() + name) { write(file_, cells); }
+    ~Sample() { engine().clearAndReset(); }
     Sample(const Sample&) = delete;
     Sample& operator=(const Sample&) = delete;
     const std::string& file() const { return file_; }
 
   private:
-    std::filesystem::path folder_;
+    yol::TemporaryFolder folder_;
     std::string file_;
 };

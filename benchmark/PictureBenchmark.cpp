@@ -1,5 +1,6 @@
 // From the start of the engine to a picture of a coloured plane and an isosurface, the file being in the page cache.
 
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 
 #include <benchmark/benchmark.h>
@@ -15,7 +16,8 @@ namespace fs = std::filesystem;
 namespace {
 
 const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();
-const fs::path folder = fs::temp_directory_path() / ("lumora-benchmark-" + std::to_string(getpid()));
+const yol::TemporaryFolder temporary;
+const fs::path folder = temporary.path();
 
 void run(benchmark::State& state, const std::string& program, const std::string& arguments) {
     const std::string line = "cd '" + folder.string() + "' && '" + (programs / program).string() + "' " + arguments;

@@ -4,6 +4,7 @@
 #include "io/DataSetWriter.h"
 #include "io/LocatedRead.h"
 #include "io/reader/File.h"
+#include "yol/Archive/TemporaryFolder.h"
 
 #include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
@@ -26,8 +27,6 @@ constexpr size_t valuesOfVariable = 62'500'000; // 250 MB, so that all make 2 GB
 // Files are written when a benchmark first needs them, and removed at the end.
 class Files {
   public:
-    ~Files() { fs::remove_all(folder_); }
-
     const std::string& plain() { return made(plain_, "plain.res", {'l'}, variables); }
     const std::string& compressed() { return made(compressed_, "compressed.res", {'l', '1'}, 1); }
     const std::string& manySets() {
@@ -57,12 +56,8 @@ class Files {
         return name;
     }
 
-    static fs::path makeFolder() {
-        std::string name = (fs::temp_directory_path() / "lumora-benchmark-XXXXXX").string();
-        return mkdtemp(name.data());
-    }
-
-    fs::path folder_ = makeFolder();
+    const yol::TemporaryFolder temporary_;
+    const fs::path folder_ = temporary_.path();
     std::string plain_, compressed_, manySets_;
 };
 

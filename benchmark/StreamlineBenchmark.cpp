@@ -7,6 +7,7 @@
 #include "Corvane/src/streamlines/Streamline.h"
 #include "io/samples/Cases.h"
 #include "UnitCube.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -47,10 +48,10 @@ void textTrackFile(benchmark::State& state) {
         registerAreas();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
     }
-    const std::string folder = std::filesystem::temp_directory_path() / ("lumora-tracks-" + std::to_string(getpid()));
-    std::filesystem::create_directories(folder);
-    resultswriter::writeSwirl(folder + "/swirl.res", 1000);
-    std::ofstream file(folder + "/many.trk");
+    const TemporaryFolder temporary;
+    const std::string& folder = temporary.path();
+    resultswriter::writeSwirl(folder + "swirl.res", 1000);
+    std::ofstream file(folder + "many.trk");
     file << "4\n/*  U VELOCITY  V VELOCITY  W VELOCITY  DIAMETER\n" << std::scientific;
     for (int point = 0; point < 1'000'000; ++point) {
         for (int column = 0; column < 8; ++column)
@@ -60,13 +61,12 @@ void textTrackFile(benchmark::State& state) {
     file.close();
 
     const auto run = [](const std::string& text) { ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal); };
-    reader.load({.fileName = folder + "/swirl.res"});
+    reader.load({.fileName = folder + "swirl.res"});
     for (auto _ : state) {
         run("PARTICLE TRACK: Many\n  Option = From File\n  Maximum Number of Tracks = 1000\n  Input File = " + folder +
             "/many.trk\nEND\n");
         run("> delete Many\n");
     }
-    std::filesystem::remove_all(folder);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -33,7 +34,8 @@ void firstPlots(benchmark::State& state) {
     static DataReader reader;
     [[maybe_unused]] static const bool isReady =
         (registerAreas(), ZAQInterface::instance()->getZAQAPI().loadExtensionData(), true);
-    const auto file = std::filesystem::temp_directory_path() / ("lumora-turbo-" + std::to_string(getpid()) + ".res");
+    const TemporaryFolder folder;
+    const std::string file = folder.path() + "passage.res";
     resultswriter::writePassage(file, state.range(0));
     reader.load({.fileName = file});
     const auto make = [](const Names& variables) {
@@ -64,7 +66,6 @@ void firstPlots(benchmark::State& state) {
         });
     }
     reader.clearAndReset();
-    std::filesystem::remove(file);
 }
 
 } // namespace

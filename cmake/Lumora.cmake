@@ -132,7 +132,8 @@ endfunction()
 
 # lumora_tests(NAME [GUI] [targets...] [FOLDER folder]): the program NAME_tests of tests/*.cpp, or of another folder's
 # *.cpp, linked with NAME and the targets. Those of the GUI get Qt Test and a screen.
-# The tests find the folder of their fixtures as LUMORA_TEST_DATA and the built programs in LUMORA_BIN.
+# The tests find the folder of their fixtures as LUMORA_TEST_DATA and the built programs in LUMORA_BIN; a folder to
+# write to comes from testing/TestFolder.h.
 function(lumora_tests name)
   cmake_parse_arguments(arg "GUI" "FOLDER" "" ${ARGN})
   if(NOT arg_FOLDER)
@@ -150,7 +151,7 @@ function(lumora_tests name)
     target_link_libraries(${name}_tests PRIVATE ${name})
   endif()
   # By their plain names, so that the programs can be configured and built where GoogleTest is not installed.
-  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime -lgtest_main -lgtest)
+  target_link_libraries(${name}_tests PRIVATE ${arg_UNPARSED_ARGUMENTS} lumora_runtime YOLArchive -lgtest_main -lgtest)
   target_compile_options(${name}_tests PRIVATE ${LUMORA_TESTS_OPTIMISATION})
   if(arg_GUI)
     target_link_libraries(${name}_tests PRIVATE lumora_qt Qt6::Test)

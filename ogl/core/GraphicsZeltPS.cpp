@@ -2,11 +2,11 @@
 
 #include "ogl/core/Limited.h"
 #include "ogl/core/Projector.h"
+#include "ogl/core/ReplaceFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <charconv>
 #include <QPainter>
-#include <QSaveFile>
 
 namespace {
 
@@ -304,10 +304,7 @@ bool GraphicsZeltPS::BeginFrame() {
 
 void GraphicsZeltPS::EndFrame() {
     text_ += "grestore\nshowpage\n";
-    QSaveFile file(QString::fromStdString(path_));
-    const auto size = static_cast<qint64>(text_.size());
-    complete_ =
-        IsDrawing() && file.open(QIODevice::WriteOnly) && file.write(text_.data(), size) == size && file.commit();
+    complete_ = IsDrawing() && ReplaceFileContents(path_, text_);
     text_ = {};
 }
 

@@ -1,6 +1,7 @@
 #include "ogl/core/ImageFiles.h"
 
 #include "ogl/core/Limited.h"
+#include "ogl/core/ReplaceFile.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <algorithm>
@@ -9,7 +10,6 @@
 #include <QBuffer>
 #include <QImageReader>
 #include <QImageWriter>
-#include <QSaveFile>
 
 namespace {
 
@@ -161,13 +161,6 @@ QByteArray encodeAscii85(const QByteArray& bytes) {
     return text += "~>";
 }
 
-template <class Write>
-bool replaceFile(const std::string& path, const Write& write) {
-    QSaveFile file(QString::fromStdString(path));
-    file.setDirectWriteFallback(true); // a folder that takes no new files may still hold one to be written
-    return file.open(QIODevice::WriteOnly) && write(file) && file.commit();
-}
-
 } // namespace
 
 QImage ReadImage(std::span<const uint8_t> data, const int32_t* keyColour, float transparency) {
@@ -224,7 +217,7 @@ bool WriteImage(const QImage& image, const std::string& path, ImageFileType type
         format = "ppm";
         break;
     }
-    return format && !image.isNull() && replaceFile(path, [&](QIODevice& file) {
+    return format && !image.isNull() && ReplaceFile(path, [&](QIODevice& file) {
                QImageWriter writer(&file, format);
                if (type == ImageFileType::jpg)
                    writer.setQuality(std::clamp(jpegQuality, 0, 100));
@@ -262,5 +255,5 @@ bool WritePostScriptImage(const QImage& image, const std::string& path, const Po
             QByteArray::number(image.width()) + ' ' + QByteArray::number(image.height()) +
             " 8\n[1 0 0 1 0 1]\ncurrentfile\n/ASCII85Decode filter\n/RunLengthDecode filter\nfalse\n3\ncolorimage\n";
     const QByteArray text = head + EncodePostScriptPixels(image) + "\nshowpage\n";
-    return replaceFile(path, [&](QIODevice& file) { return file.write(text) == text.size(); });
+    return ReplaceFileContents(path, {text.begin(), text.end()});
 }

@@ -2,10 +2,10 @@
 
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/ReplaceFile.h"
 #include "ogl/proto/ViewerIFSocket.h"
 
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -19,37 +19,10 @@ namespace {
 constexpr const char* viewsFileMark = "#!Rimbeck View/Camera File";
 constexpr int largestCompressBuffer = 1 << 28; // that a file may ask for
 
-// A file that takes the place of another one when it is complete, and leaves that one alone otherwise.
-class NewFile {
-  public:
-    explicit NewFile(const std::string& path)
-        : path_(path), temporary_(path + ".XXXXXX"), file_(::mkostemp(temporary_.data(), O_CLOEXEC)) {}
-    ~NewFile() {
-        if (file_ < 0)
-            return;
-        ::close(file_);
-        ::unlink(temporary_.c_str());
-    }
-    int file() const { return file_; }
-    bool commit() {
-        const bool complete = ::fchmod(file_, 0644) == 0 && ::fsync(file_) == 0;
-        ::close(std::exchange(file_, -1));
-        if (complete && std::rename(temporary_.c_str(), path_.c_str()) == 0)
-            return true;
-        ::unlink(temporary_.c_str());
-        return false;
-    }
-
-  private:
-    std::string path_, temporary_;
-    int file_;
-};
-
-// False, and the old file stays, when not all could be written.
-bool replaceFile(const std::string& path, const std::function<bool(int file)>& write) {
-    NewFile target(path);
+// For those who write to a file by its handle, and throw when that fails.
+bool replaceByHandle(const std::string& path, const std::function<bool(int file)>& write) {
     try {
-        return target.file() >= 0 && write(target.file()) && target.commit();
+        return ReplaceFile(path, [&](QFileDevice& file) { return write(file.handle()); });
     } catch (const std::system_error&) {
         return false;
     }
@@ -87,7 +60,7 @@ class Lent {
 bool jeqViewer::SaveState(const std::string& path) {
     const bool hiddenToo =
         std::getenv("VIEWER_DEBUG") || QString::fromStdString(path).contains("debug", Qt::CaseInsensitive);
-    return replaceFile(path, [&](int file) {
+    return replaceByHandle(path, [&](int file) {
         const bool complete = writeObjects(file, hiddenToo);
         WriteViewerSection(file);
         return complete;
@@ -146,7 +119,7 @@ void jeqViewer::DumpState(const std::string& path) {
     if (isReplaying())
         return Report(ViewerHost::Message::error, "A recorded stream can't write files.");
     const std::string name = path.empty() ? "viewer.state" : path;
-    const bool written = replaceFile(name, [this](int file) {
+    const bool written = replaceByHandle(name, [this](int file) {
         WriteTextLine(file, "++ OBJECTS");
         for (const auto& [id, object] : objects_) {
             if (object->IsDecoration())

@@ -1,10 +1,9 @@
 #include "meshimport/Filters.h"
 #include "meshimport/Messages.h"
-#include "yol/DataHandling/ElementTables.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceCGNS/CgnsContents.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
-#include "yol/Utilities/parallelFor.h"
+#include "yol/DataInterfaceCGNS/CgnsOrientation.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -17,55 +16,6 @@ namespace {
 using yol::CgnsZone;
 using Patch = CgnsZone::Patch;
 namespace shape = yol::cgnsShape;
-
-// --- Single elements that are inside out, which the solver would refuse
-
-// Six times the volume.
-double measure(const yol::ElementTable& table, const int* nodes, const double* xyz) {
-    double p[8][3];
-    for (int node = 0; node < table.nodes; ++node)
-        for (int c = 0; c < 3; ++c)
-            p[node][c] = xyz[3 * size_t(nodes[node] - 1) + c] - xyz[3 * size_t(nodes[0] - 1) + c];
-    double sum = 0;
-    for (int f = 0; f < table.faces; ++f) {
-        const auto& face = table.faceNodes[f];
-        const double *a = p[face[0]], *b = p[face[1]], *c = p[face[2]], *d = p[face[table.faceSizes[f] - 1]];
-        const double u[3] = {c[0] - a[0], c[1] - a[1], c[2] - a[2]}, v[3] = {d[0] - b[0], d[1] - b[1], d[2] - b[2]};
-        sum += (a[0] + b[0] + c[0] + d[0]) * (u[1] * v[2] - u[2] * v[1]) +
-               (a[1] + b[1] + c[1] + d[1]) * (u[2] * v[0] - u[0] * v[2]) +
-               (a[2] + b[2] + c[2] + d[2]) * (u[0] * v[1] - u[1] * v[0]);
-    }
-    return sum / 4;
-}
-
-// The mirror image of a shape: the node that takes each place, and the new number of each face.
-struct Mirror {
-    std::array<int, 8> nodes;
-    std::array<int, 6> faces;
-};
-constexpr Mirror mirrors[] = {{{0, 2, 1, 3}, {1, 4, 3, 2}},                   // tetrahedron
-                              {{0, 2, 1, 3, 5, 4}, {2, 1, 3, 4, 5}},          // wedge
-                              {{0, 2, 1, 3, 4, 6, 5, 7}, {3, 4, 1, 2, 5, 6}}, // hexahedron
-                              {{0, 3, 2, 1, 4}, {3, 4, 1, 2, 5}}};            // pyramid
-
-// Returns which elements have been turned.
-std::vector<char> turnRightWayOut(trovdi::DIElementSet& set, const double* xyz) {
-    const yol::ElementTable& table = yol::elementTables[tableOf(set)];
-    const Mirror& mirror = mirrors[tableOf(set)];
-    std::vector<char> isTurned(set.count, false);
-    yol::parallelFor(isTurned.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t element = begin; element < end; ++element) {
-            int* const nodes = &set.connectivity[element * table.nodes];
-            isTurned[element] = measure(table, nodes, xyz) < 0;
-            for (int node = 0; node < table.nodes && isTurned[element]; ++node)
-                if (mirror.nodes[node] > node)
-                    std::swap(nodes[node], nodes[mirror.nodes[node]]);
-        }
-    });
-    return isTurned;
-}
-
-// --- Zones
 
 // The reader tells left from right in single precision, which far from the origin would be lost.
 std::vector<float> relativeToFirst(std::span<const double> xyz) {
@@ -115,9 +65,9 @@ class CgnsFilter {
             mesh_.addVertices(zone.readVertices<double>(file_, 0), "GridCoordinates of zone " + zone.name);
         const std::span xyz = std::span(mesh_.coordinates).subspan(3 * size_t(first));
         trovdi::DIDomainGeometry geometry = readCgnsMesh(file_, zone, sets, relativeToFirst(xyz));
-        std::vector<std::vector<char>> isTurned;
+        std::vector<std::vector<char>> isTurned; // the solver would refuse elements that are inside out
         for (trovdi::DIElementSet& set : geometry.elementSets)
-            turned_ += std::ranges::count(isTurned.emplace_back(turnRightWayOut(set, xyz.data())), true);
+            turned_ += std::ranges::count(isTurned.emplace_back(yol::turnSingleElements(set, xyz.data())), true);
 
         const int volume = int(mesh_.volumes.size());
         for (size_t patch = 0; patch < zone.patches.size(); ++patch) {
@@ -126,7 +76,7 @@ class CgnsFilter {
             for (size_t i = 0; i < found.size(); i += 3) {
                 Face& face = faces.emplace_back(Face{volume, found[i] - 1, found[i + 1] - 1, found[i + 2]});
                 if (isTurned[face.set][face.element])
-                    face.local = mirrors[tableOf(geometry.elementSets[face.set])].faces[face.local - 1];
+                    face.local = yol::turnedFace(geometry.elementSets[face.set].shapeType, face.local);
             }
         }
         for (const std::string& family : zone.families)

@@ -1,5 +1,7 @@
 #include "ogl/core/ImageFiles.h"
 
+#include "testing/TestFolder.h"
+
 #include <fstream>
 #include <QBuffer>
 #include <QColor>
@@ -13,11 +15,6 @@ std::vector<uint8_t> encoded(const QImage& image, const char* format) {
     buffer.open(QIODevice::WriteOnly);
     image.save(&buffer, format);
     return {bytes.begin(), bytes.end()};
-}
-
-std::string contentsOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 QImage square(int size, QColor colour) {

@@ -3,6 +3,7 @@
 #include "bastel/AtlasReader.h"
 #include "bastel/AtlasStatus.h"
 #include "io/LocatedRead.h"
+#include "io/PointerLists.h"
 
 #include <charconv>
 #include <cstdio>
@@ -72,14 +73,10 @@ class DataSets {
     Lists lists(const std::string& pointersName, const std::string& valuesName,
                 const std::string& where = everywhere) const {
         const std::vector<int> pointers = integers(pointersName, where);
-        const std::vector<int> values = integers(valuesName, where);
-        if (pointers.empty() || pointers.front() != 1 || !std::is_sorted(pointers.begin(), pointers.end()) ||
-            static_cast<std::size_t>(pointers.back()) != values.size() + 1)
+        std::optional<Lists> lists = solverfile::splitAtPointers(integers(valuesName, where), pointers);
+        if (!lists)
             fail(pointersName + " and " + valuesName + " at " + where + " don't fit together.");
-        Lists lists;
-        for (std::size_t i = 0; i + 1 < pointers.size(); ++i)
-            lists.emplace_back(values.begin() + pointers[i] - 1, values.begin() + pointers[i + 1] - 1);
-        return lists;
+        return std::move(*lists);
     }
 
   private:

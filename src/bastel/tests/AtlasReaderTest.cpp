@@ -2,7 +2,7 @@
 
 #include "bastel/AtlasStatus.h"
 #include "io/DataSetWriter.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -113,7 +113,7 @@ TEST(AtlasReader, atlasesKeepNoHalfReadMaps) {
 }
 
 TEST(AtlasReader, readsDataSetsOfSolverFiles) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     const std::string fileName = folder.file("case.def");
     solverfile::DataSetWriter writer(fileName);
     writer.writeStrings({"G/ATLAS/PRIMARY"}, {"REGION MAP: Primary Map", "REGION: R", "Region List = a", "END", "END"});

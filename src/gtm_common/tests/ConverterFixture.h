@@ -5,7 +5,7 @@
 #include "gtm_common/support/Text.h"
 #include "gtm_common/tests/BlockFile.h"
 #include "io/reader/File.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -113,5 +113,5 @@ class Converter : public testing::Test {
     bool hasLock = false;
 
   private:
-    TemporaryFolder folder_;
+    TestFolder folder_;
 };

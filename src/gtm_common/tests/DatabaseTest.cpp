@@ -2,7 +2,7 @@
 #include "gtm_common/export/Export.h"
 #include "gtm_common/import/Import.h"
 #include "gtm_common/tests/BlockFile.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -38,7 +38,7 @@ class Databases : public testing::Test {
         return text;
     }
 
-    TemporaryFolder folder;
+    TestFolder folder;
     const std::string path = folder.file("a.gtm");
     BlockFile block;
 };

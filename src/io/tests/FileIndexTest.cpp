@@ -2,7 +2,7 @@
 
 #include "io/DataSet.h"
 #include "io/LocatedRead.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 #include <sys/mman.h>
@@ -47,11 +47,6 @@ Names find(IifHandle& file, const char* what, const char* where, int32_t when) {
     return names;
 }
 
-std::string contentsOf(const std::string& name) {
-    std::ifstream file(name, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 class FileIndexTest : public testing::Test {
   protected:
     std::unique_ptr<IifHandle> open(const char* access = "w") {
@@ -61,7 +56,7 @@ class FileIndexTest : public testing::Test {
         return file;
     }
 
-    const TemporaryFolder folder_;
+    const TestFolder folder_;
     const std::string name_ = folder_.file("case.res");
     std::string messages_;
     int code_ = 0;

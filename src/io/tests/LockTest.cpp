@@ -1,5 +1,5 @@
 #include "io/IifHandle.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -31,7 +31,7 @@ class LockTest : public testing::Test {
         return level;
     }
 
-    const TemporaryFolder folder_;
+    const TestFolder folder_;
     const std::string name_ = folder_.file("case.res");
     std::string message_;
     int code_ = 0;

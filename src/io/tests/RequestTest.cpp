@@ -1,10 +1,11 @@
 #include "io/Request.h"
 
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 using namespace solverfile;
@@ -65,7 +66,7 @@ class RequestTest : public testing::Test {
         return values;
     }
 
-    const TemporaryFolder folder_;
+    const TestFolder folder_;
     IocntState state_;
     std::string messages_;
     std::vector<int64_t> offsets_;

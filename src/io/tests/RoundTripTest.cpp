@@ -2,7 +2,7 @@
 #include "io/LocatedRead.h"
 #include "io/reader/File.h"
 #include "io/Structure.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 #include <zlib.h>
@@ -56,7 +56,7 @@ TEST(RoundTripTest, everyFormatKeepsEveryType) {
 
     for (const char* const name : {"F", "u", "l", "u5", "l5", "l1", "l0", "U9", "L"}) {
         SCOPED_TRACE(name);
-        const TemporaryFolder folder;
+        const TestFolder folder;
         const std::string fileName = folder.file("types.res");
         const Format format{std::string_view(name)};
         auto file = open(fileName, "w");
@@ -108,7 +108,7 @@ TEST(RoundTripTest, recordsOfSeveralItemsKeepEmptyTexts) {
     }
     for (const char* const name : {"F", "l", "u5"}) {
         SCOPED_TRACE(name);
-        const TemporaryFolder folder;
+        const TestFolder folder;
         auto file = open(folder.file("records.res"), "w");
         IO_header header("TABLE", "EVERY", 3);
         copyText("STRC{INTR:2 STRI:20 DBLE:1}", header.istrct, typeTextLength);
@@ -133,7 +133,7 @@ TEST(RoundTripTest, recordsOfSeveralItemsKeepEmptyTexts) {
 }
 
 TEST(RoundTripTest, needsAreToldBeforeReading) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     auto file = open(folder.file("counts.res"), "w");
     file->callback = nullptr;
     write<int32_t>(*file, 'u', "FIVE", "INTR", 5, {1, 2, 3, 4, 5}, &IO_data::intrarray, &IO_data::numintr);
@@ -225,7 +225,7 @@ TEST(RoundTripTest, filesOfEveryByteOrderAreRead) {
     for (const char letter : {'U', 'u', 'L', 'l'})
         for (const bool compressed : {false, true}) {
             SCOPED_TRACE((std::string{letter, compressed ? '5' : ' '}));
-            const TemporaryFolder folder;
+            const TestFolder folder;
             const std::string name = folder.file("handmade.res");
             const size_t offsetWidth = letter == 'u' ? 10 : 20; // older files have the narrow one
             std::ofstream(name, std::ios::binary) << handmadeFile(letter, compressed, offsetWidth, values);

@@ -1,4 +1,5 @@
 #include "resultfiles/Rundak.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -14,14 +15,11 @@ constexpr Int unit = 11, messages = 6, pageLength = 16384;
 
 class ResultFile : public ::testing::Test {
   protected:
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / ("rundak" + std::to_string(getpid()));
+    const TestFolder temporary;
+    std::filesystem::path folder = temporary.path();
     std::string name = folder / "results.rst";
 
-    void SetUp() override { std::filesystem::create_directories(folder); }
-    void TearDown() override {
-        RESRDEND();
-        std::filesystem::remove_all(folder);
-    }
+    void TearDown() override { RESRDEND(); }
 
     std::vector<Int> wordsOnDisk() const {
         std::vector<Int> words(std::filesystem::file_size(name) / 4);

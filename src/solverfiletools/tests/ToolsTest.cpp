@@ -1,6 +1,6 @@
 #include "io/DataSetWriter.h"
 #include "io/reader/File.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -27,10 +27,6 @@ class ToolsTest : public testing::Test {
         output_ = contentsOf(output);
         return WEXITSTATUS(status);
     }
-    static std::string contentsOf(const std::string& name) {
-        std::ifstream file(name);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
     std::string textFile(const std::string& contents) {
         std::ofstream(folder_.file("text")) << contents;
         return folder_.file("text");
@@ -40,7 +36,7 @@ class ToolsTest : public testing::Test {
         return file.strings(*file.find(what, "EVERY", 0));
     }
 
-    const TemporaryFolder folder_;
+    const TestFolder folder_;
     const std::string definition_ = folder_.file("case.def");
     std::string output_;
 };

@@ -1,11 +1,9 @@
 #include "yol/DataInterfaceCGNS/CgnsOrientation.h"
 
+#include "yol/DataHandling/ElementTables.h"
 #include "yol/DataHandling/TripletYOLVector.h"
-#include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceCGNS/CgnsSection.h"
 #include "yol/Utilities/parallelFor.h"
-
-#include <map>
 
 namespace yol {
 
@@ -67,19 +65,65 @@ void turnPolyhedron(trovdi::DIElementSet& set, size_t cell, const std::vector<fl
         set.reversed[slot] = !set.reversed[slot];
 }
 
+// The mirror image of a shape: the node that takes each place, and the new number of each face.
+struct Mirror {
+    std::array<int, 8> nodes;
+    std::array<int, 6> faces;
+};
+constexpr Mirror mirrors[] = {{{0, 2, 1, 3}, {1, 4, 3, 2}},                   // tetrahedron
+                              {{0, 2, 1, 3, 5, 4}, {2, 1, 3, 4, 5}},          // wedge
+                              {{1, 0, 3, 2, 5, 4, 7, 6}, {2, 1, 3, 4, 5, 6}}, // hexahedron
+                              {{0, 3, 2, 1, 4}, {3, 4, 1, 2, 5}}};            // pyramid
+
+// The elements of a set that has one of these shapes.
+class Solids {
+  public:
+    explicit Solids(trovdi::DIElementSet& set)
+        : nodes_(set.connectivity.data()), table_(elementTables[set.shapeType - cgnsShape::tetrahedron]),
+          mirror_(mirrors[set.shapeType - cgnsShape::tetrahedron]) {}
+
+    // A multiple of the volume, negative for an element that is inside out.
+    template <class Real>
+    double measure(size_t element, const Real* xyz) const {
+        const int* const nodes = nodesOf(element);
+        double p[8][3];
+        for (int node = 0; node < table_.nodes; ++node)
+            for (int c = 0; c < 3; ++c)
+                p[node][c] = double(xyz[3 * size_t(nodes[node] - 1) + c]) - xyz[3 * size_t(nodes[0] - 1) + c];
+        double sum = 0;
+        for (int f = 0; f < table_.faces; ++f) {
+            const auto& face = table_.faceNodes[f];
+            const double *a = p[face[0]], *b = p[face[1]], *c = p[face[2]], *d = p[face[table_.faceSizes[f] - 1]];
+            const double u[3] = {c[0] - a[0], c[1] - a[1], c[2] - a[2]};
+            const double v[3] = {d[0] - b[0], d[1] - b[1], d[2] - b[2]};
+            sum += (a[0] + b[0] + c[0] + d[0]) * (u[1] * v[2] - u[2] * v[1]) +
+                   (a[1] + b[1] + c[1] + d[1]) * (u[2] * v[0] - u[0] * v[2]) +
+                   (a[2] + b[2] + c[2] + d[2]) * (u[0] * v[1] - u[1] * v[0]);
+        }
+        return sum;
+    }
+
+    void turn(size_t element) const {
+        int* const nodes = nodesOf(element);
+        for (int node = 0; node < table_.nodes; ++node)
+            if (mirror_.nodes[node] > node)
+                std::swap(nodes[node], nodes[mirror_.nodes[node]]);
+    }
+
+  private:
+    int* nodesOf(size_t element) const { return nodes_ + element * size_t(table_.nodes); }
+
+    int* nodes_;
+    const ElementTable& table_;
+    const Mirror& mirror_;
+};
+
 // By most of some samples: single cells that are inside out are faults of the mesh, which users want to find.
-bool isInsideOut(const trovdi::DIElementSet& set, const std::vector<float>& xyz) {
+bool isInsideOut(const Solids& solids, size_t count, const std::vector<float>& xyz) {
     constexpr size_t samples = 32;
     int votes = 0;
-    for (size_t cell = 0; cell < size_t(set.count); cell += size_t(set.count) / samples + 1) {
-        const int* nodes = &set.connectivity[cell * size_t(set.stride)];
-        double volume = 0;
-        for (int f = 1; f <= trovdi::faceCount(set.shapeType); ++f) {
-            std::vector<int> face;
-            for (const auto corner : trovdi::faceNodes(set.shapeType, f))
-                face.push_back(nodes[corner]);
-            volume += coneVolume(face, pointOf(xyz, nodes[0]), xyz);
-        }
+    for (size_t cell = 0; cell < count; cell += count / samples + 1) {
+        const double volume = solids.measure(cell, xyz.data());
         votes += (volume < 0) - (volume > 0);
     }
     return votes > 0;
@@ -88,25 +132,34 @@ bool isInsideOut(const trovdi::DIElementSet& set, const std::vector<float>& xyz)
 } // namespace
 
 void turnOutwards(trovdi::DIElementSet& set, const std::vector<float>& xyz) {
+    const auto count = size_t(set.count);
     if (set.shapeType == cgnsShape::polyhedron)
-        return parallelFor(size_t(set.count), 1 << 10, [&](size_t begin, size_t end) {
+        return parallelFor(count, 1 << 10, [&](size_t begin, size_t end) {
             for (size_t cell = begin; cell < end; ++cell)
                 turnPolyhedron(set, cell, xyz);
         });
-    if (!isInsideOut(set, xyz))
-        return;
-    // The corners that change places with their mirror images.
-    static const std::map<int, std::vector<std::pair<size_t, size_t>>> mirrors = {
-        {cgnsShape::tetrahedron, {{1, 2}}},
-        {cgnsShape::pyramid, {{1, 3}}},
-        {cgnsShape::prism, {{1, 2}, {4, 5}}},
-        {cgnsShape::hexahedron, {{0, 1}, {2, 3}, {4, 5}, {6, 7}}}};
-    const auto& mirror = mirrors.at(set.shapeType);
-    parallelFor(size_t(set.count), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t at = begin * size_t(set.stride); at < end * size_t(set.stride); at += size_t(set.stride))
-            for (const auto& [a, b] : mirror)
-                std::swap(set.connectivity[at + a], set.connectivity[at + b]);
+    if (const Solids solids(set); isInsideOut(solids, count, xyz))
+        parallelFor(count, 1 << 14, [&](size_t begin, size_t end) {
+            for (size_t cell = begin; cell < end; ++cell)
+                solids.turn(cell);
+        });
+}
+
+std::vector<char> turnSingleElements(trovdi::DIElementSet& set, const double* xyz) {
+    const Solids solids(set);
+    std::vector<char> isTurned(size_t(set.count), false);
+    parallelFor(isTurned.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t element = begin; element < end; ++element)
+            if (solids.measure(element, xyz) < 0) {
+                solids.turn(element);
+                isTurned[element] = true;
+            }
     });
+    return isTurned;
+}
+
+int turnedFace(int shapeType, int face) {
+    return mirrors[shapeType - cgnsShape::tetrahedron].faces[size_t(face - 1)];
 }
 
 } // namespace yol

@@ -8,4 +8,9 @@ namespace yol {
 // and some number the corners of a whole section the other way round. The vertex numbers must have been checked.
 void turnOutwards(trovdi::DIElementSet&, const std::vector<float>& xyz);
 
+// Turns the single elements that are inside out, and tells which. Not for polyhedra.
+std::vector<char> turnSingleElements(trovdi::DIElementSet&, const double* xyz);
+// The number that a face has when its element has been turned. Both count from 1.
+int turnedFace(int shapeType, int face);
+
 } // namespace yol

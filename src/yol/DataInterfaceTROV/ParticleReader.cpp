@@ -1,5 +1,6 @@
 #include "yol/DataInterfaceTROV/ParticleReader.h"
 
+#include "io/PointerLists.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceTROV/FieldReader.h"
@@ -19,15 +20,13 @@ namespace {
 std::vector<std::vector<int>> trackLists(const ResultsFile& file, const char* pointersName, const char* valuesName,
                                          const std::string& where, size_t tracks) {
     const std::vector<int> pointers = file.integers(pointersName, where), values = file.integers(valuesName, where);
-    std::vector<std::vector<int>> lists(tracks + 1);
     if (pointers.empty())
-        return lists;
-    if (pointers.size() != tracks + 1 || pointers.front() != 1 || pointers.back() != int(values.size()) + 1 ||
-        !std::is_sorted(pointers.begin(), pointers.end()))
+        return std::vector<std::vector<int>>(tracks + 1);
+    auto lists = solverfile::splitAtPointers(values, pointers);
+    if (!lists || lists->size() != tracks)
         damaged(pointersName, where);
-    for (size_t t = 1; t <= tracks; ++t)
-        lists[t].assign(values.begin() + pointers[t - 1] - 1, values.begin() + pointers[t] - 1);
-    return lists;
+    lists->emplace(lists->begin());
+    return std::move(*lists);
 }
 
 constexpr const char* positions = "R/PT/CRD";

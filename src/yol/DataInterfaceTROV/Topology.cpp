@@ -1,5 +1,6 @@
 #include "yol/DataInterfaceTROV/Topology.h"
 
+#include "io/PointerLists.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceTROV/CommandText.h"
 
@@ -15,13 +16,10 @@ std::vector<std::vector<int>> listsOf(const std::vector<int>& values, const std:
                                       const std::string& what, const std::string& where) {
     if (pointers.empty())
         return {};
-    if (pointers.front() != 1 || pointers.back() != int(values.size()) + 1 ||
-        !std::is_sorted(pointers.begin(), pointers.end()))
+    auto lists = solverfile::splitAtPointers(values, pointers);
+    if (!lists)
         trovdi::failInconsistentMesh(what, where);
-    std::vector<std::vector<int>> lists;
-    for (size_t i = 0; i + 1 < pointers.size(); ++i)
-        lists.emplace_back(values.begin() + pointers[i] - 1, values.begin() + pointers[i + 1] - 1);
-    return lists;
+    return std::move(*lists);
 }
 
 void checkRange(const std::vector<int>& values, int from, size_t to, const std::string& what,

@@ -1,5 +1,6 @@
 #include "yol/Error/TranslationManager.h"
 
+#include "yol/Error/Escapes.h"
 #include "yol/Exception/ApplicationFolders.h"
 
 #include <cstdlib>
@@ -32,19 +33,6 @@ std::string messageLanguage() {
             return isWord && !language.empty() ? language : "en"; // "C" and "POSIX" are English
         }
     return "en";
-}
-
-std::string withoutEscapes(const std::string& text) {
-    std::string result;
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] != '\\' || i + 1 == text.size()) {
-            result += text[i];
-            continue;
-        }
-        const char next = text[++i];
-        result += next == 'n' ? '\n' : next == 't' ? '\t' : next;
-    }
-    return result;
 }
 
 } // namespace

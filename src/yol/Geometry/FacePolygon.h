@@ -2,6 +2,8 @@
 
 #include "yol/Geometry/Shape.h"
 
+#include <optional>
+
 namespace yol {
 
 // The corners of one face in double, for its area, mean and the shares of its corners.
@@ -43,6 +45,12 @@ class FacePolygon {
         for (size_t i = 0; i < size_; ++i)
             sum += fan(i);
         return sum * 0.5;
+    }
+    // Of length 1; none for a face without area or with an undefined corner.
+    std::optional<TripletD> normal() const {
+        const TripletD area = defined_ ? areaVector() : TripletD();
+        const double length = area.length();
+        return length > 0 ? std::optional(area / length) : std::nullopt;
     }
     // Corner i owns half of the triangles to both sides of it.
     TripletD sector(size_t i) const { return (fan(i == 0 ? size_ - 1 : i - 1) + fan(i)) * 0.25; }

@@ -88,15 +88,10 @@ void Shape::calcExtents(const TripletYOLVector& vertices, Triplet& min, Triplet&
 }
 
 bool Shape::getNormal(const TripletYOLVector& vertices, Triplet& normal) const {
-    const FacePolygon polygon(*this, vertices);
-    if (!polygon.isDefined())
-        return false;
-    TripletD area = polygon.areaVector();
-    const double length = area.length();
-    if (!(length > 0))
-        return false;
-    normal = Triplet(area / length);
-    return true;
+    const std::optional<TripletD> found = FacePolygon(*this, vertices).normal();
+    if (found)
+        normal = Triplet(*found);
+    return found.has_value();
 }
 
 Triplet Shape::getAreaVectorForFace(int face, const TripletYOLVector& vertices) const {

@@ -9,20 +9,7 @@
 #include <optional>
 
 namespace yol {
-namespace {
-
-// The plane that fits a face best, through the mean of its corners.
-std::optional<TripletD> planeNormal(const FacePolygon& face) {
-    if (!face.isDefined())
-        return {};
-    TripletD normal = face.areaVector();
-    const double length = normal.length();
-    if (!(length > 0))
-        return {};
-    return normal * (1 / length);
-}
-
-} // namespace
+namespace {} // namespace
 
 bool Edge::constructWeights(const Triplet& point, const TripletYOLVector& vertices, std::vector<float>& weights) const {
     weights.assign(2, 0);
@@ -65,7 +52,7 @@ bool Shape::containsPoint(const Triplet& point, const TripletYOLVector& vertices
 }
 
 bool Shape::projectIntoPlane(Triplet& vector, const TripletYOLVector& vertices) const {
-    const auto normal = planeNormal(FacePolygon(*this, vertices));
+    const auto normal = FacePolygon(*this, vertices).normal();
     if (!normal || vector.hasInvalidComponent())
         return false;
     const TripletD v(vector);
@@ -76,7 +63,7 @@ bool Shape::projectIntoPlane(Triplet& vector, const TripletYOLVector& vertices) 
 bool Shape::findExit(const Triplet& entry, const Triplet& velocity, const TripletYOLVector& vertices,
                      const Edge& exclude, Edge& exitEdge, Triplet& exitPoint, double& time) const {
     const FacePolygon face(*this, vertices);
-    const auto normal = planeNormal(face);
+    const auto normal = face.normal();
     if (!normal || velocity.hasInvalidComponent() || entry.hasInvalidComponent())
         return false;
     const TripletD v = TripletD(velocity) - *normal * normal->dot(TripletD(velocity));

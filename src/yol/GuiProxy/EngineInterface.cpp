@@ -1,6 +1,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Escapes.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -11,26 +12,16 @@ namespace {
 
 EngineInterface* theEngine = nullptr;
 
-QString escapedField(QString field) {
-    return field.replace('\\', "\\\\").replace('\n', "\\n").replace('\t', "\\t");
-}
-
-std::vector<QStringList> readRecords(const std::string& text) {
+std::vector<QStringList> readRecords(std::string_view text) {
     std::vector<QStringList> records;
     QStringList record;
-    std::string field;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i];
-        if (c == '\\' && i + 1 < text.size()) {
-            const char next = text[++i];
-            field += next == 'n' ? '\n' : next == 't' ? '\t' : next;
-        } else if (c == '\t' || c == '\n') {
-            record << QString::fromStdString(std::exchange(field, {}));
-            if (c == '\n')
-                records.push_back(std::exchange(record, {}));
-        } else {
-            field += c;
-        }
+    for (std::size_t begin = 0, end = 0; end < text.size(); ++end) {
+        if (text[end] != '\t' && text[end] != '\n')
+            continue;
+        record << yol::MakeQString(yol::withoutEscapes(text.substr(begin, end - begin)));
+        if (text[end] == '\n')
+            records.push_back(std::exchange(record, {}));
+        begin = end + 1;
     }
     return records;
 }
@@ -59,7 +50,7 @@ EngineInterface* EngineInterface::instance() {
 std::vector<QStringList> EngineInterface::getRecords(const QStringList& operationAndArguments) {
     QStringList fields;
     for (const QString& field : operationAndArguments)
-        fields << escapedField(field);
+        fields << yol::MakeQString(yol::withEscapes(field.toStdString()));
     return readRecords(ask("GET", fields.join('\t').toStdString(), true).value_or(""));
 }
 

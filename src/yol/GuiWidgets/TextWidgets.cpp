@@ -1,11 +1,11 @@
 #include "yol/GuiWidgets/TextWidgets.h"
 
+#include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/ConfigStoreBase.h"
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"
 
-#include <QColorDialog>
 #include <QContextMenuEvent>
 #include <QRegularExpressionValidator>
 #include <QStyleOptionFrame>
@@ -162,10 +162,8 @@ void ColourParamWgt::doSetValue(const QString& value) {
 }
 
 void ColourParamWgt::choose() {
-    QColorDialog dialog(getColour(), this);
-    dialog.setOption(QColorDialog::DontUseNativeDialog);
-    if (yol::gui::runModal(dialog) == QDialog::Accepted && dialog.currentColor().rgb() != getColour().rgb())
-        edit(toValue(dialog.currentColor()));
+    if (const auto colour = chooseColour(this, getColour()); colour && colour->rgb() != getColour().rgb())
+        edit(toValue(*colour));
 }
 
 void ColourParamWgt::step(int direction) {

@@ -1,5 +1,6 @@
 #include "yol/UserInterface/DatabaseQueries.h"
 
+#include "yol/Error/Escapes.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Units/UnitsType.h"
@@ -21,7 +22,7 @@ class Records {
         for (const std::string_view field : fields) {
             if (!std::exchange(isFirst, false))
                 text_ += '\t';
-            addField(field);
+            text_ += withEscapes(field);
         }
         text_ += '\n';
     }
@@ -37,13 +38,6 @@ class Records {
     const std::string& text() const { return text_; }
 
   private:
-    void addField(std::string_view field) {
-        for (const char c : field)
-            if (c == '\\' || c == '\n' || c == '\t')
-                text_ += c == '\\' ? "\\\\" : c == '\n' ? "\\n" : "\\t";
-            else
-                text_ += c;
-    }
     std::string text_;
 };
 
@@ -54,7 +48,7 @@ class Arguments {
         std::size_t begin = 0;
         for (std::size_t end = 0; end != std::string::npos; begin = end + 1) {
             end = request.find('\t', begin);
-            fields_.push_back(unescaped(request.substr(begin, end - begin)));
+            fields_.push_back(withoutEscapes(request.substr(begin, end - begin)));
         }
     }
     const std::string& operator[](std::size_t index) const {
@@ -68,15 +62,6 @@ class Arguments {
     }
 
   private:
-    static std::string unescaped(const std::string& field) {
-        std::string text;
-        for (std::size_t i = 0; i < field.size(); ++i) {
-            const bool isEscape = field[i] == '\\' && i + 1 < field.size();
-            const char c = isEscape ? field[++i] : field[i];
-            text += isEscape && c == 'n' ? '\n' : isEscape && c == 't' ? '\t' : c;
-        }
-        return text;
-    }
     Names fields_;
 };
 

@@ -2,7 +2,7 @@
 #include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/StrokeFont.h"
 #include "ogl/core/tests/SceneStream.h"
-#include "yol/Archive/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <fstream>
 #include <numbers>
@@ -31,21 +31,13 @@ void keep(const QImage& picture, const std::string& name) {
         picture.save(QString("%1/%2.png").arg(folder, name.c_str()));
 }
 
-class ExportTest : public testing::Test {
+class ExportTest : public FolderTest {
   protected:
-    int shell(const std::string& line) const { return std::system(("cd " + folder + " && " + line).c_str()); }
-    std::string contents(const std::string& name) const {
-        std::stringstream text;
-        text << std::ifstream(folder + name).rdbuf();
-        return text.str();
-    }
+    std::string contents(const std::string& name) const { return FolderTest::read(name); }
     ExportedScene read(const std::string& name = "scene.gltf") const {
         EXPECT_EQ(shell("python3 " LUMORA_TEST_DATA "/check_scene.py " + name + " > measures.txt"), 0);
         return ExportedScene(folder + name);
     }
-
-    yol::TemporaryFolder temporary;
-    std::string folder = temporary.path();
 };
 
 // --- Scenes made by hand ---

@@ -65,12 +65,12 @@ std::vector<ZAQObject*> getDifferences() {
 }
 
 void deleteWithComponents(const std::string& name) {
-    const VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
+    VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
     if (!variable)
         return;
-    Names paths = {variable->getPath()};
-    for (const ZAQObject* component : variable->getComponentObjects())
-        paths.push_back(component->getPath());
+    Names paths;
+    for (const ZAQObject* object : variable->withComponents())
+        paths.push_back(object->getPath());
     CaseObjects::deleteObjects(paths);
 }
 

@@ -3,6 +3,7 @@
 #include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -83,10 +84,7 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
 }
 
 std::vector<std::string> PostWylLocatorsIF::listLocators() {
-    std::vector<std::string> names;
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("geometry"))
-        names.push_back(object->getName());
-    return names;
+    return ExpressionServer().listLocators();
 }
 
 std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {

@@ -15,17 +15,11 @@ namespace {
 
 constexpr const char* relatedList = "Related Variable List";
 
-std::vector<VariableZAQObject*> withComponents(VariableZAQObject& variable) {
-    std::vector<VariableZAQObject*> objects = variable.getComponentObjects();
-    objects.insert(objects.begin(), &variable);
-    return objects;
-}
-
-void copyCAVariableSettings(ZAQObject& average, VariableZAQObject& source) {
+void copyCAVariableSettings(VariableZAQObject& average, VariableZAQObject& source) {
     source.completeRange();
-    for (const char* parameter : {"Base Units", "User Units", "Variable Dimensions", "Quantity Type",
-                                  "Is Temperature Difference", "VarMin", "VarMax", "HybridMin", "HybridMax"})
-        average.setValueWithoutPending(parameter, source.getValue(parameter));
+    average.takeUnitsOf(source);
+    for (const char* limit : {"VarMin", "VarMax", "HybridMin", "HybridMax"})
+        average.setValueWithoutPending(limit, source.getValue(limit));
 }
 
 } // namespace
@@ -133,8 +127,8 @@ bool TurboGeometricZAQObject::createCircAverageVarZAQObject(const AverageName& a
             info, {.canBeOverwritten = false, .relatedObject = getPath(), .isLocal = true});
         VariableUtilities::findVariableObject(name)->setValue("Variable", average.variable);
     }
-    const std::vector<VariableZAQObject*> own = withComponents(*VariableUtilities::findVariableObject(name));
-    const std::vector<VariableZAQObject*> sources = withComponents(*source);
+    const std::vector<VariableZAQObject*> own = VariableUtilities::findVariableObject(name)->withComponents();
+    const std::vector<VariableZAQObject*> sources = source->withComponents();
     for (size_t i = 0; i < std::min(own.size(), sources.size()); ++i)
         copyCAVariableSettings(*own[i], *sources[i]);
 

@@ -109,7 +109,7 @@ void SurfaceBuilder::build() {
 
 // A sampled surface needs no mesh, so it may also lie half a turn before or behind the origin.
 Interval SurfaceBuilder::getThetaLimits() const {
-    constexpr float halfTurn = 3.1416926f;
+    constexpr auto halfTurn = static_cast<float>(fullTurn / 2 + 1e-4); // with room for rounding
     return isSample_ ? Interval{-halfTurn, std::max(halfTurn, scope_.theta.max)} : scope_.theta;
 }
 

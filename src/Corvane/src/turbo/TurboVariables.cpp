@@ -145,9 +145,7 @@ void createObject(const Description& description) {
     VariableUtilities::createVariableZAQObject(description.info, options);
     VariableZAQObject* whole = VariableUtilities::findVariableObject(description.info.name);
     whole->setValue("Variable", description.source);
-    std::vector<VariableZAQObject*> objects = whole->getComponentObjects();
-    objects.push_back(whole);
-    for (VariableZAQObject* object : objects) {
+    for (VariableZAQObject* object : whole->withComponents()) {
         object->setValue(typeParameter, description.isCylindrical ? "Cylindrical" : "Turbo");
         object->setValue("Instancing Recipe", description.instancing);
     }

@@ -106,10 +106,9 @@ class SurfaceForce {
             throw data::invalid(className, methodName, SystemMsg("DataReader cannot be found!"));
         isWall_ = isOnWall_;
         isNamed_ = !fluid.empty();
-        DataStorage& store = *DataStorage::instance();
-        if (store.getPhases(1, domain).empty() && !store.getPhases(2, domain).empty())
-            return; // a solid beside the fluid
-        phases_ = isNamed_ ? std::vector{fluid} : store.getPhases(1, domain);
+        if (PostGeometryVariableProvider::isSolid(domain)) // beside the fluid
+            return;
+        phases_ = isNamed_ ? std::vector{fluid} : DataStorage::instance()->getPhases(1, domain);
         if (phases_.empty())
             phases_ = {""}; // files that don't name their fluid
         for (const std::string& phase : phases_)

@@ -64,16 +64,10 @@ Variable* takeFromOwner(Geometry& geometry, GeometricZAQObject& owner, const std
     return nullptr;
 }
 
-// Nothing flows there.
-bool isSolid(const std::string& domain) {
-    DataStorage& store = *DataStorage::instance();
-    return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
-}
-
 std::string findDomainOfValues(const Geometry& geometry) {
     const Interpolant* source = PostGeometryVariableProvider::getFlowInterpolant(geometry);
     const std::vector<std::string> domains = source ? source->getDomains() : std::vector<std::string>();
-    const auto fluid = std::ranges::find_if_not(domains, isSolid);
+    const auto fluid = std::ranges::find_if_not(domains, PostGeometryVariableProvider::isSolid);
     return fluid == domains.end() ? geometry.getDomain() : *fluid;
 }
 
@@ -310,6 +304,11 @@ void warnAboutSurface(const UserMsg& message) {
 }
 
 } // namespace
+
+bool PostGeometryVariableProvider::isSolid(const std::string& domain) {
+    DataStorage& store = *DataStorage::instance();
+    return store.getPhases(fluids, domain).empty() && !store.getPhases(solids, domain).empty();
+}
 
 const Interpolant* PostGeometryVariableProvider::getFlowInterpolant(const Geometry& geometry) {
     const Interpolant* own = geometry.getInterpolant();

@@ -43,14 +43,6 @@ const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
     return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
 }
 
-// A variable of the user knows its units only once it is calculated, and gets others with another expression.
-void takeUnitsOfSource(ZAQObject& average) {
-    if (const ZAQObject* source = VariableUtilities::findVariableObject(average.getValue("Variable")))
-        for (const char* parameter :
-             {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "Is Temperature Difference"})
-            average.setValueWithoutPending(parameter, source->getValue(parameter));
-}
-
 } // namespace
 
 void VariableZAQObject::registerBaseType() {
@@ -109,8 +101,10 @@ void VariableZAQObject::findDependencies(const ParameterFacets& facets, const st
 
 void VariableZAQObject::calculate(const std::string& event) {
     if (getBoolValue("Is Local Variable")) {
+        // A variable of the user knows its units only once it is calculated, and gets others with another expression.
         if (event == "top" && findTurboOwner(getValue("Related Object")))
-            takeUnitsOfSource(*this);
+            if (const ZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable")))
+                takeUnitsOf(*source);
         return;
     }
     if (event == "bndValues")
@@ -462,6 +456,18 @@ std::vector<VariableZAQObject*> VariableZAQObject::getComponentObjects() const {
             if (VariableZAQObject* component = VariableUtilities::findVariableObject(name))
                 components.push_back(component);
     return components;
+}
+
+std::vector<VariableZAQObject*> VariableZAQObject::withComponents() {
+    std::vector<VariableZAQObject*> objects = getComponentObjects();
+    objects.insert(objects.begin(), this);
+    return objects;
+}
+
+void VariableZAQObject::takeUnitsOf(const ZAQObject& source) {
+    for (const char* parameter :
+         {"Base Units", "User Units", "Variable Dimensions", "Quantity Type", "Is Temperature Difference"})
+        setValueWithoutPending(parameter, source.getValue(parameter));
 }
 
 bool VariableZAQObject::isSurfaceOnlyVariable() const {

@@ -28,6 +28,7 @@ class VariableZAQObject : public GenericZAQObject {
     bool isParameterActive(const std::string& name) const override;
 
     std::vector<VariableZAQObject*> getComponentObjects() const; // x, y, z; none for a scalar
+    std::vector<VariableZAQObject*> withComponents();            // itself first
     bool isSurfaceOnlyVariable() const;
 
     // --- Ranges, written as "VarMin", "HybridMin" and their kin
@@ -41,6 +42,7 @@ class VariableZAQObject : public GenericZAQObject {
     void forgetCompletedRange(); // another timestep has other values
 
     void setQuantityTypeByBaseUnits();
+    void takeUnitsOf(const ZAQObject& source); // as an average does; nothing becomes pending
 
     // --- Variables of results, replaced in their file by what their expressions give. Both throw data::error
     void writeToResults();

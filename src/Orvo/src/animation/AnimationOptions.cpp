@@ -1,6 +1,7 @@
 #include "Orvo/src/animation/AnimationOptions.h"
 
 #include "Orvo/src/base/ConfigStore.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/FormBuilder.h"
 #include "yol/GuiWidgets/TextWidgets.h"
@@ -117,5 +118,5 @@ void editAnimationOptions(QWidget* parent, std::optional<int> keyframeLength) {
     dialog.setWidget(editor);
     dialog.setCharWidth(64);
     dialog.setCharHeight(36);
-    dialog.exec();
+    yol::gui::runModal(dialog);
 }

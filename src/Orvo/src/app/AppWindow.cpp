@@ -12,6 +12,7 @@
 #include "Orvo/src/app/SolutionMonitoring.h"
 #include "Orvo/src/app/StateFiles.h"
 #include "Orvo/src/app/WindowPreferences.h"
+#include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/Names.h"
 #include "yol/GuiApplication/HelpServer.h"
@@ -87,7 +88,7 @@ QString describeCases() {
     QStringList cases =
         QStringUtils::qStringToQStringList(engine().getObjectParamValueByPath(paths::dataReader, "Current Case List"));
     for (QString& name : cases)
-        name = name.startsWith(caseNamePrefix) ? name.mid(caseNamePrefix.size()) : name;
+        name = getCaseDisplayName(name, false, false);
     return cases.join(", ");
 }
 

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/app/RecentFiles.h"
+#include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/files/FileSelectionDialog.h"
@@ -35,9 +36,8 @@ QString makeSaveAction(const QString& file) {
 
 // The case's name without the number of its run: "rotor_003" gives "rotor".
 QString getDefaultStateName() {
-    QString name = engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
-    if (name.startsWith(caseNamePrefix))
-        name = name.mid(caseNamePrefix.size());
+    QString name =
+        getCaseDisplayName(engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name"), false, false);
     if (name.isEmpty())
         name =
             QFileInfo(engine().getObjectParamValueByPath(paths::dataReader, "Current Results File")).completeBaseName();

@@ -140,7 +140,7 @@ void editHistogramValues(ParamWgt& divisions, const QString& variable) {
     DialogWindow dialog(&divisions, translated("Category Divisions"));
     auto* table = new DivisionsTable(qStringToQStringList(divisions.getValue()), variable);
     dialog.setWidget(table);
-    if (dialog.exec())
+    if (yol::gui::runModal(dialog))
         divisions.edit(table->getDivisions().join(','));
 }
 
@@ -159,7 +159,7 @@ void editReferences(QWidget* parent) {
     dialog.setWidget(editor);
     dialog.setCharWidth(64);
     dialog.setCharHeight(13);
-    if (!dialog.exec() || !editor->getValues().isOn("Save"))
+    if (!yol::gui::runModal(dialog) || !editor->getValues().isOn("Save"))
         return;
     for (const auto& [name, label] : references)
         preferences().setPrefValue(name, editor->getValue(name));

@@ -9,6 +9,7 @@
 #include "Orvo/src/outline/OutlineTypes.h"
 #include "Orvo/src/outline/PostMainTreeModel.h"
 #include "Orvo/src/widgets/ColourMaps.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/NameTypeDialog.h"
 #include "yol/GuiApplication/PreferencesIF.h"

@@ -64,10 +64,6 @@ QIcon iconOfType(const QString& type) {
     return yol::getIcon(ConfigStoreBase::baseInstance()->getIconForType(type));
 }
 
-QString defaultLegendPath(const QString& view) {
-    return "/DEFAULT LEGEND:Default Legend " + view;
-}
-
 const ReportTable* findReportTable(const QString& name) {
     static constexpr ReportTable tables[] = {
         {"File Information Table", "File Information for %1", "FILE INFORMATION OPTIONS"},

@@ -32,7 +32,6 @@ bool isColourMapType(const QString& type);
 bool isDeletableType(const QString& type);
 bool isDuplicableType(const QString& type);
 QIcon iconOfType(const QString& type);
-QString defaultLegendPath(const QString& view);
 
 // A table that the report makes by itself, one for each case.
 struct ReportTable {

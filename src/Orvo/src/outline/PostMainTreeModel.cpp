@@ -3,6 +3,7 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/outline/OutlineTypes.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/Utilities/BoolFromEnvironment.h"

@@ -3,6 +3,7 @@
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/files/FileSelectionDialog.h"
 #include "Orvo/src/reports/TextTools.h"
+#include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"

@@ -3,6 +3,7 @@
 #include "Orvo/src/reports/FreeFormatTable.h"
 #include "Orvo/src/reports/TextTools.h"
 #include "Orvo/src/widgets/FormatWidgets.h"
+#include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/DialogWindow.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiUtilities/QStringUtils.h"

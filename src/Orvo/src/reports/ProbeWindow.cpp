@@ -3,6 +3,7 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/widgets/CaseParamWgt.h"
+#include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
@@ -10,6 +11,7 @@
 #include "yol/GuiViewer/PickHandler.h"
 #include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/GuiWidgets/NumberWidgets.h"
+#include "yol/GuiWidgets/Ranges.h"
 
 namespace {
 
@@ -23,9 +25,8 @@ QString colourVariableOf(const QString& path) {
 QString caseOf(const PickData& object) {
     if (isCaseComparisonActive() && isDifferencePlotObjectName(object.name))
         return differenceCaseLabel();
-    return object.context.startsWith(paths::casePrefix)
-               ? caseComparisonLabel(object.context.mid(paths::casePrefix.size()).section('/', 0, 0))
-               : QString();
+    const QString caseName = getCaseNameFromPath(object.context);
+    return caseName.isEmpty() ? caseName : caseComparisonLabel(caseName);
 }
 
 // The symbol of a point is larger than the point.
@@ -200,7 +201,6 @@ void ProbeWindow::probe() {
     if (!engine().runZAQ(text, false))
         return;
     const ParamMap answer = engine().getObjectInternalParamsByPath(calculator);
-    const QString units = answer.value("Result Units");
-    result_->setText(answer.value("Result") + (units.isEmpty() ? "" : " [" + units + "]"));
+    result_->setText(withUnits(answer.value("Result"), answer.value("Result Units")));
     result_->setCursorPosition(0);
 }

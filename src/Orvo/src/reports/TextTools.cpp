@@ -8,21 +8,7 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 
-#include <QColorDialog>
 #include <QToolBar>
-
-namespace {
-
-void rememberCustomColour(const QColor& colour) {
-    static int nextSlot = 0;
-    for (int slot = 0; slot < QColorDialog::customCount(); ++slot)
-        if (QColorDialog::customColor(slot).rgb() == colour.rgb())
-            return;
-    QColorDialog::setCustomColor(nextSlot, colour);
-    nextSlot = (nextSlot + 1) % QColorDialog::customCount();
-}
-
-} // namespace
 
 QToolBar* makeToolBar(QWidget* page, const char* title, const std::vector<Tool>& tools) {
     auto* bar = new QToolBar(QUserMsg(title), page);
@@ -39,15 +25,6 @@ QToolBar* makeToolBar(QWidget* page, const char* title, const std::vector<Tool>&
         page->addAction(action);
     }
     return bar;
-}
-
-std::optional<QColor> chooseColour(QWidget* parent, const QColor& current) {
-    QColorDialog dialog(current, parent);
-    dialog.setOption(QColorDialog::DontUseNativeDialog);
-    if (yol::gui::runModal(dialog) != QDialog::Accepted)
-        return {};
-    rememberCustomColour(dialog.selectedColor());
-    return dialog.selectedColor().toRgb();
 }
 
 void askForNewItem(QWidget* parent, const QString& title, const QString& type) {

@@ -18,9 +18,6 @@ struct Tool {
 };
 QToolBar* makeToolBar(QWidget* page, const char* title, const std::vector<Tool>& tools);
 
-// None when the user cancels. A new colour stays among the dialog's custom colours.
-std::optional<QColor> chooseColour(QWidget* parent, const QColor& current);
-
 // The name dialog for a new "Table" or "Comment", which then opens on its page.
 void askForNewItem(QWidget* parent, const QString& title, const QString& type);
 // With the action "table" or "comment"; what the file brings is opened.

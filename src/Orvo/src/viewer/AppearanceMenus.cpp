@@ -6,12 +6,12 @@
 #include "Orvo/src/widgets/ColourMaps.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
 #include "Orvo/src/widgets/LocationNames.h"
+#include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/GenericSelectionDialog.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
-
-#include <QColorDialog>
+#include "yol/GuiWidgets/TextWidgets.h"
 
 using namespace QStringUtils;
 
@@ -20,14 +20,8 @@ namespace {
 constexpr int maxListed = 35;
 const QString samplingMethod = "Locator Sampling Method", averagingMode = "Circumferential Average Mode";
 
-QString colourText(const QColor& colour) {
-    return QString("%1, %2, %3").arg(colour.redF()).arg(colour.greenF()).arg(colour.blueF());
-}
-
 bool isSameColour(const QString& text, const QColor& colour) {
-    const QStringList parts = text.split(',');
-    const QVector3D given(parts.value(0).toFloat(), parts.value(1).toFloat(), parts.value(2).toFloat());
-    return (given - QVector3D(colour.redF(), colour.greenF(), colour.blueF())).length() < 1e-3f;
+    return ColourParamWgt::toColour(text).rgb() == colour.rgb();
 }
 
 QIcon swatch(const QColor& colour) {
@@ -79,7 +73,7 @@ void PostViewerPopup::addConstantColourMenu(QMenu& menu) {
     if (customColour_)
         colours.insert(colours.begin(), {"Custom", *customColour_});
     const auto apply = [this](const QColor& colour) {
-        modify({{"Colour Mode", "Constant"}, {"Colour", colourText(colour)}});
+        modify({{"Colour Mode", "Constant"}, {"Colour", ColourParamWgt::toValue(colour)}});
     };
     for (const auto& [name, colour] : colours) {
         QAction* entry = menu.addAction(swatch(colour), QUserMsg(name), [apply, colour = colour] { apply(colour); });
@@ -87,9 +81,8 @@ void PostViewerPopup::addConstantColourMenu(QMenu& menu) {
         entry->setChecked(value("Colour Mode") == "Constant" && isSameColour(value("Colour"), colour));
     }
     menu.addAction(yol::getIcon("rgb"), QUserMsg("Custom..."), [this, apply] {
-        if (const QColor colour = QColorDialog::getColor(customColour_.value_or(Qt::white), &mainWindow());
-            colour.isValid())
-            apply(customColour_.emplace(colour));
+        if (const auto colour = chooseColour(&mainWindow(), customColour_.value_or(Qt::white)))
+            apply(customColour_.emplace(*colour));
     });
 }
 

@@ -61,11 +61,6 @@ QString hiddenObjectGroupLabel(const QString& type) {
     return QUserMsg(labels.value(type, toTitleCase(type)));
 }
 
-bool isRegion(const QString& path) {
-    const QString type = getTypeFromPath(path);
-    return type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE");
-}
-
 QMenu& submenu(QMenu& menu, const QString& title) {
     for (QAction* entry : menu.actions())
         if (entry->menu() && entry->text() == title)
@@ -119,7 +114,7 @@ void PostViewerPopup::addViewMenu(QMenu& menu) {
     addClipMenu(*menu.addMenu(QUserMsg("Clip Scene")), view);
     menu.addSeparator();
     if (!isTurboViewName(name)) {
-        const QString legend = "/DEFAULT LEGEND:Default Legend " + name;
+        const QString legend = defaultLegendPath(name);
         QAction* entry = menu.addAction(QUserMsg("Default Legend"), [legend](bool isShown) {
             ViewUtilities::setObjectVisibility(legend, isShown);
         });
@@ -151,7 +146,7 @@ void PostViewerPopup::addHiddenObjectsMenu(QMenu& menu) {
     for (const bool regions : {false, true}) {
         show.addSeparator();
         for (const QString& path : hidden)
-            if (isRegion(path) == regions && isWaiting(path))
+            if (isMeshRegionType(getTypeFromPath(path)) == regions && isWaiting(path))
                 offer(submenu(regions ? submenu(show, QUserMsg("Regions")) : show,
                               hiddenObjectGroupLabel(getTypeFromPath(path))),
                       path);

@@ -25,6 +25,14 @@ bool isLocationNameShared(const QString& path) {
                                [&](const QString& other) { return getCaseNameFromPath(other) != ownCase; });
 }
 
+bool isMeshRegionType(const QString& type) {
+    return type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE");
+}
+
+QString defaultLegendPath(const QString& view) {
+    return "/DEFAULT LEGEND:Default Legend " + view;
+}
+
 QStringList getLocationPaths(const QString& list) {
     QStringList paths;
     for (const QString& item : splitValue(list))

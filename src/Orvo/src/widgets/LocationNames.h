@@ -8,6 +8,9 @@ QString getCaseNameFromPath(const QString& path); // of the case that the object
 QString getLocationDisplayName(const QString& path, bool qualify = false); // "Inlet", "Inlet (duct)"
 bool isLocationNameShared(const QString& path);                            // by objects of several cases
 
+bool isMeshRegionType(const QString& type);
+QString defaultLegendPath(const QString& view);
+
 QStringList getLocationPaths(const QString& list);  // of all objects that a list of names and paths stands for
 QString getObjectPathFromName(const QString& name); // of several, that of the active case
 // The shortest list that stands for just these objects: names, and paths where a name would mean more.

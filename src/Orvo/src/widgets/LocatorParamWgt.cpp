@@ -83,7 +83,7 @@ Item& folderFor(Item& root, const QString& path, const QString& domains) {
     if (type == "COMPOSITE PERIODIC" || type == "COMPOSITE INTER BLOCK")
         return folder(folder(inCase, folders::meshRegions, false),
                       type == "COMPOSITE PERIODIC" ? folders::periodicRegions : folders::interBlockRegions, false);
-    if (type.startsWith("PRIMITIVE") || type == "COMPOSITE")
+    if (isMeshRegionType(type))
         return folder(inCase, folders::meshRegions, false);
     const bool liesInOneDomain = !domains.isEmpty() && !domains.contains(',') && domains != "All Domains";
     return liesInOneDomain ? folderIn(inCase, getNameFromPath(domains), "DOMAIN") : inCase;
@@ -165,9 +165,7 @@ Choices LocatorParamWgt::listChoices() const {
     std::map<std::tuple<int, QString, QString>, QStringList> pathsByName;
     for (const QString& path : getOfferedPaths()) {
         const QString type = getTypeFromPath(path), name = getNameFromPath(path);
-        const int rank = type == "DOMAIN GROUP"                                         ? 0
-                         : type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE") ? 2
-                                                                                        : 1;
+        const int rank = type == "DOMAIN GROUP" ? 0 : isMeshRegionType(type) ? 2 : 1;
         pathsByName[{rank, name.toLower(), name}] << path;
     }
     Choices choices;

@@ -14,7 +14,7 @@ namespace {
 
 bool hasOutline(const QString& path) {
     const QString type = getTypeFromPath(path);
-    return (type == "BOUNDARY" || type.startsWith("PRIMITIVE") || type.startsWith("COMPOSITE")) &&
+    return (type == "BOUNDARY" || isMeshRegionType(type)) &&
            engine().getObjectParamValueByPath(path, "Object State") != "unavailable";
 }
 

@@ -2,9 +2,11 @@
 
 #include "io/DataSetWriter.h"
 #include "io/Request.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 using namespace bastel;
 
@@ -17,7 +19,7 @@ namespace {
 // are 1 inlet, 2 inlet, 3 core (like the volume) and 4 skin of the fluid, 5 inlet and 6 top of the solid.
 class QueryContextTest : public testing::Test {
   protected:
-    TemporaryFolder folder;
+    TestFolder folder;
     std::string fileName = folder.file("case.def");
     Names fluidVolumes = {"core", "rim"};
 

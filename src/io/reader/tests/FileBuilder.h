@@ -1,4 +1,5 @@
 #pragma once
+#include "testing/TestFolder.h"
 
 #include <libdeflate.h>
 
@@ -10,13 +11,8 @@
 
 // A folder of this test run alone; removed at its end.
 inline std::string temporaryFolder() {
-    struct Folder {
-        std::string path = testing::TempDir() + "trovfileXXXXXX";
-        Folder() { path = std::string(mkdtemp(path.data())) + "/"; }
-        ~Folder() { std::filesystem::remove_all(path); }
-    };
-    static const Folder folder;
-    return folder.path;
+    static const TestFolder folder;
+    return folder.path();
 }
 
 // Writes data files byte by byte, as the format describes them.

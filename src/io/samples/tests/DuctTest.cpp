@@ -1,6 +1,6 @@
 #include "io/reader/File.h"
 #include "io/samples/Cases.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -17,7 +17,7 @@ const trovfile::DataSet& find(const File& file, const std::string& what, const s
 
 // The smallest results file, data set by data set.
 TEST(DuctTest, twoCubesAreDescribedCompletely) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     const std::string name = folder.file("two-cubes.res");
     resultswriter::writeDuct(name, 2);
     const File file(name);

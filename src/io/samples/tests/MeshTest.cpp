@@ -1,7 +1,7 @@
 #include "io/reader/File.h"
 #include "io/samples/Cases.h"
 #include "io/samples/ElementFaces.h"
-#include "io/tests/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -79,7 +79,7 @@ TEST(MeshTest, surfacesEncloseTheElements) {
         {writeStage, 30000, {{"Stator", 0}, {"Rotor", 0}}, 0},
     };
     for (const auto& expected : cases) {
-        const TemporaryFolder folder;
+        const TestFolder folder;
         const std::string name = folder.file("case.res");
         expected.write(name, expected.cells);
         const trovfile::File file(name);
@@ -122,7 +122,7 @@ TEST(MeshTest, surfacesEncloseTheElements) {
 
 // What flows into the cell around a vertex through its edges and the boundary flows out again.
 TEST(MeshTest, massFlowsBalanceAtEveryVertex) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     const std::string name = folder.file("duct.res");
     writeDuct(name, 1000);
     const trovfile::File file(name);
@@ -164,7 +164,7 @@ TEST(MeshTest, massFlowsBalanceAtEveryVertex) {
 }
 
 TEST(MeshTest, stepFilesHoldTheSameFields) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     writePump(folder.file("one.res"), 100);
     writePumpFiles(folder.file("many.res"), 100);
     const trovfile::File one(folder.file("one.res"));
@@ -184,7 +184,7 @@ TEST(MeshTest, stepFilesHoldTheSameFields) {
 
 // Pairs of faces across the interface lie on each other, corner by corner.
 TEST(MeshTest, matchedFacesLieOnEachOther) {
-    const TemporaryFolder folder;
+    const TestFolder folder;
     writeExchanger(folder.file("case.res"), 1000);
     const trovfile::File file(folder.file("case.res"));
     const std::vector<int> pairs = file.integers(find(file, "G/KZFCZFC", "ZIF2"));

@@ -1,5 +1,6 @@
 #include "yol/ApplicationSupport/Preferences.h"
 
+#include "testing/TestFolder.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/Directory.h"
 #include "yol/System/YOLFile.h"
@@ -14,16 +15,13 @@ using namespace yol;
 
 namespace {
 
-struct PreferencesTest : testing::Test {
-    std::string folder = std::filesystem::temp_directory_path() / "lumora-test-XXXXXX";
+struct PreferencesTest : FolderTest {
     Preferences& preferences = *Preferences::instance();
 
     PreferencesTest() {
-        EXPECT_NE(mkdtemp(folder.data()), nullptr);
-        setenv("YOL_PREFERENCES_DIR", (folder + "/new").c_str(), 1);
+        setenv("YOL_PREFERENCES_DIR", (folder + "new").c_str(), 1);
         preferences.reload();
     }
-    ~PreferencesTest() override { Directory::remove(folder); }
 };
 
 } // namespace
@@ -34,8 +32,8 @@ TEST_F(PreferencesTest, ChoicesOutliveTheProgramAndThoseOfOthersStay) {
     preferences.setPrefValue("Colour Maps", value);
     preferences.setPrefValue("Object Highlighting", "Off");
     preferences.saveData();
-    YOLFile::replaceContents(folder + "/new/preferences", YOLStream(folder + "/new/preferences").getFileAsString() +
-                                                              "Of another version = 5 [mm]\n");
+    YOLFile::replaceContents(folder + "new/preferences",
+                             YOLStream(folder + "new/preferences").getFileAsString() + "Of another version = 5 [mm]\n");
     preferences.setPrefValue("FontSize", "12");
     preferences.saveData();
     preferences.reload();
@@ -52,7 +50,7 @@ TEST_F(PreferencesTest, ReadOnlyChoicesStayInMemory) {
     preferences.saveData();
     preferences.setReadOnly(false);
     EXPECT_EQ(preferences.getIntValue("FontSize"), 12);
-    EXPECT_FALSE(YOLFile::exists(folder + "/new/preferences"));
+    EXPECT_FALSE(YOLFile::exists(folder + "new/preferences"));
 }
 
 TEST_F(PreferencesTest, TheTemporaryDirectoryIsPrivate) {

@@ -1,6 +1,6 @@
 #include "yol/Archive/ZIPFile.h"
 
-#include "yol/Archive/TemporaryFolder.h"
+#include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -12,24 +12,22 @@
 
 namespace {
 
-class ZIPFileTest : public testing::Test {
+class ZIPFileTest : public FolderTest {
   protected:
     std::string make(const std::string& name, size_t size) const {
         std::minstd_rand random;
-        std::ofstream file(folder.path() + name);
+        std::ofstream file(folder + name);
         for (size_t i = 0; i < size; ++i)
             file.put(static_cast<char>('a' + random() % 16));
-        return folder.path() + name;
+        return folder + name;
     }
-    int shell(const std::string& line) const { return std::system(("cd " + folder.path() + " && " + line).c_str()); }
     void pack(const std::vector<std::string>& files) const {
         yol::ZIPFile zip(archive, 8);
         zip.AddFiles(files);
         zip.Close();
     }
 
-    yol::TemporaryFolder folder;
-    std::string archive = folder.path() + "all.zip";
+    std::string archive = folder + "all.zip";
 };
 
 TEST_F(ZIPFileTest, AnotherProgramUnpacksWhatWasAdded) {
@@ -51,11 +49,11 @@ TEST_F(ZIPFileTest, AFailureLeavesTheOldArchiveAndNothingElse) {
     pack({small});
     const auto before = std::filesystem::file_size(archive);
 
-    EXPECT_THROW(pack({large, folder.path() + "missing"}), std::runtime_error);
-    EXPECT_THROW(pack({folder.path()}), std::runtime_error); // opens, but can't be read
+    EXPECT_THROW(pack({large, folder + "missing"}), std::runtime_error);
+    EXPECT_THROW(pack({folder}), std::runtime_error); // opens, but can't be read
     EXPECT_THROW(pack({huge}), std::runtime_error);
     EXPECT_THROW(pack(std::vector(65536, small)), std::runtime_error);
-    EXPECT_THROW(yol::ZIPFile(folder.path() + "missing/all.zip", 8), std::runtime_error);
+    EXPECT_THROW(yol::ZIPFile(folder + "missing/all.zip", 8), std::runtime_error);
 
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "testing/TestFolder.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceBase/UserNameGeneratorIF.h"
@@ -28,16 +29,9 @@ class TestNames : public UserNameGeneratorIF {
 };
 
 // Opens sample files in a folder of its own and closes all cases at the end.
-class SampleFixture : public testing::Test {
+class SampleFixture : public FolderTest {
   protected:
-    SampleFixture() {
-        folder = testing::TempDir() + "datainterfaceXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
-    }
-    ~SampleFixture() override {
-        di.terminate();
-        std::filesystem::remove_all(folder);
-    }
+    ~SampleFixture() override { di.terminate(); }
 
     int open(const std::string& file, const std::string& caseName, int openMode = TROVDI::replaceCases,
              int multiConfigMode = 0) {
@@ -50,7 +44,6 @@ class SampleFixture : public testing::Test {
     }
 
     TROVDI& di = *TROVDI::instance();
-    std::string folder;
 };
 
 } // namespace yol

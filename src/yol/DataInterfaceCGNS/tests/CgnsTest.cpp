@@ -1,10 +1,10 @@
 #include "CgnsDuct.h"
+#include "testing/TestFolder.h"
 #include "yol/DataInterfaceBase/ElementFaces.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
 namespace yol {
@@ -19,11 +19,9 @@ class PlainNames : public UserNameGeneratorIF {
     }
 };
 
-class Cgns : public testing::Test {
+class Cgns : public FolderTest {
   protected:
     Cgns() {
-        folder = testing::TempDir() + "cgnsXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
         writeCgnsDuct(folder + "duct.cgns");
         DIOpenOptions options;
         options.file = folder + "duct.cgns";
@@ -31,7 +29,6 @@ class Cgns : public testing::Test {
         options.generator = std::make_unique<PlainNames>();
         duct = CgnsModule().open(std::move(options));
     }
-    ~Cgns() override { std::filesystem::remove_all(folder); }
 
     // The volume that the element's faces enclose; negative when they point inwards.
     static double volume(const trovdi::DIDomainGeometry& mesh, const trovdi::DIElementSet& set, int element) {
@@ -68,7 +65,6 @@ class Cgns : public testing::Test {
         return area[0] * p[0] + area[1] * p[1] + area[2] * p[2];
     }
 
-    std::string folder;
     std::unique_ptr<TROVDIImp> duct;
 };
 

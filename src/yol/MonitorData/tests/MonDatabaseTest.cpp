@@ -2,6 +2,7 @@
 
 #include "io/DataSetWriter.h"
 #include "io/samples/Cases.h"
+#include "testing/TestFolder.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -10,16 +11,7 @@
 namespace yol {
 namespace {
 
-class MonitorFiles : public testing::Test {
-  protected:
-    MonitorFiles() {
-        folder = testing::TempDir() + "monitorXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
-    }
-    ~MonitorFiles() override { std::filesystem::remove_all(folder); }
-
-    std::string folder;
-};
+using MonitorFiles = FolderTest;
 
 // A steady run of 100 iterations.
 TEST_F(MonitorFiles, ComeWithResults) {

@@ -1,3 +1,4 @@
+#include "testing/TestFolder.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/Directory.h"
 #include "yol/System/DirectoryUtils.h"
@@ -15,12 +16,7 @@ using namespace yol;
 
 namespace {
 
-// A folder of its own for each test.
-struct Files : testing::Test {
-    std::string folder = std::filesystem::temp_directory_path() / "lumora-test-XXXXXX";
-    Files() { EXPECT_NE(mkdtemp(folder.data()), nullptr); }
-    ~Files() override { Directory::remove(folder); }
-};
+using Files = FolderTest;
 
 // The message of the file::error that the function throws.
 std::string errorOf(const std::function<void()>& function) {
@@ -61,7 +57,7 @@ TEST(YOLFile, NamesAreTakenApart) {
 }
 
 TEST_F(Files, TextIsReadAsItWasWritten) {
-    const std::string path = folder + "/text";
+    const std::string path = folder + "text";
     const std::string longLine(200000, 'x');
     YOLStream out(path, 18, false);
     out << "one\r\n\n" << 1.5 << "\n" << longLine;
@@ -75,8 +71,8 @@ TEST_F(Files, TextIsReadAsItWasWritten) {
 }
 
 TEST_F(Files, FailuresNameTheFileAndTheReason) {
-    const std::string missing = folder + "/missing/file";
-    const std::string existing = folder + "/existing";
+    const std::string missing = folder + "missing/file";
+    const std::string existing = folder + "existing";
     YOLStream(existing, YOLStream::write).close();
     const std::vector<std::tuple<std::string, std::string, std::function<void()>>> cases{
         {missing, "No such file", [&] { YOLStream(missing, 1, false); }},
@@ -103,11 +99,11 @@ TEST_F(Files, FailuresNameTheFileAndTheReason) {
 }
 
 TEST_F(Files, ReplacingKeepsRightsAndLinks) {
-    const std::string path = folder + "/file";
+    const std::string path = folder + "file";
     YOLFile::replaceContents(path, "one");
     std::filesystem::permissions(path, std::filesystem::perms(0640));
-    std::filesystem::create_symlink("file", folder + "/link");
-    YOLFile::replaceContents(folder + "/link", "two");
+    std::filesystem::create_symlink("file", folder + "link");
+    YOLFile::replaceContents(folder + "link", "two");
     EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2) << "the file and the link";
@@ -127,12 +123,12 @@ TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {
 }
 
 TEST_F(Files, RemovingDoesNotFollowLinks) {
-    std::filesystem::create_directories(folder + "/kept");
-    std::filesystem::create_directories(folder + "/gone/deep");
-    std::filesystem::create_directory_symlink(folder + "/kept", folder + "/gone/link");
-    YOLFile::replaceContents(folder + "/kept/file", "x");
-    EXPECT_TRUE(Directory::remove(folder + "/gone/"));
-    EXPECT_FALSE(YOLFile::exists(folder + "/gone"));
-    EXPECT_TRUE(YOLFile::exists(folder + "/kept/file"));
+    std::filesystem::create_directories(folder + "kept");
+    std::filesystem::create_directories(folder + "gone/deep");
+    std::filesystem::create_directory_symlink(folder + "kept", folder + "gone/link");
+    YOLFile::replaceContents(folder + "kept/file", "x");
+    EXPECT_TRUE(Directory::remove(folder + "gone/"));
+    EXPECT_FALSE(YOLFile::exists(folder + "gone"));
+    EXPECT_TRUE(YOLFile::exists(folder + "kept/file"));
     EXPECT_FALSE(Directory::remove("/a/.."));
 }

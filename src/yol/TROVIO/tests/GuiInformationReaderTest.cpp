@@ -1,9 +1,9 @@
 #include "yol/TROVIO/GuiInformationReader.h"
 
+#include "testing/TestFolder.h"
 #include "yol/TROVIO/GuiInformationObserver.h"
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
 namespace yol {
@@ -26,15 +26,14 @@ struct Listener : GuiInformationObserver {
 };
 
 TEST(GuiInformationReader, FollowsARunUntilItEnds) {
-    std::string folder = testing::TempDir() + "runXXXXXX";
-    ASSERT_TRUE(mkdtemp(folder.data()));
+    const TestFolder folder;
     Listener listener;
-    GuiInformationReader reader(true, folder, "C");
+    GuiInformationReader reader(true, folder.path(), "C");
     reader.addObserver(&listener);
     EXPECT_FALSE(reader.isActive());
     EXPECT_FALSE(reader.processNewLines());
 
-    std::ofstream file(folder + "/gui-err.txt");
+    std::ofstream file(folder.file("gui-err.txt"));
     file << "RUN\tr1\nReading the mesh\nINFO\tr1\ta\tb\tc\td\nSTAT" << std::flush;
     EXPECT_TRUE(reader.isActive());
     EXPECT_FALSE(reader.processNewLines());
@@ -44,7 +43,6 @@ TEST(GuiInformationReader, FollowsARunUntilItEnds) {
     file << "US\tFINISHED\tcase_001.res\tr1\n" << std::flush;
     EXPECT_TRUE(reader.processNewLines());
     EXPECT_EQ(listener.take(), "C FINISHED case_001.res;1 lines;");
-    std::filesystem::remove_all(folder);
 }
 
 } // namespace

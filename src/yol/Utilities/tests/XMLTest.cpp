@@ -1,3 +1,4 @@
+#include "testing/TestFolder.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/EncodingUtilities.h"
 #include "yol/Utilities/XMLDocument.h"
@@ -16,8 +17,8 @@ using Path = XMLElement::Path;
 namespace {
 
 struct XMLTest : testing::Test {
-    std::string file = std::filesystem::temp_directory_path() / ("lumora-test-" + std::to_string(getpid()) + ".xml");
-    ~XMLTest() override { std::remove(file.c_str()); }
+    const TestFolder folder;
+    std::string file = folder.file("test.xml");
     void write(const std::string& text) const { std::ofstream(file) << text; }
 };
 

@@ -1,4 +1,5 @@
 #include "CoreFixture.h"
+#include "testing/TestFolder.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -26,21 +27,19 @@ class StateFile : public CoreFixture {
         ActionRegistry::instance()->registerExecutor("savestate", writer);
         ActionRegistry::instance()->registerExecutor("readstate", new ReadStateExecutor);
         ActionRegistry::instance()->registerExecutor("readsession", new ReadSessionExecutor);
-        char name[] = "/tmp/lumoraXXXXXX";
-        folder = mkdtemp(name);
     }
-    ~StateFile() override { std::filesystem::remove_all(folder); }
 
     std::string write(const std::string& name, const std::string& text) const {
-        YOLFile::replaceContents(folder + "/" + name, text);
-        return folder + "/" + name;
+        YOLFile::replaceContents(folder + name, text);
+        return folder + name;
     }
     // Without the comment that holds the date.
     static std::string contents(const std::string& file) {
         const std::string text = YOLStream(file).getFileAsString();
         return text.starts_with('#') ? text.substr(text.find('\n') + 1) : text;
     }
-    std::string folder;
+    const TestFolder temporary;
+    const std::string folder = temporary.path();
 };
 
 static const char* const model = R"(
@@ -70,41 +69,41 @@ END
 
 TEST_F(StateFile, WhatIsSavedComesBackTheSame) {
     run(model, zaqUpdateWholeState);
-    run("> savestate filename=" + folder + "/a, mode=overwrite");
-    const std::string saved = contents(folder + "/a.cst");
+    run("> savestate filename=" + folder + "a, mode=overwrite");
+    const std::string saved = contents(folder + "a.cst");
     EXPECT_TRUE(saved.starts_with("COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"));
     EXPECT_EQ(saved.find("ANIMATION"), std::string::npos);
     EXPECT_NE(saved.find("Text String = \\# 5, \"two  blanks\" and a \\, comma\n"), std::string::npos);
 
     run("PLANE: Other\nEND");
-    run("> readstate filename=" + folder + "/a.cst, mode=overwrite");
+    run("> readstate filename=" + folder + "a.cst, mode=overwrite");
     EXPECT_FALSE(core->hasObject("/PLANE:Other"));
     EXPECT_TRUE(core->hasObject("/ANIMATION")) << "only what the user may delete is deleted";
     EXPECT_EQ(value("/PLANE:Plane [1].a b", "X"), "0.25 [m]");
     EXPECT_EQ(value("/VIEW:View 1", "Object Visibility List"), "/PLANE:Plane [1].a b,/TEXT:Text 1,/PLANE:Not there");
-    run("> savestate filename=" + folder + "/b.cst");
+    run("> savestate filename=" + folder + "b.cst");
     // Objects that were not deleted keep their place, the others follow them.
     const auto sorted = [](const std::string& text) {
         Names lines = StringUtilities::stringToVector(text, '\n');
         std::sort(lines.begin(), lines.end());
         return lines;
     };
-    EXPECT_EQ(sorted(contents(folder + "/b.cst")), sorted(saved));
+    EXPECT_EQ(sorted(contents(folder + "b.cst")), sorted(saved));
 
     ObjectDB::instance()->clear();
-    run("> readstate filename=" + folder + "/a.cst");
-    run("> savestate filename=" + folder + "/c.cst");
-    EXPECT_EQ(contents(folder + "/c.cst"), saved);
+    run("> readstate filename=" + folder + "a.cst");
+    run("> savestate filename=" + folder + "c.cst");
+    EXPECT_EQ(contents(folder + "c.cst"), saved);
 }
 
 TEST_F(StateFile, OnlyTheNamedObjectsAreSaved) {
     run(model, zaqUpdateWholeState);
-    run("> savestate filename=" + folder + "/a.cst, object=/LIBRARY/WYL, /VIEW:View 1");
-    const std::string saved = contents(folder + "/a.cst");
+    run("> savestate filename=" + folder + "a.cst, object=/LIBRARY/WYL, /VIEW:View 1");
+    const std::string saved = contents(folder + "a.cst");
     EXPECT_NE(saved.find("LIBRARY:\n  WYL:\n    EXPRESSIONS:"), std::string::npos);
     EXPECT_EQ(saved.find("PLANE:Plane"), std::string::npos);
-    EXPECT_NE(errorOf("> savestate filename=" + folder + "/b.cst, object=Nobody"), "");
-    EXPECT_FALSE(YOLFile::exists(folder + "/b.cst"));
+    EXPECT_NE(errorOf("> savestate filename=" + folder + "b.cst, object=Nobody"), "");
+    EXPECT_FALSE(YOLFile::exists(folder + "b.cst"));
 }
 
 TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
@@ -119,7 +118,7 @@ TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
               cut + ", line 4: END is missing for 'PLANE:R'.");
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
     EXPECT_FALSE(core->hasObject("/PLANE:Q"));
-    EXPECT_NE(errorOf("> readstate filename=" + folder + "/missing.cst, mode=overwrite"), "");
+    EXPECT_NE(errorOf("> readstate filename=" + folder + "missing.cst, mode=overwrite"), "");
     EXPECT_EQ(errorOf("> readstate filename=x, mod=append"),
               "Invalid parameter in readstate action: 'mod=append'. Did you mean 'mode='?");
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
@@ -147,7 +146,7 @@ TEST_F(StateFile, ASessionEndsAtItsFirstErrorWithFileAndLine) {
 }
 
 TEST_F(StateFile, NamesInFilesAreLookedUpBesideThem) {
-    std::filesystem::create_directory(folder + "/data");
+    std::filesystem::create_directory(folder + "data");
     write("data/table.csv", "1,2");
     struct Reader : ActionExecutor {
         void invoke(const Names& tokens) override { text = YOLMPStream(tokens.at(1)).getFileAsString(); }
@@ -159,7 +158,7 @@ TEST_F(StateFile, NamesInFilesAreLookedUpBesideThem) {
 }
 
 TEST_F(StateFile, ARecordedSessionRepeatsWhatTheUserDid) {
-    const std::string file = folder + "/rec.cse";
+    const std::string file = folder + "rec.cse";
     run("> session start, filename=" + file);
     SessionRecorder::instance()->record("PLANE: P\n  X = 2\nEND");
     SessionRecorder::instance()->record("> delete Q\n");

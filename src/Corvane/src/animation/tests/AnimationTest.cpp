@@ -5,7 +5,6 @@
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterfaceBase/DITransientInfo.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/System/YOLStream.h"
 #include "yol/UserInterface/LineInterface.h"
 #include "yol/Utilities/Observer.h"
@@ -37,7 +36,6 @@ class Animation : public EngineFixture {
     ~Animation() override { EXPECT_EQ(errors, Names()); }
 
     static void set(const std::string& lines) { run("ANIMATION:\n" + lines + "\nEND\n"); }
-    static double evaluate(const std::string& text) { return ExpressionEvaluator::evalSingleValue(text, "").getVal(); }
 
     // A plane from 0 to 2 m, and a camera that turns by a right angle.
     void makeTwoKeyframes() {

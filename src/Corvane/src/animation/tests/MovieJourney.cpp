@@ -1,4 +1,6 @@
 // Movies from the real engine, as other programs read them.
+#include "testing/TestFolder.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -7,23 +9,16 @@
 
 namespace {
 
-class MovieJourney : public testing::Test {
+class MovieJourney : public FolderTest {
   protected:
     MovieJourney() {
-        folder = testing::TempDir() + "movie 100%dXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
+        folder += "movie 100%d/"; // nothing for a shell or a pattern
+        std::filesystem::create_directory(folder);
         command(LUMORA_BIN "/makeresults duct duct.res");
     }
-    ~MovieJourney() override { std::filesystem::remove_all(folder); }
 
-    bool command(const std::string& line) const {
-        return std::system(("cd '" + folder + "' && " + line + " > output 2>&1").c_str()) == 0;
-    }
-    std::string output() const {
-        std::stringstream text;
-        text << std::ifstream(folder + "output").rdbuf();
-        return text.str();
-    }
+    bool command(const std::string& line) const { return shell(line + " > output 2>&1") == 0; }
+    std::string output() const { return read("output"); }
     // Six frames, in which a plane across the whole picture turns from red to blue.
     bool play(const std::string& settings, const std::string& environment = "") const {
         std::ofstream session(folder + "session.cse");
@@ -50,8 +45,6 @@ class MovieJourney : public testing::Test {
         }
         return fifths;
     }
-
-    std::string folder;
 };
 
 } // namespace

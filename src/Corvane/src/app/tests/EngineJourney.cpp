@@ -1,6 +1,7 @@
 // The engine program as its users meet it: result codes, interruptions, and a GUI at the other end of a socket.
 #include "io/samples/Cases.h"
 #include "io/samples/SolverRun.h"
+#include "testing/TestFolder.h"
 #include "yol/System/ChannelCodec.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/Socket.h"
@@ -21,28 +22,16 @@ using namespace std::chrono_literals;
 
 namespace {
 
-class EngineJourney : public testing::Test {
+class EngineJourney : public FolderTest {
   protected:
-    EngineJourney() {
-        folder = testing::TempDir() + "engineXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
-        resultswriter::writeDuct(folder + "duct.res", 2);
-    }
-    ~EngineJourney() override { std::filesystem::remove_all(folder); }
+    EngineJourney() { resultswriter::writeDuct(folder + "duct.res", 2); }
 
-    void write(const std::string& name, const std::string& text) const { std::ofstream(folder + name) << text; }
-    std::string read(const std::string& name) const {
-        std::stringstream text;
-        text << std::ifstream(folder + name).rdbuf();
-        return text.str();
-    }
     // The program's result; what it prints is in "output.txt" and "errors.txt".
     int run(const std::string& arguments, const std::string& input = "") const {
         write("input.txt", input);
-        const std::string line = "cd " + folder + " && XDG_STATE_HOME=" + folder + " " LUMORA_BIN "/engine " +
-                                 arguments + " < input.txt > output.txt 2> errors.txt";
-        const int status = std::system(line.c_str());
-        return WIFEXITED(status) ? static_cast<signed char>(WEXITSTATUS(status)) : -100;
+        const int code = shell("XDG_STATE_HOME=" + folder + " " LUMORA_BIN "/engine " + arguments +
+                               " < input.txt > output.txt 2> errors.txt");
+        return code < 0 ? -100 : static_cast<signed char>(code);
     }
     void start(ExternalProcess& engine, const std::vector<std::string>& arguments) const {
         ExternalProcess::Options options;
@@ -58,8 +47,6 @@ class EngineJourney : public testing::Test {
         for (int i = 0; i < 2000 && !std::filesystem::exists(folder + file); ++i)
             std::this_thread::sleep_for(10ms);
     }
-
-    std::string folder;
 };
 
 // The other end of the command channel.

@@ -1,4 +1,6 @@
 // From a results file to a picture, with the real programs: engine, its picture server and the sample writer.
+#include "testing/TestFolder.h"
+
 #include <gtest/gtest.h>
 #include <png.h>
 
@@ -29,30 +31,15 @@ struct Picture {
     }
 };
 
-class PictureJourney : public testing::Test {
+class PictureJourney : public FolderTest {
   protected:
-    PictureJourney() {
-        folder = testing::TempDir() + "pictureXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
-        command(LUMORA_BIN "/makeresults duct duct.res > makeresults.log");
-    }
-    ~PictureJourney() override { std::filesystem::remove_all(folder); }
+    PictureJourney() { shell(LUMORA_BIN "/makeresults duct duct.res > makeresults.log"); }
 
-    int command(const std::string& line) const {
-        const int status = std::system(("cd " + folder + " && " + line).c_str());
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-    }
     int runSession(const std::string& text, const std::string& environment = "") const {
         std::ofstream(folder + "session.cse") << "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n" << text;
-        return command(environment + " " LUMORA_BIN "/engine -b session.cse > output.txt 2> errors.txt");
+        return shell(environment + " " LUMORA_BIN "/engine -b session.cse > output.txt 2> errors.txt");
     }
-    std::string errors() const {
-        std::stringstream text;
-        text << std::ifstream(folder + "errors.txt").rdbuf();
-        return text.str();
-    }
-
-    std::string folder;
+    std::string errors() const { return read("errors.txt"); }
 };
 
 const char* const planeSession = "> load filename=duct.res\n"
@@ -123,7 +110,7 @@ TEST_F(PictureJourney, ASessionOfRelease10PrintsThePictureOfItsEqual) {
 
 TEST_F(PictureJourney, FitsTheNextResultsToo) {
     const std::string pump = "> load filename=pump.res\n", print = "> print Width=400, Height=300, Filename=";
-    command(LUMORA_BIN "/makeresults pump pump.res > makeresults.log");
+    shell(LUMORA_BIN "/makeresults pump pump.res > makeresults.log");
     ASSERT_EQ(runSession(pump + print + "alone.png\n"), 0) << errors();
     ASSERT_EQ(runSession("> load filename=duct.res\n" + print + "duct.png\n" + pump +
                          "> savestate filename=pump.cst\n" + print + "next.png\n"),
@@ -199,7 +186,7 @@ TEST_F(PictureJourney, WritesFilesOfEveryName) {
 }
 
 TEST_F(PictureJourney, SaysWhatWentWrong) {
-    EXPECT_EQ(command(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
+    EXPECT_EQ(shell(LUMORA_BIN "/engine -b missing.cse 2> errors.txt"), 254); // -2
     EXPECT_NE(errors().find("missing.cse"), std::string::npos) << errors();
 
     EXPECT_EQ(runSession("> load filename=missing.res\n"), 251); // -5

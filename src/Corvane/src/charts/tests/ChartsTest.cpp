@@ -56,10 +56,6 @@ class ChartsTest : public EngineFixture {
             }
         }
     }
-    std::string write(const std::string& name, const std::string& text) {
-        std::ofstream(folder + name) << text;
-        return folder + name;
-    }
     std::string exported() {
         run("> export chart, chart name=C, overwrite=on, filename=" + folder + "chart.csv\n");
         return YOLStream(folder + "chart.csv").getFileAsString();

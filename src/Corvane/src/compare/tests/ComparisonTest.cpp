@@ -2,7 +2,6 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "io/samples/HalfDuct.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -30,9 +29,6 @@ class Comparison : public EngineFixture {
         load("duct.res", resultswriter::writeDuct, "", 200);
         load("variant.res", resultswriter::writeDuctVariant, ", multifile=append", 300);
         compare("Case duct", "Case variant");
-    }
-    static double evaluate(const std::string& expression) {
-        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
     static bool isShown(const std::string& path, int view) {
         const std::string list = value("/VIEW:View " + std::to_string(view), "Object Visibility List");

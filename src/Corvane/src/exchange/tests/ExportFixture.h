@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/CSVParser.h"
 #include "yol/System/YOLFile.h"
 
@@ -14,10 +13,7 @@ class ExportFixture : public EngineFixture {
   protected:
     ExportFixture() { run("VIEW: View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n"); }
 
-    std::string read(const std::string& name = "out") const {
-        std::ifstream file(folder + name);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    std::string read(const std::string& name = "out") const { return EngineFixture::read(name); }
     // settings: lines of the object EXPORT
     std::string write(const std::string& settings) const {
         run("EXPORT:\n" + settings + "\nEND\n> export overwrite=on, filename=" + folder + "out\n");
@@ -37,9 +33,6 @@ class ExportFixture : public EngineFixture {
             return error.getMessage();
         }
         return "no failure";
-    }
-    static double evaluate(const std::string& expression) {
-        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
     bool wasWarned(const std::string& part) const {
         return std::ranges::any_of(warnings, [&](const std::string& w) { return w.find(part) != std::string::npos; });

@@ -14,9 +14,6 @@ class Import : public EngineFixture {
         write("part.stl", "solid part\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 1000 0 0\n"
                           "vertex 0 1000 0\nendloop\nendfacet\nendsolid part\n");
     }
-    void write(const std::string& name, const std::string& text) const {
-        YOLFile::replaceContents(folder + name, text);
-    }
     static constexpr const char* points =
         "[Name]\nProbe\n\n[Data]\nX [ m ], Y [ m ], Z [ m ]\n0, 0, 0\n1, 0, 0\n0, 1, 0\n\n";
 };

@@ -4,7 +4,9 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
+#include "testing/TestFolder.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -24,11 +26,9 @@ namespace yol {
 //     load("duct.res", resultswriter::writeDuct);
 //     run("PLANE:Plane 1\n  X = 1 [m]\nEND\n");
 //     EXPECT_EQ(value("/PLANE:Plane 1", "Object State"), "available");
-class EngineFixture : public testing::Test, public ErrorSinkIF {
+class EngineFixture : public FolderTest, public ErrorSinkIF {
   protected:
     EngineFixture() {
-        folder = testing::TempDir() + "engineXXXXXX";
-        folder = std::string(mkdtemp(folder.data())) + "/";
         ErrorReporter::instance().setSink(this);
         registerAreas();
         ZAQInterface::instance()->getZAQAPI().loadExtensionData();
@@ -38,7 +38,6 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
         ObjectDB::instance()->clear();
         ActionRegistry::instance()->clear();
         ErrorReporter::instance().setSink(nullptr);
-        std::filesystem::remove_all(folder);
     }
     void reportError(const ErrorMsg& message) override {
         (message.getErrorType() == errorType::warning ? warnings : errors).push_back(message.getMessage());
@@ -56,6 +55,9 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
     static std::string value(const std::string& path, const std::string& parameter) {
         const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
         return object ? object->getValue(parameter) : "no object";
+    }
+    static double evaluate(const std::string& expression) {
+        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
     static bool exists(const std::string& path) { return ObjectDB::instance()->hasObject(path); }
 
@@ -76,7 +78,6 @@ class EngineFixture : public testing::Test, public ErrorSinkIF {
         return static_cast<float>(sum);
     }
 
-    std::string folder;
     std::vector<std::string> errors, warnings; // as reported to the user
     DataReader reader;
     DataStorage& store = *DataStorage::instance();

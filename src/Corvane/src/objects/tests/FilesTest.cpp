@@ -13,8 +13,6 @@ class ObjectFilesTest : public EngineFixture {
   protected:
     ObjectFilesTest() { load("duct.res", resultswriter::writeDuct); }
 
-    void write(const std::string& name, const std::string& contents) const { std::ofstream(folder + name) << contents; }
-
     // The only geometry of an object.
     static Geometry& geometryOf(const std::string& path) {
         return *dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path)).getGeometry("");

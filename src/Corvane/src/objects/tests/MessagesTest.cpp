@@ -92,7 +92,7 @@ TEST_F(Messages, AreNotGivenForAnEmptyLocationAmongOthers) {
                        "POINT CLOUD: Cloud;Location List = Outside, Inlet, Walls;Locator Sampling Method = "
                        "Random;Number of Samples = 1;END"),
               "");
-    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("count()@Cloud", "").getVal(), 1);
+    EXPECT_EQ(evaluate("count()@Cloud"), 1);
 }
 
 TEST_F(Messages, AWarningComesOncePerCommand) {
@@ -106,8 +106,8 @@ TEST_F(Messages, AWarningComesOncePerCommand) {
 
 TEST_F(Messages, AreNotGivenForAWholeCase) {
     load("pump.res", resultswriter::writePump, ", multifile=append");
-    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("volume()@CASE:duct.", "").getVal(), 2, 1e-5);
-    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("3 * volume()@CASE:Case duct. / 2", "").getVal(), 3, 1e-5);
+    EXPECT_NEAR(evaluate("volume()@CASE:duct."), 2, 1e-5);
+    EXPECT_NEAR(evaluate("3 * volume()@CASE:Case duct. / 2"), 3, 1e-5);
 }
 
 TEST_F(Messages, TellOfAnExpressionThatIsNamedLikeABoundary) {
@@ -115,5 +115,5 @@ TEST_F(Messages, TellOfAnExpressionThatIsNamedLikeABoundary) {
     load("clash.res", resultswriter::writeNameClash);
     ASSERT_EQ(warnings.size(), 1u);
     EXPECT_TRUE(warnings[0].ends_with(" Outlet")) << warnings[0];
-    EXPECT_EQ(ExpressionEvaluator::evalSingleValue("Outlet RENAMED", "").getVal(), 2);
+    EXPECT_EQ(evaluate("Outlet RENAMED"), 2);
 }

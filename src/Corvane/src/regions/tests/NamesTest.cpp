@@ -77,7 +77,7 @@ TEST_F(TwoCases, CasesMayHavePointsInTheirNames) {
         EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({locator}), Names{third}) << locator;
     EXPECT_EQ(PostWylLocatorsIF().fixDependantLocators({"CASE:duct.Duct"}), Names{first});
     load("duct.v3.res", resultswriter::writeDuct, ", case=Idle 0.5, multifile=append"); // no "Case " in front
-    EXPECT_FLOAT_EQ(ExpressionEvaluator::evalSingleValue("area()@CASE:Idle 0.5.Inlet", "").getVal(), 1);
+    EXPECT_FLOAT_EQ(evaluate("area()@CASE:Idle 0.5.Inlet"), 1);
 }
 
 TEST_F(TwoCases, FunctionsWorkOnBoundaries) {
@@ -90,5 +90,5 @@ TEST_F(TwoCases, FunctionsWorkOnBoundaries) {
                        {"areaAve(Pressure)@REGION:outlet + 1 [Pa]", 121},
                        {"maxVal(Pressure)@CASE:duct._Entire_Case_", 120}};
     for (const auto& [text, expected] : calls)
-        EXPECT_NEAR(ExpressionEvaluator::evalSingleValue(text, "").getVal(), expected, 1e-4) << text;
+        EXPECT_NEAR(evaluate(text), expected, 1e-4) << text;
 }

@@ -12,14 +12,6 @@ class ReportFixture : public EngineFixture {
   protected:
     ReportFixture() { run(makeInitialObjects()); }
 
-    std::string read(const std::string& name) const {
-        std::stringstream text;
-        text << std::ifstream(folder + name).rdbuf();
-        return text.str();
-    }
-    void write(const std::string& name, const std::string& text) const { std::ofstream(folder + name) << text; }
-    int shell(const std::string& line) const { return std::system(("cd " + folder + " && " + line).c_str()); }
-
     std::string report(const std::string& format = "Text", const std::string& name = "report.txt") {
         run("> report save, format=" + format + ", outdir=" + folder + ", name=" + name + "\n");
         return read(name);

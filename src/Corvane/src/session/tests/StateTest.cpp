@@ -27,9 +27,6 @@ class State : public EngineFixture {
         const std::string text = YOLStream(folder + name).getFileAsString();
         return text.substr(text.find('\n'));
     }
-    void write(const std::string& name, const std::string& text) const {
-        YOLFile::replaceContents(folder + name, text);
-    }
     static constexpr const char* whole = ", mode=overwrite, load=true";
     static constexpr const char* inlet = "/DATA READER/CASE:Case duct/BOUNDARY:Inlet";
 };

@@ -1,5 +1,6 @@
 #include "Corvane/src/tracks/DrelinTrackFile.h"
 
+#include "testing/TestFolder.h"
 #include "yol/Exception/Exceptions.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +12,8 @@ using namespace yol;
 namespace {
 
 std::string write(const std::string& name, const std::string& identifiers) {
-    const std::string path = testing::TempDir() + name;
+    static const TestFolder folder;
+    const std::string path = folder.file(name);
     std::ofstream(path) << R"(<ParticleTracks><Items>
 <Item id="1" name="Particle ID"/><Item id="2" name="Injection" type="OPTION"><Option name="coal" id="7" data="coal-fine"/></Item>
 <Item id="3" name="Particle Time" units="s"/></Items><Tracks>

@@ -217,7 +217,6 @@ TEST_F(TurboCoordinates, UnrollAPassageInOnePieceAndGiveBackPickedPoints) {
 // A flat view can't be turned, so it must not keep the direction of the frame before.
 TEST_F(TurboCoordinates, AViewThatChangesItsFrameLooksLikeANewOne) {
     resultswriter::writeAnnulus(folder + "annulus.res", 300);
-    const auto shell = [&](const std::string& line) { return std::system(("cd " + folder + " && " + line).c_str()); };
     const auto picture = [](const std::string& frame, const std::string& name) {
         return "VIEW: View 1\n  Coord Transform = " + frame + "\nEND\n> print " + name +
                ".ppm, Width=200, Height=150\n";

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 
@@ -29,9 +28,6 @@ class TurboFixture : public EngineFixture {
     }
     void setDomain(const std::string& name, const std::string& parameters) const {
         make("DATA READER:\nCASE:" + caseName + "\nDOMAIN:" + name, parameters + "\nEND\nEND");
-    }
-    static double evaluate(const std::string& expression) {
-        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
 
     // At the vertices of an object, domain after domain.

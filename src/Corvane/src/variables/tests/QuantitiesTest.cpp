@@ -194,7 +194,7 @@ TEST_F(Quantities, FitEveryKindOfLocation) {
     };
     for (const auto& [expression, message] : wrong)
         try {
-            ADD_FAILURE() << expression << " = " << ExpressionEvaluator::evalSingleValue(expression, "").getVal();
+            ADD_FAILURE() << expression << " = " << evaluate(expression);
         } catch (const Error& error) {
             EXPECT_EQ(error.getMessage(), message);
         }
@@ -226,14 +226,12 @@ TEST_F(Quantities, OfSeveralFluidsAddUp) {
 }
 
 TEST_F(Quantities, OnAnImmersedBodyAreThoseOfTheFluidAroundIt) {
-    const auto force = [](const std::string& skin) {
-        return ExpressionEvaluator::evalSingleValue("force_x()@" + skin, "").getVal();
-    };
+    const auto force = [](const std::string& skin) { return evaluate("force_x()@" + skin); };
     load("tank.res", resultswriter::writeImmersedBody);
     EXPECT_NEAR(force("Body Skin"), -100 * 0.008, 1e-4) << "towards the lower pressure, by its volume";
     load("exchanger.res", resultswriter::writeExchanger); // a solid in two fluids that flow evenly
     EXPECT_NEAR(force("Probe Skin"), 0, 1e-3);
-    EXPECT_NEAR(ExpressionEvaluator::evalSingleValue("massFlow()@Probe Skin", "").getVal(), 0, 1e-6);
+    EXPECT_NEAR(evaluate("massFlow()@Probe Skin"), 0, 1e-6);
     EXPECT_TRUE(warnings.empty()) << warnings.front();
     EXPECT_TRUE(errors.empty()) << errors.front();
 }

@@ -1,5 +1,4 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
-#include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 
 using namespace yol;
@@ -11,9 +10,6 @@ class VariableObjects : public EngineFixture {
     static constexpr const char* duct = "/DATA READER/CASE:Case duct/DOMAIN:Duct";
     static double number(const std::string& path, const std::string& parameter) {
         return Quantity(value(path, parameter)).getVal();
-    }
-    static double evaluate(const std::string& expression) {
-        return ExpressionEvaluator::evalSingleValue(expression, "").getVal();
     }
 };
 

@@ -1,4 +1,5 @@
 #include "io/samples/SolverRun.h"
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/app/AppWindow.h"
 #include "Orvo/src/reports/ProbeWindow.h"
@@ -27,12 +28,6 @@ testing::AssertionResult showsBox(User& user, const QString& part) {
     if (user.box().contains(part))
         return testing::AssertionSuccess();
     return testing::AssertionFailure() << "The box is '" << user.box().toStdString() << "'";
-}
-
-void write(const QString& path, const QByteArray& content = {}) {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(content);
 }
 
 // The only child of this process.
@@ -172,8 +167,8 @@ TEST(Window, InputWaitsWhileTheEngineWorks) {
 TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
     User user("duct");
     QFile(user.makeResults("duct", "cut.res")).resize(1500);
-    write(user.makeResults("duct", "locked.res") + ".lck");
-    write(user.file("notes.res"), "no results");
+    writeFile(user.makeResults("duct", "locked.res") + ".lck");
+    writeFile(user.file("notes.res"), "no results");
     const struct {
         const char *file, *text, *button;
     } cases[] = {{"missing.res", "does not exist", "OK"},

@@ -1,22 +1,16 @@
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/Containers.h"
 
-namespace {
-
-QString contents(const QString& path) {
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : "";
-}
-
-} // namespace
+namespace {} // namespace
 
 TEST(Export, APlaneComesBackAsItWent) {
     User user("duct");
     user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
     user.menu("File", "Export", "Export").type("File", "größe, #1").choose("Locations", "Cut");
     user.select("Pressure").press("Save");
-    EXPECT_TRUE(contents("größe, #1.csv").contains("1.10000000e+02")) << contents("größe, #1.csv").toStdString();
+    EXPECT_TRUE(readFile("größe, #1.csv").contains("1.10000000e+02")) << readFile("größe, #1.csv").toStdString();
     user.menu("File", "Export", "Export").choose("Type", "STL").press("Save"); // all else as before
 
     for (const char* file : {"größe, #1.csv", "größe, #1.stl"})
@@ -32,17 +26,17 @@ TEST(Export, APlaneComesBackAsItWent) {
 TEST(Export, EachTypeWritesItsFileAndOverwritesOnlyWhenAsked) {
     User user("duct");
     user.menu("File", "Export", "Export").choose("Type", "Geometry Only").choose("Locations", "Inlet").press("Save");
-    const QString geometry = contents("export.csv");
+    const QString geometry = readFile("export.csv");
     EXPECT_TRUE(geometry.contains("[Faces]"));
     user.menu("File", "Export", "Export").choose("Type", "BC Profile").press("Save").press("Overwrite");
-    EXPECT_TRUE(contents("export.csv").contains("Velocity u"));
+    EXPECT_TRUE(readFile("export.csv").contains("Velocity u"));
     EXPECT_FALSE(QStringUtils::isTrue(user.value("/EXPORT", "Overwrite")));
     user.menu("File", "Export", "Export").choose("Type", "Case Summary").press("Save");
-    EXPECT_TRUE(contents("export.xml").contains("Duct"));
+    EXPECT_TRUE(readFile("export.xml").contains("Duct"));
     user.menu("File", "Export", "Export External Data File").press("Proceed anyway").choose("Location", "Walls");
     user.perform([&] { user.visible<ParamWgtGroup>().at(0)->rollDown(); });
     user.select("Pressure").press("Save");
-    EXPECT_FALSE(contents("export.mrlx").isEmpty());
+    EXPECT_FALSE(readFile("export.mrlx").isEmpty());
 }
 
 TEST(Export, LoadsGoToAnImportedStructuralSurface) {
@@ -57,7 +51,7 @@ TEST(Export, LoadsGoToAnImportedStructuralSurface) {
     user.menu("File", "Export", "Export Stavra Load File").choose("Location", "endplatecdb");
     EXPECT_TRUE(user.sees("exclude the reference pressure"));
     user.press("Save");
-    EXPECT_TRUE(contents("export.sfe").contains("SFE", Qt::CaseInsensitive));
+    EXPECT_TRUE(readFile("export.sfe").contains("SFE", Qt::CaseInsensitive));
     user.menu("File", "Export", "Export Stavra Load File").choose("File Format", "QZ Simulation Input (XML)");
     EXPECT_TRUE(user.sees("export.xml"));
     user.press("Cancel");

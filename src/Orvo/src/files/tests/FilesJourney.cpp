@@ -1,3 +1,4 @@
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
@@ -25,18 +26,12 @@ void passNotices(User& user) {
         user.key(Qt::Key_Return);
 }
 
-void write(const QString& path, const QByteArray& text) {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(text);
-}
-
 } // namespace
 
 TEST(Files, EveryTypeTakesAnyName) {
     User user;
     const QString name = "größe 1, b.dat";
-    write(user.file(name), "x");
+    writeFile(user.file(name), "x");
     QDir().mkdir("größe 2, b");
     for (const auto& [type, helpId] : knownFileTypes()) {
         QString chosen;
@@ -51,7 +46,7 @@ TEST(Files, EveryTypeTakesAnyName) {
 
 TEST(Files, ANameGetsItsSuffixBeforeItIsChecked) {
     User user;
-    write(user.file("old.cst"), "x");
+    writeFile(user.file("old.cst"), "x");
     QString chosen;
     user.perform([&] { chosen = FileSelectionDialog().getFileName("Save State"); }).chooseFile("old");
     EXPECT_TRUE(user.box().contains("old.cst"));
@@ -111,7 +106,7 @@ TEST(Files, WhatCannotBeReadGetsOneBoxAndChangesNothing) {
     User user("duct");
     const char* const unknown = "not recognized or supported";
     for (const auto& [name, reason] : {std::pair{"a.cas", unknown}, {"a.rst", unknown}, {"a.cdb", "Unable to load"}}) {
-        write(user.file(name), "something");
+        writeFile(user.file(name), "something");
         openLoadDialog(user).chooseFile(name);
         while (!user.box().isEmpty() && !user.box().contains(name)) // a notice
             user.key(Qt::Key_Return);
@@ -132,7 +127,7 @@ TEST(Files, ADatabaseOfTheConverterShowsItsMesh) {
 TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
     const QTemporaryDir programs;
     const QString converter = programs.filePath("Drafel"), started = programs.filePath("started");
-    write(converter, "#!/bin/sh\necho $$ > \"$TROV5BINDIR/started\"\nexec sleep 600\n");
+    writeFile(converter, "#!/bin/sh\necho $$ > \"$TROV5BINDIR/started\"\nexec sleep 600\n");
     QFile::setPermissions(converter, QFile::ReadOwner | QFile::ExeOwner);
     qputenv("TROV5BINDIR", programs.path().toUtf8());
     qputenv("TROV5OS", ".");
@@ -141,7 +136,7 @@ TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
         qunsetenv("TROV5OS");
     });
     User user("duct");
-    write(user.file("huge.gtm"), "mesh");
+    writeFile(user.file("huge.gtm"), "mesh");
     QTimer impatience;
     impatience.callOnTimeout([&] {
         if (QFileInfo(started).size() > 0 && ConfigStore::instance()->isProcessing()) {
@@ -170,8 +165,8 @@ TEST(Files, OffersTheUnitsChosenLast) {
 
 TEST(Files, ImportsASurfaceInItsUnits) {
     User user("duct");
-    write(user.file("wall, ä.STL"), "solid s\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 2000 0 0\n"
-                                    "vertex 0 1000 0\nendloop\nendfacet\nendsolid s\n");
+    writeFile(user.file("wall, ä.STL"), "solid s\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\nvertex 2000 0 0\n"
+                                        "vertex 0 1000 0\nendloop\nendfacet\nendsolid s\n");
     user.menu("File", "Import", "Import Surface or Line Data");
     EXPECT_FALSE(user.type("File", "wall.csv").sees("Length Units"));
     user.type("File", user.file("wall, ä.STL")).choose("Length Units", "mm").press("OK");
@@ -186,7 +181,7 @@ TEST(Files, ImportsASurfaceInItsUnits) {
 
 TEST(Files, AnExportIsCheckedBeforeItStarts) {
     User user("duct");
-    write(user.file("old, #1.stl"), "precious");
+    writeFile(user.file("old, #1.stl"), "precious");
     user.menu("File", "Export", "Export").choose("Type", "STL");
     EXPECT_TRUE(user.sees("export.stl"));
     EXPECT_TRUE(user.press("Save").box().contains("select a Location"));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Orvo/journey/Files.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/reports/TableCellData.h"
 
@@ -35,10 +36,7 @@ class ReportsUser : public User {
     }
     std::string shown(const QString& cell) { return item(cell) ? item(cell)->text().toStdString() : ""; }
 
-    QString contents(const QString& name) const {
-        QFile read(file(name));
-        return read.open(QIODevice::ReadOnly) ? read.readAll() : QByteArray();
-    }
+    QString contents(const QString& name) const { return readFile(file(name)); }
 
   private:
     void click(const QString& cell, Qt::KeyboardModifiers modifiers) {
