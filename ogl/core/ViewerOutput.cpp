@@ -30,6 +30,28 @@ GraphicsSettings enlarged(GraphicsSettings settings) {
     return settings;
 }
 
+// The outlines of what the user has selected are aids on the screen: of all decorations, pictures show only the logos.
+class WithoutAids {
+  public:
+    WithoutAids(const jeqViewer& viewer, std::span<jeqGraphicObj* const> logos) {
+        for (const auto& [id, object] : viewer.objects())
+            if (object->IsDecoration() && object->IsShown() && std::ranges::count(logos, object.get()) == 0)
+                aids_.push_back(object.get());
+        show(false);
+    }
+    ~WithoutAids() { show(true); }
+    WithoutAids(const WithoutAids&) = delete;
+    WithoutAids& operator=(const WithoutAids&) = delete;
+
+  private:
+    void show(bool isShown) const {
+        for (jeqGraphicObj* aid : aids_)
+            aid->SetIntAttribute(objectAttribute::visibility, isShown);
+    }
+
+    std::vector<jeqGraphicObj*> aids_;
+};
+
 } // namespace
 
 void jeqViewer::SetOutputFileName(const std::string& name) {
@@ -65,6 +87,7 @@ bool jeqViewer::drawWithoutMargins(const std::function<bool()>& draw) {
     // Bands and gaps between viewports belong to the host's window.
     const int topBand = topBand_, paneGap = paneGap_;
     const Hold hold(*this);
+    const WithoutAids plain(*this, logos_);
     SetMargins(0, 0);
     const bool drawn = draw();
     SetMargins(topBand, paneGap);
@@ -126,6 +149,7 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
 }
 
 bool jeqViewer::writeVRML() {
+    const WithoutAids plain(*this, logos_);
     GraphicsVRML scene(graphics_->settings, output_.fileName);
     if (!DrawWith(scene) || !scene.IsComplete())
         return false;

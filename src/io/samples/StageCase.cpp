@@ -16,6 +16,9 @@ namespace {
 
 constexpr double speedOfRotor = 100; // radian / s
 
+const Variable specificHeat{
+    {"Specific Heat Capacity At Constant Pressure", 1, "Specific Heat Capacity", {0, 2, -2, -1}}};
+
 struct Stage {
     BladeRow stator;
     BladeRow rotor;
@@ -134,7 +137,7 @@ void writeTurboComponents(ResultsWriter& results, const Stage& stage) {
 constexpr double density = 1.2;
 constexpr double heatCapacity = 1004.4;
 constexpr double inletTotalPressure = 60000; // above the reference pressure
-constexpr double inletTotalTemperature = 420;
+constexpr double inletTotalTemperature = 480;
 
 // The gas of one row. Along a streamline, pressure and half the square of the speed add up to a constant, in the rotor
 // less half the square of the blades' speed.
@@ -192,6 +195,7 @@ std::string writeTurbine(const std::string& fileName, const Stage& stage, int64_
         results.write(variables::stationaryVelocity, zone, lastIteration,
                       [&](const Position& p) { return gas.absoluteVelocity(p); });
         results.writeConstant(variables::density, zone, lastIteration, {density});
+        results.writeConstant(specificHeat, zone, lastIteration, {heatCapacity});
         vertices += static_cast<int64_t>(results.model().zones[zone].vertices.size());
     }
     writeTurboComponents(results, stage);
@@ -205,6 +209,7 @@ std::string writeTurbine(const std::string& fileName, const Stage& stage, int64_
            "Behind the rotor blades the gas has lost its swirl: Velocity in Stn Frame is nearly (0, 0, 120).\n"
            "Pressure falls from about 51 kPa at the inlet to about 27 kPa at the outlet; lowest on the backs of the "
            "blades.\n"
+           "The total temperature falls from 480 K to 460 K: with gamma 1.4 the isentropic efficiency is about 0.9.\n"
            "Density is 1.2 kg/m^3 everywhere.\n";
 }
 
@@ -236,14 +241,12 @@ void writeAnnulusFields(ResultsWriter& results, int32_t step, bool withStationar
 
 // What totals in the stationary frame are made of, and a phase that flows at half the speed and sticks to the hub.
 void writeEnergies(ResultsWriter& results, int32_t step) {
-    const Variable heatCapacity{
-        {"Specific Heat Capacity At Constant Pressure", 1, "Specific Heat Capacity", {0, 2, -2, -1}}};
     const Variable enthalpy{{"Static Enthalpy", 1, "Specific Enthalpy", {0, 2, -2}}};
     Variable velocity = variables::velocity;
     velocity.name = "Water.Velocity";
     for (size_t zone = 0; zone < results.model().zones.size(); ++zone) {
         results.writeConstant(variables::temperature, zone, step, {300});
-        results.writeConstant(heatCapacity, zone, step, {1000});
+        results.writeConstant(specificHeat, zone, step, {1000});
         results.writeConstant(enthalpy, zone, step, {2000});
         results.writeConstant(velocity, zone, step, {0, 0, 5});
         const Zone& mesh = results.model().zones[zone];

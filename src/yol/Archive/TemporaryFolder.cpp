@@ -62,15 +62,16 @@ TemporaryFolder::TemporaryFolder() {
 }
 
 TemporaryFolder::TemporaryFolder(const std::string& parent) {
-    make(parent, hiddenPrefix);
+    make(parent.empty() ? "." : parent, hiddenPrefix);
 }
 
 void TemporaryFolder::make(const std::string& parent, const std::string& prefix) {
     removeAbandonedIn(parent, prefix);
     path_ = fs::path(parent) / (prefix + "XXXXXX");
-    if (!mkdtemp(path_.data()))
-        throw std::runtime_error("Can't make a temporary folder in " + parent + " (" +
-                                 std::generic_category().message(errno) + ")");
+    if (!mkdtemp(path_.data())) {
+        const std::error_code reason(errno, std::generic_category());
+        throw std::system_error(reason, "Can't make a temporary folder in " + parent);
+    }
     owner_ = getpid();
     lock_ = openAndLock(path_);
     // Only a locked folder is sealed, so that nobody takes a new one for abandoned.

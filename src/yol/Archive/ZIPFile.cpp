@@ -1,6 +1,5 @@
 #include "yol/Archive/ZIPFile.h"
 
-#include <unistd.h>
 #include <zlib.h>
 
 #include <ctime>
@@ -90,13 +89,17 @@ class SourceFile {
 } // namespace
 
 ZIPFile::ZIPFile(std::string path, int level)
-    : path_(std::move(path)), unfinishedPath_(path_ + "." + std::to_string(getpid()) + ".tmp"),
-      level_(std::getenv("VIEWER_NOQZVCOMPRESSION") ? stored : level) {
+    : path_(std::move(path)), level_(std::getenv("VIEWER_NOQZVCOMPRESSION") ? stored : level) {
     if (level_ != stored && level_ != deflated)
         throw std::runtime_error("Error(ZIPFile::ZIPFile): Unsupported compression level");
-    file_ = std::fopen(unfinishedPath_.c_str(), "wbxe");
-    if (!file_)
+    try {
+        beside_.emplace(std::filesystem::path(path_).parent_path());
+    } catch (const std::system_error&) {
         throw std::runtime_error("Error(ZIPFile::ZIPFile): Bad Zip file name '" + path_ + "'");
+    }
+    file_ = std::fopen(unfinishedPath().c_str(), "wbxe");
+    if (!file_)
+        failToWrite();
 }
 
 ZIPFile::~ZIPFile() {
@@ -106,8 +109,7 @@ ZIPFile::~ZIPFile() {
 void ZIPFile::discard() {
     if (file_)
         std::fclose(std::exchange(file_, nullptr));
-    if (!unfinishedPath_.empty())
-        std::remove(std::exchange(unfinishedPath_, {}).c_str());
+    beside_.reset();
 }
 
 void ZIPFile::AddFiles(std::span<const std::string> paths) try {
@@ -200,9 +202,9 @@ void ZIPFile::Close() try {
     write(directory);
     write(littleEndian(0x06054b50, 4) + disks + count + count + littleEndian(directory.size(), 4) +
           littleEndian(offset, 4) + littleEndian(0, 2));
-    if (std::fclose(std::exchange(file_, nullptr)) != 0 || std::rename(unfinishedPath_.c_str(), path_.c_str()) != 0)
+    if (std::fclose(std::exchange(file_, nullptr)) != 0 || std::rename(unfinishedPath().c_str(), path_.c_str()) != 0)
         failToWrite();
-    unfinishedPath_.clear();
+    beside_.reset();
 } catch (...) {
     discard();
     throw;

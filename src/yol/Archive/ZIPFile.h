@@ -1,7 +1,10 @@
 #pragma once
 
+#include "yol/Archive/TemporaryFolder.h"
+
 #include <cstdint>
 #include <cstdio>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -46,9 +49,11 @@ class ZIPFile {
     void write(const std::string& bytes);
     void seek(uint64_t offset);
     uint64_t position() const;
+    std::string unfinishedPath() const { return beside_->path() + "unfinished"; }
     void discard();
 
-    std::string path_, unfinishedPath_;
+    std::string path_;
+    std::optional<TemporaryFolder> beside_; // holds the archive while it grows
     int level_;
     std::FILE* file_ = nullptr;
     std::vector<ZIPLocalFile> entries_;

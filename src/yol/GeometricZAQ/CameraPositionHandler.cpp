@@ -5,6 +5,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -33,15 +34,26 @@ static void forEachShownView(const Visitor& visit) {
     }
 }
 
+static void takeCamera(const ViewZAQObject& view, const CameraState& seen) {
+    const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
+    if (cameras.empty() || seen == view.getCamera())
+        return;
+    for (const auto& [name, value] : toParameters(seen))
+        cameras.front()->setValueWithoutPending(name, value);
+    ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
+}
+
 void CameraPositionHandler::updateCameraZAQ() {
-    forEachShownView([](const ViewZAQObject& view, const CameraState& seen) {
-        const std::vector<ZAQObject*> cameras = view.getChildObjectsByType("CAMERA");
-        if (cameras.empty() || seen == view.getCamera())
-            return;
-        for (const auto& [name, value] : toParameters(seen))
-            cameras.front()->setValueWithoutPending(name, value);
-        ViewerInterface::instance()->noteCamera(view.getName(), view.getCamera());
+    if (isOff)
+        return;
+    std::vector<ZAQObject*> hidden = ObjectDB::instance()->getAllObjectsByType("VIEW");
+    forEachShownView([&hidden](const ViewZAQObject& view, const CameraState& seen) {
+        takeCamera(view, seen);
+        std::erase(hidden, &view);
     });
+    for (const ZAQObject* object : hidden)
+        if (const auto* view = dynamic_cast<const ViewZAQObject*>(object))
+            takeCamera(*view, ViewerInterface::instance()->getLastCamera(view->getName(), view->getCamera()));
 }
 
 std::set<std::string> CameraPositionHandler::describeCameras() {

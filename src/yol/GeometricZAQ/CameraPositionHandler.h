@@ -11,8 +11,8 @@ namespace yol {
 // learn only when somebody asks.
 class CameraPositionHandler : public CameraPositionUpdaterIF {
   public:
-    void updateCameraZAQ() override;                // of the views that viewports show
-    static std::set<std::string> describeCameras(); // the same as texts, one for each view; no object changes
+    void updateCameraZAQ() override;                // of all views, also those that he has turned and left
+    static std::set<std::string> describeCameras(); // a text for each view that is shown; no object changes
 
     // While a report is made the viewer shows other things than the user's views. Returns the setting before.
     static bool deactivateHandler(bool off);

@@ -1,5 +1,6 @@
 #include "yol/Utilities/FileContents.h"
 
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 
@@ -9,9 +10,16 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <system_error>
 #include <utility>
 
 namespace yol {
+
+namespace {
+
+constexpr const char* unfinished = "unfinished";
+
+} // namespace
 
 FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), target_(path_) {
     if (char* resolved = realpath(path_.c_str(), nullptr)) {
@@ -23,24 +31,22 @@ FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), tar
     if (exists && !S_ISREG(before.st_mode)) {
         file_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
     } else {
-        for (int attempt = 0; attempt < 100; ++attempt) {
-            beside_ = target_ + "." + std::to_string(getpid()) + "-" + std::to_string(attempt) + ".tmp";
-            file_ = open(beside_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
-            if (file_ >= 0 || errno != EEXIST)
-                break;
+        try {
+            beside_ = std::make_unique<TemporaryFolder>(target_.substr(0, target_.rfind('/') + 1));
+        } catch (const std::system_error& error) {
+            fail(error.code().value());
         }
+        file_ = open((beside_->path() + unfinished).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (file_ >= 0 && exists)
             fchmod(file_, before.st_mode & 0777);
     }
     if (file_ < 0)
-        fail();
+        fail(errno);
 }
 
 FileReplacement::~FileReplacement() {
     if (file_ >= 0)
         close(file_);
-    if (!beside_.empty())
-        unlink(beside_.c_str());
 }
 
 void FileReplacement::write(std::string_view contents) {
@@ -49,23 +55,28 @@ void FileReplacement::write(std::string_view contents) {
         if (written >= 0)
             contents.remove_prefix(std::size_t(written));
         else if (errno != EINTR)
-            fail();
+            fail(errno);
     }
 }
 
-void FileReplacement::commit() {
-    const bool isDevice = beside_.empty();
-    if ((!isDevice && fsync(file_) != 0) || close(std::exchange(file_, -1)) != 0)
-        fail();
-    if (!isDevice && rename(beside_.c_str(), target_.c_str()) != 0)
-        fail();
-    beside_.clear();
+void FileReplacement::flush() {
+    if (beside_ && fsync(file_) != 0)
+        fail(errno);
 }
 
-void FileReplacement::fail() const {
-    const std::string reason = std::generic_category().message(errno);
-    throw file::error("FileContents", "replaceFileContents",
-                      UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(reason));
+void FileReplacement::commit() {
+    flush();
+    if (close(std::exchange(file_, -1)) != 0)
+        fail(errno);
+    if (beside_ && rename((beside_->path() + unfinished).c_str(), target_.c_str()) != 0)
+        fail(errno);
+    beside_.reset();
+}
+
+void FileReplacement::fail(int reason) const {
+    throw file::error(
+        "FileContents", "replaceFileContents",
+        UserMsg("Cannot write the file '%1': %2.").arg(path_).arg(std::generic_category().message(reason)));
 }
 
 void replaceFileContents(const std::string& path, std::string_view contents) {

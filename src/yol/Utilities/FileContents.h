@@ -1,12 +1,16 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
 namespace yol {
 
+class TemporaryFolder;
+
 // Writes a file so that a failure, a crash or a full disk leaves the old one: a new file takes its place at commit().
-// A link keeps pointing to its file, and a device is written to. Throws yol::file::error with the file's name.
+// A link keeps pointing to its file, and a device is written to. What a killed process has begun goes when the next
+// file is written in its folder. Throws yol::file::error with the file's name.
 class FileReplacement {
   public:
     explicit FileReplacement(std::string path);
@@ -15,14 +19,15 @@ class FileReplacement {
     FileReplacement& operator=(const FileReplacement&) = delete;
 
     void write(std::string_view contents); // not buffered
+    void flush();                          // to the disk, so that commit() takes no time
     void commit();
 
   private:
-    [[noreturn]] void fail() const; // for the reason in errno
+    [[noreturn]] void fail(int reason) const; // as in errno
 
     std::string path_;
-    std::string target_; // behind links
-    std::string beside_; // the new file while it grows; empty for a device
+    std::string target_;                      // behind links
+    std::unique_ptr<TemporaryFolder> beside_; // holds the new file while it grows; none for a device
     int file_ = -1;
 };
 

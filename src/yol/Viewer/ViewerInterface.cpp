@@ -1,5 +1,6 @@
 #include "yol/Viewer/ViewerInterface.h"
 
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
@@ -73,30 +74,35 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     return path += format.extension;
 }
 
+[[noreturn]] void failToPrint(const std::filesystem::path& wanted) {
+    std::error_code error;
+    const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), error).available / 1024;
+    constexpr uintmax_t enough = 32 * 1024; // for any picture
+    const UserMsg text = error || kilobytes > enough
+                             ? UserMsg("Could not write picture file '%1'.").arg(wanted.string())
+                             : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
+                                   .arg(wanted.string())
+                                   .arg(std::to_string(kilobytes));
+    throw file::error("ViewerInterface", "print", text);
+}
+
 // A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const std::filesystem::path& wanted) : wanted_(wanted), folder_(wanted) {
-        folder_.replace_filename("." + wanted.filename().string() + ".new");
-        std::error_code ignored;
-        std::filesystem::remove_all(folder_, ignored);
-        std::filesystem::create_directory(folder_, ignored);
+    explicit UnfinishedPicture(const std::filesystem::path& wanted) try
+        : wanted_(wanted), folder_(wanted.parent_path()) {
+    } catch (const std::system_error&) {
+        failToPrint(wanted);
     }
-    ~UnfinishedPicture() {
-        std::error_code ignored;
-        std::filesystem::remove_all(folder_, ignored);
-    }
-    UnfinishedPicture(const UnfinishedPicture&) = delete;
-    UnfinishedPicture& operator=(const UnfinishedPicture&) = delete;
 
-    std::filesystem::path getPath() const { return folder_ / wanted_.filename(); }
+    std::filesystem::path getPath() const { return folder_.path() / wanted_.filename(); }
     // False when there is no picture or it can't take its place.
     bool finish() const {
         std::error_code error;
         if (std::filesystem::file_size(getPath(), error) == 0 || error)
             return false;
         // VRML makes a file of each viewport.
-        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_, error), {}};
+        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_.path(), error), {}};
         for (const std::filesystem::path& file : files)
             if (!error)
                 std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
@@ -104,7 +110,8 @@ class UnfinishedPicture {
     }
 
   private:
-    std::filesystem::path wanted_, folder_;
+    std::filesystem::path wanted_;
+    TemporaryFolder folder_;
 };
 
 bool isFlat(const std::string& frame) {
@@ -529,8 +536,11 @@ struct ViewerInterface::Impl {
     CameraState requestCamera(int viewport) {
         // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
         sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
+        return requestNamedCamera("");
+    }
+    CameraState requestNamedCamera(const std::string& view) {
         CameraRecord record;
-        if (!link().RequestCamera("", record))
+        if (!link().RequestCamera(view, record))
             lost("getCamera");
         CameraState camera;
         camera.scale = record.scale;
@@ -741,6 +751,12 @@ CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
     return impl_->requestCamera(viewport);
 }
 
+CameraState ViewerInterface::getLastCamera(const std::string& viewName, const CameraState& own) {
+    const auto sent = impl_->cameras.find(viewName);
+    const bool wasShown = hasWindow() && impl_->viewFrames.contains(viewName) && sent != impl_->cameras.end();
+    return wasShown && sent->second == own ? impl_->requestNamedCamera(viewName) : own;
+}
+
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
     if (!isConnected() || impl_->connection.isPrintServer()) // only a window remembers how its views were turned
         return;
@@ -839,16 +855,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.SetParametersBracket(false);
     if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
         impl_->lost("print");
-    if (!unfinished || unfinished->finish())
-        return;
-    const uintmax_t kilobytes = std::filesystem::space(wanted.parent_path(), ignored).available / 1024;
-    constexpr uintmax_t enough = 32 * 1024; // for any picture
-    const UserMsg text = ignored || kilobytes > enough
-                             ? UserMsg("Could not write picture file '%1'.").arg(wanted.string())
-                             : UserMsg("Could not write picture file '%1': its disk has only %2 kB left.")
-                                   .arg(wanted.string())
-                                   .arg(std::to_string(kilobytes));
-    throw file::error("ViewerInterface", "print", text);
+    if (unfinished && !unfinished->finish())
+        failToPrint(wanted);
 }
 
 ViewerUpdateSentry::ViewerUpdateSentry() {

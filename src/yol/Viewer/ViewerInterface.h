@@ -53,6 +53,8 @@ class ViewerInterface {
     void centerView(bool allViewports);
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
     CameraState getCamera(const std::string& viewName, int viewport);
+    // Of a view that no viewport shows: as the user has left it in the window, unless `own` has been set since.
+    CameraState getLastCamera(const std::string& viewName, const CameraState& own);
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
     void getViewerSize(int& width, int& height); // without a window 700 by 700, or what was set

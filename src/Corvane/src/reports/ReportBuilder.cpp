@@ -11,6 +11,7 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
@@ -21,6 +22,8 @@
 #include <iostream>
 
 namespace yol {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -121,16 +124,47 @@ void checkFolderOf(const std::string& file) {
                           UserMsg("The report cannot be written: there is no folder '%1'.").arg(folder));
 }
 
-void publish(const std::string& file, int format, std::string (*makeDocument)(DataConversionInfo&)) {
+// What `to` holds under other names stays.
+void moveContents(const fs::path& from, const fs::path& to) {
+    const std::vector<fs::directory_entry> entries{fs::directory_iterator(from), {}};
+    for (const fs::directory_entry& entry : entries) {
+        const fs::path target = to / entry.path().filename();
+        if (entry.is_directory()) {
+            fs::create_directory(target);
+            moveContents(entry, target);
+            continue;
+        }
+        std::error_code error;
+        fs::rename(entry, target, error);
+        if (error) // a linked folder may lie on another disk
+            YOLFile::replaceContents(target, YOLStream(entry.path()).getFileAsString());
+    }
+}
+
+[[noreturn]] void failToWrite(const std::string& file, const std::runtime_error& reason) {
+    throw file::error("ReportBuilder", "save",
+                      UserMsg("The report '%1' cannot be written. %2").arg(file).arg(reason.what()));
+}
+
+// The page and its pictures belong together: none takes the place of an old one before all are made.
+void publish(const std::string& file, int format, std::string (*makeDocument)(DataConversionInfo&)) try {
     checkFolderOf(file);
+    FileReplacement page(file);
+    const TemporaryFolder pictures(YOLFile::getPath(file));
     DataConversionInfo info(format, true);
-    info.setReportFile(file, getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"));
-    YOLFile::replaceContents(file, makeDocument(info));
+    info.setReportFile(pictures.path() + YOLFile::getFilename(file),
+                       getObject(publishPath, publishPath).getBoolValue("Save Images In Separate Folder"));
+    page.write(makeDocument(info));
+    page.flush();
+    moveContents(pictures.path(), YOLFile::getPath(file));
+    page.commit();
+} catch (const std::system_error& error) {
+    failToWrite(file, error);
 }
 
 void zipResourceFolder(const std::string& folder, const std::string& archive) {
     Names files;
-    for (const auto& entry : std::filesystem::directory_iterator(folder))
+    for (const auto& entry : fs::directory_iterator(folder))
         files.push_back(entry.path().string());
     std::ranges::sort(files);
     ZIPFile zip(archive, 8);
@@ -182,8 +216,7 @@ void ReportBuilder::saveQrbReport(const std::string& file) try {
 } catch (const Error&) {
     throw;
 } catch (const std::runtime_error& error) {
-    throw file::error("ReportBuilder", "saveQrbReport",
-                      UserMsg("The report '%1' cannot be written. %2").arg(file).arg(error.what()));
+    failToWrite(file, error);
 }
 
 void ReportBuilder::savePreviewReport() {

@@ -5,8 +5,8 @@
 namespace yol {
 
 // Writes the report: asks each of its items for its piece of text (see ConvertibleObject) and puts the frame of the
-// format around them. Pictures go beside the file. A file that cannot be written leaves the old one and throws
-// yol::file::error; the viewports are afterwards as before, also then.
+// format around them. Pictures go beside the file. A report that cannot be written leaves the old one with its
+// pictures and throws yol::file::error; the viewports are afterwards as before, also then.
 class ReportBuilder {
   public:
     static ReportBuilder& instance();

@@ -4,10 +4,12 @@
 #include "yol/System/DirectoryUtils.h"
 #include "yol/System/YOLFile.h"
 #include "yol/System/YOLStream.h"
+#include "yol/Utilities/FileContents.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 
 using namespace yol;
@@ -105,6 +107,19 @@ TEST_F(Files, ReplacingKeepsRightsAndLinks) {
     EXPECT_EQ(YOLStream(path).getFileAsString(), "two");
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2) << "the file and the link";
+}
+
+TEST_F(Files, AKilledWriterLeavesTheOldFileAndTheNextClearsUp) {
+    YOLFile::replaceContents(folder + "/file", "old");
+    const auto writeAndDie = [&] {
+        FileReplacement file(folder + "/file");
+        file.write("half");
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(YOLStream(folder + "/file").getFileAsString(), "old");
+    YOLFile::replaceContents(folder + "/other", "new");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
 }
 
 TEST_F(Files, RemovingDoesNotFollowLinks) {

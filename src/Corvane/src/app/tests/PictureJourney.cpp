@@ -181,7 +181,8 @@ TEST_F(PictureJourney, WritesFilesOfEveryName) {
         << errors();
     for (const char* file : {"one.jpg", "two.png", "scene.wrl", "scene1.wrl"}) // the last shows the second viewport
         EXPECT_TRUE(std::filesystem::exists(folder + file)) << file;
-    EXPECT_FALSE(std::filesystem::exists(folder + ".scene.wrl.new"));
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        EXPECT_FALSE(entry.path().filename().string().starts_with(".lumora-"));
 }
 
 TEST_F(PictureJourney, SaysWhatWentWrong) {

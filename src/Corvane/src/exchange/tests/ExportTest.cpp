@@ -192,7 +192,7 @@ TEST_F(Export, FailuresAreExplainedAndLeaveTheOldFile) {
     EXPECT_CONTAINS(failureOf([] { run("> export\n"); }), "Overwrite not allowed");
     EXPECT_CONTAINS(failureOf([] { run("> export overwrite=on, filename=/dev/full\n"); }), "'/dev/full'");
     for (const auto& entry : std::filesystem::directory_iterator(folder))
-        EXPECT_NE(entry.path().extension(), ".tmp");
+        EXPECT_FALSE(entry.path().filename().string().starts_with(".lumora-"));
 }
 
 TEST_F(Export, AnInterruptLeavesTheOldFile) {

@@ -205,9 +205,23 @@ TEST_F(ReportJourney, TheCommandLineMakesAReportOrFails) {
 
 TEST_F(ReportTest, AFailedFigureLeavesTheViewportsAsTheyWere) {
     run("VIEW: F\n  Is A Figure = true\nEND\nTITLE PAGE:\n  Include Voryn Logo = Off\nEND\n");
-    write("r_files", "in the folder's way");
-    EXPECT_THROW(report("HTML", "r.htm"), file::error);
+    const std::string name(251, 'r'); // that of its folder is too long
+    EXPECT_THROW(report("HTML", name + ".htm"), file::error);
     EXPECT_EQ(value("/VIEWPORT MANAGER", "Viewport 1 View"), "View 1");
+}
+
+TEST_F(ReportTest, PicturesAreReplacedOnlyWithTheirPage) {
+    const std::string picture = "r_files/VorynReportLogo.png";
+    ASSERT_EQ(shell("mkdir r_files && ln -s /dev/full r.htm"), 0);
+    write(picture, "old");
+    write("r_files/notes.txt", "mine");
+    EXPECT_THROW(report("HTML", "r.htm"), file::error);
+    EXPECT_EQ(read(picture), "old");
+
+    ASSERT_EQ(shell("rm r.htm"), 0);
+    report("HTML", "r.htm");
+    EXPECT_TRUE(read(picture).starts_with("\x89PNG"));
+    EXPECT_EQ(read("r_files/notes.txt"), "mine");
 }
 
 } // namespace

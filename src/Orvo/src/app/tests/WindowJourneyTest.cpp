@@ -54,9 +54,15 @@ TEST(Window, EachViewportKeepsItsViewAndCamera) {
     User user("duct");
     const QImage turned = user.send(plane).drag({0.5, 0.5}, {0.7, 0.6}).picture();
     user.menu("Insert", "Figure").name("Detail");
-    EXPECT_GT(difference(turned, user.drag({0.5, 0.5}, {0.3, 0.6}).picture()), 0.03);
+    const QImage detail = user.drag({0.5, 0.5}, {0.3, 0.6}).picture();
+    EXPECT_GT(difference(turned, detail), 0.03);
     user.press("Detail").menu("View 1");
     EXPECT_LT(difference(turned, user.picture()), 0.002);
+
+    // A state also has the camera of a figure that isn't shown.
+    user.menu("File", "Save State As").chooseFile("a.cst").restart({"-t", user.file("a.cst")});
+    EXPECT_LT(difference(detail, user.press("View 1").menu("Detail").picture()), 0.002);
+    user.press("Detail").menu("View 1");
 
     // The check boxes of the outline are those of the viewport that was clicked last.
     user.press("Viewport Layout").menu("Vertical Split").clickInView({0.9, 0.8});

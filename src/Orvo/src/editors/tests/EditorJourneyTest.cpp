@@ -237,7 +237,7 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     QObject::connect(HighlightManager::instance(), &HighlightManager::outlinesChanged, &watcher,
                      [&](const QStringSet& now) { lit = now; });
     user.menu("Insert", "Contour").name("Bands").choose("Locations", "Inlet");
-    const QImage before = user.picture();
+    const QImage before = user.send("> print plain.png\n").picture();
     QComboBox* list = static_cast<ComboParamWgt&>(row(user, "Location List")).getCombo();
     user.perform([list] {
         list->showPopup();
@@ -248,6 +248,8 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
     user.perform([list] { list->hidePopup(); }).choose("Locations", "Walls");
     user.perform([list] { QApplication::postEvent(list, new QEnterEvent({}, {}, {})); });
     user.waitUntil([&] { return difference(before, user.picture()) > 0.001; }, "the outline in the view");
+    user.send("> print lit.png\n");
+    EXPECT_EQ(difference(QImage(user.file("plain.png")), QImage(user.file("lit.png"))), 0) << "pictures leave it out";
     user.press("Apply");
 
     user.menu("Insert", "Location", "Point")

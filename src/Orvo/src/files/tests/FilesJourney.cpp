@@ -127,7 +127,7 @@ TEST(Files, ADatabaseOfTheConverterShowsItsMesh) {
 TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
     const QTemporaryDir programs;
     const QString converter = programs.filePath("Drafel"), started = programs.filePath("started");
-    write(converter, "#!/bin/sh\necho $$ > \"$TROV5BINDIR/started\"\nexec sleep 600\n");
+    writeFile(converter, "#!/bin/sh\necho $$ > \"$TROV5BINDIR/started\"\nexec sleep 600\n");
     QFile::setPermissions(converter, QFile::ReadOwner | QFile::ExeOwner);
     qputenv("TROV5BINDIR", programs.path().toUtf8());
     qputenv("TROV5OS", ".");
@@ -136,7 +136,7 @@ TEST(Files, EscapeStopsAConversionAndKeepsTheCase) {
         qunsetenv("TROV5OS");
     });
     User user("duct");
-    write(user.file("huge.gtm"), "mesh");
+    writeFile(user.file("huge.gtm"), "mesh");
     QTimer impatience;
     impatience.callOnTimeout([&] {
         if (QFileInfo(started).size() > 0 && ConfigStore::instance()->isProcessing()) {

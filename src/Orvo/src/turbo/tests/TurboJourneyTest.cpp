@@ -214,6 +214,7 @@ TEST(Turbo, MacrosGiveTheKnownFigures) {
         {"annulus-compressor",
          {{"Gas Compressor Performance", front, back, {{"Turbo Compressor Isentropic Efficiency", 0.876}}},
           {"Gas Turbine Performance", back, front, {{"Turbo Turbine Isentropic Efficiency", 1.1132}}}}},
+        {"passage", {{"Gas Turbine Performance", front, back, {{"Turbo Turbine Outlet Total Temperature", 460}}}}},
         {"annulus-pump",
          {{"Pump Performance", front, back, {{"Turbo Pump Head", 10}, {"Turbo Pump Efficiency", 0.8558}}},
           {"Liquid Turbine Performance", back, front, {{"Turbo Liquid Turbine Efficiency", 1 / 0.8558}}},
