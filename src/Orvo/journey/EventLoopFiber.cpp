@@ -1,11 +1,8 @@
 #include "Orvo/journey/EventLoopFiber.h"
 
+#ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/common_interface_defs.h>
-
-// The address sanitizer must know the stack in use, or it takes what exceptions have unwound there for faults. Without
-// it these are null.
-#pragma weak __sanitizer_start_switch_fiber
-#pragma weak __sanitizer_finish_switch_fiber
+#endif
 
 namespace {
 
@@ -16,15 +13,19 @@ struct Stack {
     std::size_t size = 0;
 } otherStack; // the caller's within the fiber, and the fiber's outside it
 
+// The address sanitizer must know the stack in use, or it takes what exceptions have unwound there for faults.
+#ifdef __SANITIZE_ADDRESS__
 void leaveStack(void** frames) {
-    if (__sanitizer_start_switch_fiber)
-        __sanitizer_start_switch_fiber(frames, otherStack.bottom, otherStack.size);
+    __sanitizer_start_switch_fiber(frames, otherStack.bottom, otherStack.size);
 }
 
 void enterStack(void* frames) {
-    if (__sanitizer_finish_switch_fiber)
-        __sanitizer_finish_switch_fiber(frames, &otherStack.bottom, &otherStack.size);
+    __sanitizer_finish_switch_fiber(frames, &otherStack.bottom, &otherStack.size);
 }
+#else
+void leaveStack(void**) {}
+void enterStack(void*) {}
+#endif
 
 void switchContext(ucontext_t& from, const ucontext_t& to) {
     void* frames = nullptr;
