@@ -56,6 +56,8 @@ bool MacroCalculator::loadMacro(const QString& file, const QString& reportFolder
         add(macro, reportFolder);
     if (!current() && !macros.empty())
         setMacro(macros.front().name);
+    else if (current() && !current()->inputs) // the macro on show has been replaced
+        showCurrent();
     return !macros.empty();
 } catch (const yol::data::invalid& error) {
     yol::reportToUser(QUserMsg("The macro file '%1' cannot be used.\n%2").arg(file).arg(error.getMessage()));

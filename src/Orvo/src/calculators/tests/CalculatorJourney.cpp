@@ -43,11 +43,13 @@ TEST(Calculators, RunAMacroOfTheUser) {
     file.write("#@macro Rise\n#@input End | location | location category = surface\n"
                "#@input Start | float | quantity = Pressure; default = 100 [Pa]\n"
                "#@zaq LIBRARY:\n#@zaq WYL:\n#@zaq EXPRESSIONS:\n#@zaq Rise = areaAve(Pressure)@${End} - ${Start}\n"
-               "#@zaq END\n#@zaq END\n#@zaq END\n");
+               "#@zaq END\n#@zaq END\n#@zaq END\n"
+               "#@macro Cp Polar Plot\n#@input Own Input | text | default = mine\n");
     file.close();
     qputenv("TROVPOST_USER_MACROS", file.fileName().toUtf8());
     user.menu("Tools", "Macro Calculator");
     qunsetenv("TROVPOST_USER_MACROS");
+    EXPECT_EQ(user.read("Own Input"), "mine"); // it has replaced the macro that is shown first
     EXPECT_TRUE(user.choose("Macro", "Rise").press("Calculate").box().contains("'End' needs a value"));
     user.press("OK").choose("End", "Outlet").type("Start", "105").press("Calculate");
     EXPECT_NEAR(user.evaluate("Rise"), 15, 1e-3);
