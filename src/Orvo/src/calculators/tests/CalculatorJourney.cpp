@@ -70,6 +70,10 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     user.key(Qt::Key_Escape);
     runOnDuct("Liquid Turbine Performance", "Outlet", "Inlet").type("Liquid Density", "1").press("Calculate");
     EXPECT_NEAR(user.evaluate("Liquid Turbine Efficiency"), 6200. / 40, 1e-2);
+    EXPECT_TRUE(user.sees("The macro has run."));
+
+    runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").press("Calculate");
+    EXPECT_TRUE(user.sees("has errors. 'Total Temperature in Stn Frame'")) << "the duct has no temperature";
 
     user.send("USER SCALAR VARIABLE: Temperature\n  Expression = 300 [K] * (1 + X / 25 [m])\nEND\n");
     const double ideal = std::pow(1.2, 2. / 7);
