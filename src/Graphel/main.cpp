@@ -19,7 +19,7 @@ int main(int argc, char* argv[]) {
     QApplication::setQuitOnLastWindowClosed(false);
     if (argc != 2) {
         std::cerr << "Invalid number of parameters sent to Graphel: expecting 1 parameter\n";
-        return 0;
+        return 1;
     }
     try {
         Graphel window;

@@ -139,6 +139,10 @@ TEST_F(GraphelTest, ConvertsNumbersAndEndsWithTheEngine) {
     EXPECT_TRUE(told.process.waitForEnd().isSuccess());
     left.socket.sendInt(-5);
     EXPECT_EQ(left.process.waitForEnd().getValue(), 1);
+
+    ExternalProcess withoutPort;
+    withoutPort.start({graphel});
+    EXPECT_EQ(withoutPort.waitForEnd().getValue(), 1);
 }
 
 } // namespace

@@ -6,10 +6,7 @@
 #include "ShapeTables.h"
 #include "ShapeWeights.h"
 
-#include <optional>
-
 namespace yol {
-namespace {} // namespace
 
 bool Edge::constructWeights(const Triplet& point, const TripletYOLVector& vertices, std::vector<float>& weights) const {
     weights.assign(2, 0);

@@ -9,7 +9,26 @@
 #include "yol/GuiWidgets/Containers.h"
 #include "yol/GuiWidgets/WidgetFactory.h"
 
+#include <QRegularExpression>
 #include <QScrollArea>
+
+namespace {
+
+// A cell that cannot be computed doesn't stop the text that makes its table.
+QString describeFinishedRun(const QString& text) {
+    static const QRegularExpression table(R"(^\s*TABLE\s*:(.+)$)", QRegularExpression::MultilineOption);
+    for (const QRegularExpressionMatch& match : table.globalMatch(text)) {
+        const QString name = match.captured(1).trimmed();
+        for (const QString& cell : engine().sendQuery("table values, /TABLE:" + name).split('\n'))
+            if (const QString problem = cell.section('\t', 2); !problem.isEmpty())
+                return QUserMsg("The table '%1' has errors. %2")
+                    .arg(name)
+                    .arg(QStringUtils::getStringFromSafeZAQ(problem));
+    }
+    return QUserMsg("The macro has run.");
+}
+
+} // namespace
 
 MacroCalculator::MacroCalculator(const WidgetFactory& factory, QWidget* parent, const QString& name)
     : ZAQObjectWidget(parent, name), factory_(factory), caption_(new QLabel), status_(new QLabel),
@@ -56,6 +75,8 @@ bool MacroCalculator::loadMacro(const QString& file, const QString& reportFolder
         add(macro, reportFolder);
     if (!current() && !macros.empty())
         setMacro(macros.front().name);
+    else if (current() && !current()->inputs) // the macro on show has been replaced
+        showCurrent();
     return !macros.empty();
 } catch (const yol::data::invalid& error) {
     yol::reportToUser(QUserMsg("The macro file '%1' cannot be used.\n%2").arg(file).arg(error.getMessage()));
@@ -148,9 +169,10 @@ void MacroCalculator::calculate() {
             return MessageHandler::displayMessage(problem, QMessageBox::Warning);
         values[input.name] = widget->getValue();
     }
-    const bool isDone = engine().runZAQ(entry.macro.fill(values));
+    const QString text = entry.macro.fill(values);
+    const bool isDone = engine().runZAQ(text);
     viewReport_->setEnabled(isDone && QFileInfo::exists(entry.reportFile));
-    status_->setText(QUserMsg(isDone ? "The macro has run." : "The macro has not run to its end."));
+    status_->setText(isDone ? describeFinishedRun(text) : QUserMsg("The macro has not run to its end.").str());
 }
 
 void MacroCalculator::viewReport() {

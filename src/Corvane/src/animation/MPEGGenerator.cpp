@@ -281,7 +281,7 @@ void MPEGGenerator::runEncoder(const Names& command) {
              .arg(StringUtilities::vectorToString(lastLines, '\n')));
 }
 
-void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) {
+void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) try {
     const int frames = nextFrame_ - firstFrame_ - (dropsLastFrame ? 1 : 0);
     if (frames < 1)
         fail(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
@@ -290,13 +290,11 @@ void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) {
     const std::string output = unfinished.path() + "movie." + movieType_;
     runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output, frames, speedFactor)
                                    : makeFFmpegCommand(output, frames, speedFactor));
-    std::error_code error;
-    if (YOLFile::getSize(output) > 0)
-        fs::rename(output, movieFile_, error);
-    else
-        error = std::make_error_code(std::errc::no_message_available);
-    if (error)
-        fail(UserMsg("The movie '%1' could not be written: %2").arg(movieFile_).arg(error.message()));
+    if (YOLFile::getSize(output) == 0)
+        throw std::system_error(std::make_error_code(std::errc::no_message_available));
+    fs::rename(output, movieFile_);
+} catch (const std::system_error& error) {
+    fail(UserMsg("The movie '%1' could not be written: %2").arg(movieFile_).arg(error.code().message()));
 }
 
 } // namespace yol

@@ -109,7 +109,7 @@ std::vector<KnownFileType> knownFileTypes() {
     add("Save State", "Save State", save, {state}, stateExists, "cst");
     add("Play Session", "Play Session File", open, {session, all},
         "Selected Session file does not exist.\nChoose new file.");
-    add("Record Session", "Set Session File", save, {session}, "Session File Already Exists...\n", "cse");
+    add("Record Session", "Set Session File", save, {session}, "", "cse"); // its caller asks: overwrite or append?
     add("Load Macro", "Open Macro File", open, {session, all});
     add("Load Animation", "Load Animation", open, {animation, all},
         "Selected Animation file does not exist.\nChoose new file.");

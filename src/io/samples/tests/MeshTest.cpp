@@ -178,8 +178,7 @@ TEST(MeshTest, stepFilesHoldTheSameFields) {
         EXPECT_EQ(own.find("V/VELOCITY", "ZN1/VX", step) != nullptr, step % 5 == 0);
     }
     for (const char* const set : {"R/VAR/RANGE", "R/VAR/ATTR"})
-        EXPECT_EQ(many.floats(find(many, "R/VAR/RANGE", "EVERY")), one.floats(find(one, "R/VAR/RANGE", "EVERY")))
-            << set;
+        EXPECT_TRUE(many.isEqual(find(many, set, "EVERY"), one, find(one, set, "EVERY"))) << set;
 }
 
 // Pairs of faces across the interface lie on each other, corner by corner.

@@ -66,7 +66,7 @@ TEST_F(ZIPFileTest, AFailureLeavesTheOldArchiveAndNothingElse) {
     }
 
     EXPECT_EQ(std::filesystem::file_size(archive), before);
-    EXPECT_EQ(shell("test \"$(ls | xargs)\" = 'all.zip huge large small'"), 0);
+    EXPECT_EQ(shell("test \"$(ls -A | xargs)\" = 'all.zip huge large small'"), 0);
 }
 
 } // namespace

@@ -77,7 +77,7 @@ TEST_F(ReportTest, CommentsKeepTheirPicturesAndNothingElse) {
     run("> delete Note\n> readstate filename=" + folder + "b/note.cst, mode=append\n");
 
     EXPECT_TRUE(has(report("HTML", "r.htm"), "<p>Look</p> <img src=\"r_files/mine.png\"></div>"));
-    EXPECT_EQ(shell("test \"$(ls r_files | xargs)\" = 'VorynReportLogo.png mine.png'"), 0);
+    EXPECT_EQ(shell("test \"$(ls -A r_files | xargs)\" = 'VorynReportLogo.png mine.png'"), 0);
     EXPECT_EQ(warnings.size(), 1u);
 }
 

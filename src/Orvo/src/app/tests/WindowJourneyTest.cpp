@@ -103,6 +103,11 @@ TEST(Window, ARecordedSessionRunsInBatch) {
     QFile::remove(user.file("cut.png"));
     ASSERT_EQ(QProcess::execute(LUMORA_BIN "/engine", {"-b", user.file("work.cse")}), 0);
     EXPECT_LT(difference(inWindow, QImage(user.file("cut.png"))), 0.08);
+
+    const qint64 recorded = QFileInfo(user.file("work.cse")).size();
+    user.menu("Session", "New Session").chooseFile("work.cse").press("Append");
+    user.menu("Session", "Start Recording").menu("Session", "Stop Recording");
+    EXPECT_GT(QFileInfo(user.file("work.cse")).size(), recorded);
 }
 
 TEST(Window, AFailedSaveLeavesTheWorkUnsavedAndTheWindowOpen) {

@@ -43,11 +43,13 @@ TEST(Calculators, RunAMacroOfTheUser) {
     file.write("#@macro Rise\n#@input End | location | location category = surface\n"
                "#@input Start | float | quantity = Pressure; default = 100 [Pa]\n"
                "#@zaq LIBRARY:\n#@zaq WYL:\n#@zaq EXPRESSIONS:\n#@zaq Rise = areaAve(Pressure)@${End} - ${Start}\n"
-               "#@zaq END\n#@zaq END\n#@zaq END\n");
+               "#@zaq END\n#@zaq END\n#@zaq END\n"
+               "#@macro Cp Polar Plot\n#@input Own Input | text | default = mine\n");
     file.close();
     qputenv("TROVPOST_USER_MACROS", file.fileName().toUtf8());
     user.menu("Tools", "Macro Calculator");
     qunsetenv("TROVPOST_USER_MACROS");
+    EXPECT_EQ(user.read("Own Input"), "mine"); // it has replaced the macro that is shown first
     EXPECT_TRUE(user.choose("Macro", "Rise").press("Calculate").box().contains("'End' needs a value"));
     user.press("OK").choose("End", "Outlet").type("Start", "105").press("Calculate");
     EXPECT_NEAR(user.evaluate("Rise"), 15, 1e-3);
@@ -68,6 +70,10 @@ TEST(Calculators, TheirOwnMacrosFollowTheTextbook) {
     user.key(Qt::Key_Escape);
     runOnDuct("Liquid Turbine Performance", "Outlet", "Inlet").type("Liquid Density", "1").press("Calculate");
     EXPECT_NEAR(user.evaluate("Liquid Turbine Efficiency"), 6200. / 40, 1e-2);
+    EXPECT_TRUE(user.sees("The macro has run."));
+
+    runOnDuct("Gas Turbine Performance", "Outlet", "Inlet").press("Calculate");
+    EXPECT_TRUE(user.sees("has errors. 'Total Temperature in Stn Frame'")) << "the duct has no temperature";
 
     user.send("USER SCALAR VARIABLE: Temperature\n  Expression = 300 [K] * (1 + X / 25 [m])\nEND\n");
     const double ideal = std::pow(1.2, 2. / 7);

@@ -3,8 +3,6 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/Containers.h"
 
-namespace {} // namespace
-
 TEST(Export, APlaneComesBackAsItWent) {
     User user("duct");
     user.send("PLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n");
