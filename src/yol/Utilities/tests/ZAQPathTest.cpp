@@ -26,7 +26,7 @@ TEST(ZAQPath, ReadsWhatUsersAndFilesWrite) {
         EXPECT_EQ(path.getLastName(), c.name);
         EXPECT_EQ(path.size(), c.size);
         EXPECT_EQ(path.isSingleton(), c.singleton) << c.text;
-        EXPECT_EQ(path == ZAQPath(), c.size == 0);
+        EXPECT_EQ(path.empty(), c.size == 0);
     }
 }
 
