@@ -11,9 +11,12 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <set>
 
 namespace yol {
+
+class BoxTree;
 
 // A mesh part in one domain: a domain itself, a region, a cut, a line or a cloud of points. It holds vertices, lines,
 // faces and elements, knows how its points come from the nodes of domains, and keeps the variables asked for.

@@ -2,14 +2,7 @@
 
 #include "yol/Geometry/Shape.h"
 
-#include <map>
-#include <memory>
-#include <string>
-
 namespace yol {
-
-class BoxTree;
-class Geometry;
 
 // An element or face that was found: the number of its set, its own number there, and itself.
 struct shapeIndex {
