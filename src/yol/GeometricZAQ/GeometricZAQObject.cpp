@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
@@ -17,6 +18,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -125,31 +127,61 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
 
 // --- Geometry
 
-void GeometricZAQObject::buildIfPostponed() {
-    if (!postponed_)
-        return;
-    postponed_ = false;
-    demanded_ = true;
+void GeometricZAQObject::noteGeometryRead() const {
+    if (Reads::areNoted())
+        if (const SchedulerObject* event = findScheduler("geometry"))
+            Reads::noteResult(*event);
+}
+
+void GeometricZAQObject::buildNow(const char* event) {
+    const bool before = std::exchange(demanded_, true);
+    const Reads::Calculation reading(findScheduler(event));
     try {
-        calculate("geometry");
+        calculate(event);
     } catch (...) {
-        demanded_ = false;
+        demanded_ = before;
         throw;
     }
-    demanded_ = false;
+    demanded_ = before;
+}
+
+// Whoever reads an object gets what its parameters say now: also when its turn in this update comes later, when an
+// interruption has left it undone, and when it is hidden.
+void GeometricZAQObject::bringUpToDate() {
+    noteGeometryRead();
+    SchedulerObject* const event = findScheduler("geometry");
+    if (event && (event->isPutOff() || (event->isPending() && Reads::areNoted()))) {
+        const bool before = SchedulerObject::setCatchExceptions(true); // its failure is not that of the reader
+        try {
+            event->update(false);
+        } catch (...) {
+            SchedulerObject::setCatchExceptions(before);
+            throw;
+        }
+        SchedulerObject::setCatchExceptions(before);
+    }
+    if (!std::exchange(postponed_, false))
+        return;
+    try {
+        buildNow("geometry");
+    } catch (const Interrupt&) {
+        postponed_ = true;
+        throw;
+    }
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometry() {
-    buildIfPostponed();
+    bringUpToDate();
     return getGeometryInStorage();
 }
 
 Geometry* GeometricZAQObject::getGeometry(const std::string& domain) {
-    buildIfPostponed();
+    bringUpToDate();
     return getGeometryInStorage(domain);
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometryInStorage() const {
+    noteGeometryRead();
     std::vector<Geometry*> all;
     for (const auto& [domain, stored] : geometries_)
         all.push_back(stored.geometry.get());
@@ -157,6 +189,7 @@ std::vector<Geometry*> GeometricZAQObject::getGeometryInStorage() const {
 }
 
 Geometry* GeometricZAQObject::getGeometryInStorage(const std::string& domain) const {
+    noteGeometryRead();
     const auto found = geometries_.find(domain);
     return found == geometries_.end() ? nullptr : found->second.geometry.get();
 }
@@ -200,20 +233,20 @@ void GeometricZAQObject::computeObjectGeometry() {
                 scheduler->update(false);
             // A suspended object is passed over by the update, yet its geometry was asked for.
             if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
-                calculate(event);
+                buildNow(event);
         }
     } catch (...) {
         demanded_ = false;
         throw;
     }
     demanded_ = false;
-    buildIfPostponed();
+    bringUpToDate();
 }
 
 // --- Variables and colour
 
 std::vector<Variable*> GeometricZAQObject::getVariable(const std::string& name) {
-    buildIfPostponed();
+    bringUpToDate();
     std::vector<Variable*> variables;
     for (const std::string& domain : getDomainList())
         if (Variable* variable = getVariable(name, domain))
@@ -361,7 +394,7 @@ void GeometricZAQObject::render() {
         purgeFromViewer();
         return;
     }
-    buildIfPostponed();
+    bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
     try {
@@ -482,6 +515,7 @@ void GeometricZAQObject::draw(GraphicObject* graphic) {
 }
 
 bool GeometricZAQObject::isVisible(bool checkViews) const {
+    const Reads::Calculation ofNobody(nullptr); // whoever shows or hides an object says so
     if (useVisibility_ && hasParam("Visibility") && !getBoolValue("Visibility"))
         return false;
     if (!checkViews)

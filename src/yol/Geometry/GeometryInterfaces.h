@@ -37,6 +37,13 @@ class GeometryInfoInterface {
     virtual bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
                                  std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
                                  std::string& units) const = 0;
+    // Every question for a variable's values comes by here, so that who asks can follow their changes. When they are
+    // made for it, the answer lives for as long as that takes.
+    struct Making {
+        virtual ~Making() = default;
+    };
+    virtual void valuesRead(const std::string& /*variable*/) const {}
+    virtual std::unique_ptr<Making> beginMaking(const std::string& /*variable*/) const { return nullptr; }
     // Some ranges are known only when all values are there: makes them, and writes the range to the variable's object.
     virtual void completeRange(const std::string& /*variable*/) const {}
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;

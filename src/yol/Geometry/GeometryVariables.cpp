@@ -1,6 +1,6 @@
 // Where the variables of a geometry come from.
 
-#include "ExpressionScope.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
@@ -50,6 +50,8 @@ TripletYOLVector shared(const TripletYOLVector& list) {
 Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (location == VarLocation::Own)
         location = VarLocation::Vertex;
+    if (s_geometryInfo)
+        s_geometryInfo->valuesRead(name);
     if (Variable* stored = findVariable(name, location))
         return stored;
     const auto [place, isNew] = beingMade_.insert({name, location});
@@ -60,6 +62,7 @@ Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarL
         const std::pair<std::string, VarLocation> name;
         ~End() { names.erase(name); }
     } end{beingMade_, *place};
+    const auto making = s_geometryInfo ? s_geometryInfo->beginMaking(name) : nullptr;
     return makeVariable(name, isExpression, location);
 }
 

@@ -8,6 +8,7 @@
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -55,6 +56,9 @@ void DeleteExecutor::invoke(const Names& tokens) {
 }
 
 void UpdateExecutor::invoke(const Names&) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
+            Scheduler::instance().takeUp(*computed);
     ZAQCoreAPI::instance()->updateNow();
 }
 

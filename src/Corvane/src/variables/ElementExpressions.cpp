@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {

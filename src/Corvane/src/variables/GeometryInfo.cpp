@@ -15,6 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -98,6 +99,27 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
     variables.clear();
     for (const std::string& domain : domains)
         variables.push_back(store().getVariable(name, domain));
+}
+
+void GeometryInfo::valuesRead(const std::string& variable) const {
+    if (!Reads::areNoted())
+        return;
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    if (!object)
+        return;
+    SchedulerObject* const event = object->findScheduler("top");
+    Reads::noteResult(*event);
+    if (event->isPending())
+        event->update(false); // its turn comes later, yet it is needed now
+}
+
+std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const std::string& variable) const {
+    struct Recorded : Making {
+        explicit Recorded(SchedulerObject* event) : reading(event, Reads::Calculation::Kind::more) {}
+        Reads::Calculation reading;
+    };
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    return object ? std::make_unique<Recorded>(object->findScheduler("top")) : nullptr;
 }
 
 void GeometryInfo::completeRange(const std::string& variable) const {

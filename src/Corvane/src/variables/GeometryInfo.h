@@ -22,6 +22,8 @@ class GeometryInfo : public GeometryInfoInterface {
     bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
                          std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
                          std::string& units) const override;
+    void valuesRead(const std::string& variable) const override;
+    std::unique_ptr<Making> beginMaking(const std::string& variable) const override;
     void completeRange(const std::string& variable) const override;
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
