@@ -309,14 +309,9 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (!object)
         throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
                              describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
-    const bool isHybrid = type == VarType::Hybrid;
-    const char* const min = isHybrid ? "HybridMin" : "VarMin";
-    const char* const max = isHybrid ? "HybridMax" : "VarMax";
-    if (object->getValue(min).empty() && Geometry::getGeometryInfo())
-        Geometry::getGeometryInfo()->completeRange(object->getName());
-    if (object->getValue(min).empty() || object->getValue(max).empty())
-        return getLocalRange(variable, type, location); // flows and the like have no values beyond the object
-    return {object->getFloatValue(min), object->getFloatValue(max)};
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const auto range = info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid) : std::nullopt;
+    return range ? *range : getLocalRange(variable, type, location);
 }
 
 float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQObject& holder,

@@ -1,6 +1,5 @@
 // Where the variables of a geometry come from.
 
-#include "yol/Expressions/ExpressionScope.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
@@ -8,6 +7,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -276,11 +276,9 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
         return nullptr;
     std::vector<std::string> texts;
     int components = 1;
-    bool isExpression = false, second = false;
-    float min = 0, max = 0;
-    std::string units;
-    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts, second, min, max, units) ||
-        !isExpression || (texts.size() != 1 && texts.size() != 3)) {
+    bool isExpression = false;
+    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts) || !isExpression ||
+        (texts.size() != 1 && texts.size() != 3)) {
         if (!s_geometryInfo->isExpression(name))
             return nullptr;
         texts = {name};

@@ -50,7 +50,7 @@ std::string GenericZAQObject::setValue(const std::string& name, const std::strin
     const ParameterFacets* facets = findFacets(name);
     const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
     const bool isRemoved = isEntry && value.empty();
-    Reads::written(Reads::parameter(*this, name)); // comparing is no reading
+    Reads::written(Reads::parameter(*this, name));       // comparing is no reading
     if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults
         return getPath() + "/" + name + " = " + value;
     warnOfUnusualValue(*this, facets, name, value);

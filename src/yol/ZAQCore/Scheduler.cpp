@@ -320,7 +320,7 @@ void Scheduler::run(SchedulerObject& event) {
         if (!catchExceptions_)
             throw internal::error("Scheduler", "run", message, errorType::severe);
         ErrorReporter::instance().reportError(ErrorMsg("Scheduler", "run", message, errorType::severe));
-    } catch (...) { // an interruption
+    } catch (...) {                                // an interruption
         event.pending_ = event.isOutdated_ = true; // half of what it makes may be there
         throw;
     }

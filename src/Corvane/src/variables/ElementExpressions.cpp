@@ -129,10 +129,8 @@ class Evaluation {
     static std::vector<std::string> findTexts(const std::string& name) {
         std::vector<std::string> texts;
         int components = 1;
-        bool isExpression = false, unused = false;
-        float min = 0, max = 0;
-        std::string units;
-        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts, unused, min, max, units);
+        bool isExpression = false;
+        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts);
         return isExpression ? texts : std::vector<std::string>();
     }
 

@@ -83,10 +83,6 @@ bool isWall(const ZAQObject& region) {
     });
 }
 
-float readLimit(const ZAQObject& object, const char* parameter, const std::string& units) {
-    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter, units);
-}
-
 } // namespace
 
 // --- Variables
@@ -122,9 +118,10 @@ std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const s
     return object ? std::make_unique<Recorded>(object->findScheduler("top")) : nullptr;
 }
 
-void GeometryInfo::completeRange(const std::string& variable) const {
-    if (VariableZAQObject* object = VariableUtilities::findVariableObject(variable))
-        object->completeRange();
+std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid) const {
+    VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const VariableZAQObject::Range range = object ? object->getGlobalRange(isHybrid) : VariableZAQObject::Range();
+    return range.isKnown() ? std::optional(std::pair(range.min, range.max)) : std::nullopt;
 }
 
 std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,
@@ -167,9 +164,7 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
 }
 
 bool GeometryInfo::getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                                   std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
-                                   std::string& units) const {
-    secondFlag = false;
+                                   std::vector<std::string>& expressions) const {
     const GenericZAQObject* object = store().getVariableObject(name);
     isExpression = object ? isExpressionObject(*object) : !isPlainName(name);
     if (!object)
@@ -177,9 +172,6 @@ bool GeometryInfo::getVariableInfo(const std::string& name, int& components, boo
     components = object->isA("vector-variable") ? 3 : 1;
     if (isExpression)
         expressions = getExpressions(*object);
-    units = getUnits(name, object);
-    min = readLimit(*object, "VarMin", units);
-    max = readLimit(*object, "VarMax", units);
     return true;
 }
 
