@@ -198,8 +198,9 @@ static bool printsPictures(const std::string& session) {
         return false;
     std::ifstream file(session);
     for (std::string line; std::getline(file, line);)
-        if (line.starts_with("> print") || line.starts_with(">print"))
-            return true;
+        for (const char* action : {"print", "report", "readsession"})
+            if (line.starts_with("> " + std::string(action)) || line.starts_with(">" + std::string(action)))
+                return true;
     return false;
 }
 
@@ -211,8 +212,8 @@ void EngineApp::connectViewer() {
         viewer->connectToGui("127.0.0.1", static_cast<uint16_t>(options_.viewerPort));
     else if (options_.listenPort > 0)
         viewer->listenForViewer(static_cast<uint16_t>(options_.listenPort));
-    else if (options_.mode == EngineOptions::batch && printsPictures(options_.session))
-        viewer->expectPicture();
+    else if (const bool isBatch = options_.mode == EngineOptions::batch; !isBatch || printsPictures(options_.session))
+        viewer->expectPictures(isBatch);
 }
 
 void EngineApp::putToInitialState() {
