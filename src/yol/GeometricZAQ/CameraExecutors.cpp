@@ -65,7 +65,8 @@ void ViewerSizeExecutor::invoke(const Names& tokens) {
 
 std::string ViewerSizeExecutor::describeWindow() {
     int width = 0, height = 0;
-    ViewerInterface::instance()->getViewerSize(width, height);
+    if (!ViewerInterface::instance()->getViewerSize(width, height))
+        return "";
     return ">viewersize width=" + std::to_string(width) + ", height=" + std::to_string(height) + "\n";
 }
 

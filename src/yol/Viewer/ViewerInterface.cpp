@@ -741,7 +741,7 @@ void ViewerInterface::keepFits() try {
 } catch (const comm::error&) { // the picture that needs that program will tell
 }
 
-void ViewerInterface::getViewerSize(int& width, int& height) {
+bool ViewerInterface::getViewerSize(int& width, int& height) {
     int32_t w = 0, h = 0;
     if (isConnected() && !impl_->link().RequestViewerSize(w, h))
         impl_->check(false);
@@ -749,6 +749,7 @@ void ViewerInterface::getViewerSize(int& width, int& height) {
     const std::array assumed = impl_->windowSize.value_or(std::array{700, 700});
     width = shown ? w : assumed[0];
     height = shown ? h : assumed[1];
+    return hasWindow() || impl_->windowSize;
 }
 
 void ViewerInterface::setViewerSize(int width, int height) {

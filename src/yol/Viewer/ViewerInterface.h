@@ -61,7 +61,8 @@ class ViewerInterface {
     // Before a timestep changes: views without a window that are fitted to what they show keep this fit, so that
     // pictures of many timesteps can be compared.
     void keepFits();
-    void getViewerSize(int& width, int& height); // without a window 700 by 700, or what was set
+    // Without a window what was set, else 700 by 700 and false.
+    bool getViewerSize(int& width, int& height);
     // Where there is no window, pictures show as much as they would beside a window of this size.
     void setViewerSize(int width, int height);
     bool hasWindow() const;
