@@ -40,6 +40,7 @@ void CenterViewExecutor::invoke(const Names& tokens) {
         ViewerInterface::instance()->centerView(true);
     else
         ViewerInterface::instance()->centerView(readViewport(tokens[1]));
+    CameraPositionHandler().updateCameraZAQ(); // or the old camera, set again, would be no change
 }
 
 void SetCameraExecutor::invoke(const Names& tokens) {

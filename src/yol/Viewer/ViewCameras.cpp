@@ -7,7 +7,6 @@ namespace yol {
 namespace {
 
 using Quaternion = std::array<float, 4>;
-const Quaternion unturned = CameraState().quaternion;
 
 // A flat frame must be faced.
 bool suits(const Quaternion& direction, const std::string& frame) {
@@ -21,13 +20,13 @@ Quaternion getFirstDirection(const std::string& frame) {
         return getStandardCamera("Isometric"); // shows planes of every direction
     if (frame == "2D Meridional")
         return {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
-    return unturned;
+    return CameraState().quaternion;
 }
 
-CameraState directionOf(const CameraState& camera) {
-    CameraState direction;
-    direction.quaternion = camera.quaternion;
-    return direction;
+CameraState onlyTurned(const Quaternion& direction) {
+    CameraState camera;
+    camera.quaternion = direction;
+    return camera;
 }
 
 } // namespace
@@ -43,7 +42,8 @@ ViewCameras::News ViewCameras::hear(const ViewportState& state) {
     const bool hasMoved = isNew || record.own != state.camera, isReframed = !isNew && record.frame != state.frame;
     if (isReframed) {
         record.left[record.frame] = record.camera;
-        record.camera = record.left[state.frame];
+        const Camera first{PlacedBy::nobody, onlyTurned(getFirstDirection(state.frame)), {}};
+        record.camera = record.left.try_emplace(state.frame, first).first->second;
     }
     record.frame = state.frame;
     record.own = state.camera;
@@ -81,15 +81,15 @@ ViewCameras::Placement ViewCameras::getPlacement(const std::string& view, const 
     const auto& [placedBy, state, fittedTo] = record.camera;
     if (placedBy == PlacedBy::engine || placedBy == PlacedBy::user)
         return {state, false};
-    CameraState direction = directionOf(state);
-    if (direction.quaternion == unturned || !suits(direction.quaternion, record.frame))
-        direction.quaternion = getFirstDirection(record.frame);
+    const Quaternion direction =
+        suits(state.quaternion, record.frame) ? state.quaternion : getFirstDirection(record.frame);
     if (const auto fit = movieFits_.find(view); fit != movieFits_.end()) {
         CameraState camera = fit->second;
-        camera.quaternion = direction.quaternion;
+        camera.quaternion = direction;
         return {camera, false};
     }
-    return placedBy == PlacedBy::fit && fittedTo == contents ? Placement{state, false} : Placement{direction, true};
+    return placedBy == PlacedBy::fit && fittedTo == contents ? Placement{state, false}
+                                                             : Placement{onlyTurned(direction), true};
 }
 
 ViewCameras::PlacedBy ViewCameras::getPlacedBy(const std::string& view) const {
@@ -110,7 +110,7 @@ void ViewCameras::place(const std::string& view, const CameraState& camera, Plac
 }
 
 void ViewCameras::release(const std::string& view) {
-    change(view, [](Camera& record) { record = {PlacedBy::nobody, directionOf(record.state), {}}; });
+    change(view, [](Camera& record) { record = {PlacedBy::nobody, onlyTurned(record.state.quaternion), {}}; });
 }
 
 void ViewCameras::noteFit(const std::string& view, const CameraState& camera, const Contents& contents) {

@@ -577,8 +577,10 @@ struct ViewerInterface::Impl {
     }
     void greet() {
         forgetViewer();
-        if (!layout)
-            cameras.show(layout.emplace());
+        if (!layout) {
+            layout.emplace().viewports.front().camera.quaternion = getStandardCamera("Isometric");
+            cameras.show(*layout);
+        }
         ViewerUpdateSentry hold;
         sendWindowSize();
         sendLayout(getLeaders());

@@ -134,6 +134,13 @@ int EngineApp::run() {
     return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
+// A text that brings a camera back from where the user has turned it would seem to change nothing.
+static void noteTurnedCameras() try {
+    CameraPositionHandler().updateCameraZAQ();
+} catch (const comm::error& error) {
+    ErrorReporter::instance().reportError(error);
+}
+
 void EngineApp::makeUserInterface() {
     const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
                           (options_.mode == EngineOptions::noGui && options_.port >= 0);
@@ -151,7 +158,11 @@ void EngineApp::makeUserInterface() {
         setAnswerStream(&std::cout);
     }
     RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui, isEmbedded());
-    interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
+    interface_->setScopeHook([](const std::string& zaq) {
+        if (zaq.find("CAMERA") != std::string::npos)
+            noteTurnedCameras();
+        return std::make_shared<ViewerUpdateSentry>();
+    });
 }
 
 // ---- The end that a signal brings

@@ -16,7 +16,8 @@ CameraState at(float scale, const std::array<float, 4>& direction = getStandardC
     camera.quaternion = direction;
     return camera;
 }
-const CameraState unset, ofEngine = at(2), ofUser = at(3, getStandardCamera("-Y")), ofFit = at(4);
+const CameraState unset = at(1, getStandardCamera("Isometric")), ofEngine = at(2),
+                  ofUser = at(3, getStandardCamera("-Y")), ofFit = at(4);
 const Contents plane{"Plane"}, planeAndLine{"Line", "Plane"};
 
 ViewportState view(const std::string& name, const CameraState& own, const std::string& frame = "Cartesian") {
@@ -63,7 +64,7 @@ ViewCameras::Placement kept(const CameraState& camera) {
 } // namespace
 
 TEST(ViewCameras, TellWhereEachCameraBelongs) {
-    const ViewCameras::Placement facing{unset, true};
+    const ViewCameras::Placement facing{CameraState(), true};
     const struct {
         const char* what;
         std::vector<Event> events;
