@@ -135,9 +135,7 @@ int EngineApp::run() {
 }
 
 // A text that brings a camera back from where the user has turned it would seem to change nothing.
-static void noteTurnedCameras() try {
-    CameraPositionHandler().updateCameraZAQ();
-} catch (const comm::error& error) {
+static void noteTurnedCameras() try { CameraPositionHandler().updateCameraZAQ(); } catch (const comm::error& error) {
     ErrorReporter::instance().reportError(error);
 }
 
