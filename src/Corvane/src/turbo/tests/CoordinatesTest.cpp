@@ -1,4 +1,5 @@
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
@@ -44,6 +45,28 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     expectEqual("Rotor", "Velocity in Stn Frame Circumferential", "100 [s^-1] * Radius", 1e-3);
     expectEqual("Rotor", "Velocity in Stn Frame Flow Angle", "atan(0.1 [m] / Radius) * 1 [rad]", 1e-4);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));
+}
+
+// A passage of 30 degrees whose hub is the axis itself, which may lie anywhere: vertices on it have a chance angle.
+TEST(ThetaSectors, HeedNoPointOnATiltedAxis) {
+    const Triplet directions[] = {{1, 2, 3}, {0.3f, -0.7f, 0.1f}, {-1, 0.01f, 5}, {0.1f, 0.1f, 0.1f}, {0, 0.6f, 0.8f}};
+    const Triplet origins[] = {{}, {0.1f, 0.2f, 0.3f}, {-100, 37.7f, 12.3f}};
+    for (const Triplet& origin : origins)
+        for (const Triplet& direction : directions) {
+            const CTransformImp_XYZ2ART axis(origin, origin + direction);
+            SCOPED_TRACE(origin.toString() + " to " + direction.toString());
+            TripletYOLVector points;
+            for (int along = 0; along <= 40; ++along)
+                for (int out = 0; out <= 5; ++out)
+                    for (int round = 0; round <= 6; ++round)
+                        points.push_back(axis.toCartesian({0.37 * along, 0.1 * out}, 2 + round * pi / 36));
+            const ThetaSectors sectors(axis, points);
+            EXPECT_NEAR(sectors.getArc().min, 2, 1e-3);
+            EXPECT_NEAR(sectors.getArc().max, 2 + pi / 6, 1e-3);
+            ASSERT_TRUE(sectors.getStartOfArc());
+            EXPECT_GT(axis.toMeridional(*sectors.getStartOfArc()).radial, 0.09);
+            EXPECT_EQ(axis.getTheta(points[0]), 0);
+        }
 }
 
 TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {
