@@ -83,7 +83,7 @@ static double toAngle(double turn) {
 
 ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points) {
     constexpr size_t grain = 1 << 16;
-    constexpr double onAxis = 1e-5; // of the largest radius: meshes touch the axis no better than that
+    constexpr double onAxis = 1e-4; // of the largest radius: files tell the axis no better than that
     const size_t blockCount = (points.size() + grain - 1) / grain;
     std::vector<double> largest(blockCount);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {

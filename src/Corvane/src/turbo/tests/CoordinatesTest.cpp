@@ -3,6 +3,8 @@
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "io/DataSetWriter.h"
+#include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
 
 #include <fstream>
@@ -67,6 +69,52 @@ TEST(ThetaSectors, HeedNoPointOnATiltedAxis) {
             EXPECT_GT(axis.toMeridional(*sectors.getStartOfArc()).radial, 0.09);
             EXPECT_EQ(axis.getTheta(points[0]), 0);
         }
+}
+
+TEST_F(TurboCoordinates, AreThereForAMachineThatTouchesItsTiltedAxis) {
+    const std::string path = folder + "tilted.res";
+    for (const Triplet& direction : {Triplet(1, 2, 3), Triplet(-0.3f, 0.7f, 0.1f), Triplet(0.2f, 5, -1)}) {
+        SCOPED_TRACE(direction.toString());
+        std::filesystem::remove(path);
+        resultswriter::writePassage(path, 2000);
+        TripletD axis(direction);
+        axis.normalize();
+        TripletD across = axis.cross(TripletD(1, 0, 0));
+        across.normalize();
+        const trovfile::File file(path);
+        std::vector<std::pair<std::string, std::vector<double>>> meshes;
+        double hub = 1e9;
+        for (const std::string zone : {"ZN1", "ZN2"}) {
+            meshes.emplace_back(zone, file.doubles(*file.latest("G/CRDVX", zone + "/VX")));
+            const std::vector<double>& xyz = meshes.back().second;
+            for (size_t i = 0; i < xyz.size(); i += 3)
+                hub = std::min(hub, std::hypot(xyz[i], xyz[i + 1]));
+        }
+        std::vector<std::vector<std::string>> settings;
+        for (auto& [zone, xyz] : meshes) {
+            for (size_t i = 0; i < xyz.size(); i += 3) {
+                const double shrunk = 1 - hub / std::hypot(xyz[i], xyz[i + 1]);
+                const TripletD moved =
+                    across * (xyz[i] * shrunk) + axis.cross(across) * (xyz[i + 1] * shrunk) + axis * (xyz[i + 2] + 20);
+                std::copy_n(&moved[0], 3, &xyz[i]);
+            }
+            settings.push_back(file.strings(*file.latest("R/ZONE", zone)));
+            for (std::string& line : settings.back())
+                if (line.starts_with("Rotation Axis ="))
+                    line = "Rotation Axis = 0 0 0 " + StringUtilities::toString(axis.x(), "%.9g ") +
+                           StringUtilities::toString(axis.y(), "%.9g ") + StringUtilities::toString(axis.z(), "%.9g");
+        }
+        solverfile::DataSetWriter writer(path);
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            writer.write({"G/CRDVX", meshes[i].first + "/VX"}, meshes[i].second, 3);
+            writer.writeStrings({"R/ZONE", meshes[i].first}, settings[i]);
+        }
+        writer.close();
+        run("> load filename=" + path + ", multifile=new\n");
+        EXPECT_LT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 1);
+        EXPECT_GT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 0.1);
+        EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), 0, 1e-4);
+    }
 }
 
 TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {
