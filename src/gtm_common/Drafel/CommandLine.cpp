@@ -92,6 +92,8 @@ CommandLine::CommandLine(std::span<char*> arguments) {
             addFile({arguments[i], type});
         else if (!takeValue(option, arguments[i]))
             action = Action::usage;
+        if (action == Action::usage)
+            misunderstood = argument;
     }
 }
 

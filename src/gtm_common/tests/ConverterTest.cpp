@@ -303,7 +303,8 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
         {"-a in.gmo a.def", "not permitted to append"},
         {"-o in.gmo locked.gtm", "lock file"},
         {"-o -gtm a.def a.gtm", "not a valid GTM database"},
-        {"-o in.gmo a.def -nr fast", "usage: "}};
+        {"-o in.gmo a.def -nr fast", "The option -nr is not known, or lacks a value"},
+        {"-o in.gmo a.def -tolerence 1", "The option -tolerence is not known"}};
     for (const auto& [arguments, words] : cases)
         expectRefusal(arguments, words);
     EXPECT_EQ(run("-o in.gmo a.gtm", "trap '' XFSZ; ulimit -f 8;"), 1) << "the disk is full";

@@ -96,7 +96,8 @@ TEST_F(TurboCoordinates, AreThereForAMachineThatTouchesItsTiltedAxis) {
                 const double shrunk = 1 - hub / std::hypot(xyz[i], xyz[i + 1]);
                 const TripletD moved =
                     across * (xyz[i] * shrunk) + axis.cross(across) * (xyz[i + 1] * shrunk) + axis * (xyz[i + 2] + 20);
-                std::copy_n(&moved[0], 3, &xyz[i]);
+                for (size_t k = 0; k < 3; ++k)
+                    xyz[i + k] = moved[k];
             }
             settings.push_back(file.strings(*file.latest("R/ZONE", zone)));
             for (std::string& line : settings.back())
