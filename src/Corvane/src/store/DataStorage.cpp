@@ -181,6 +181,8 @@ void DataStorage::cloneVariable(const std::string& name, const std::string& newN
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
         const TROVDIImp* results = OpenCases::getDI(domain, "");
         const auto wanted = results ? timesteps.find(results->getCaseName()) : timesteps.end();
+        if (results && !timesteps.empty() && wanted == timesteps.end())
+            continue; // its case was loaded later
         const bool isOfOther = wanted != timesteps.end() && wanted->second != results->getCurrentTimestep();
         if (std::unique_ptr<Variable> then = isOfOther ? readAtTimestep(name, domain, wanted->second) : nullptr) {
             then->setName(newName);

@@ -46,8 +46,8 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    // The values that it has at these timesteps, by case, or at the current ones. Where those of another timestep can't
-    // be read again, the current ones are taken, with a warning.
+    // The values that it has at these timesteps, by case, or everywhere at the current ones. Where those of another
+    // timestep can't be read again, the current ones are taken, with a warning.
     void cloneVariable(const std::string& name, const std::string& newName,
                        const std::map<std::string, int>& timesteps = {});
 
