@@ -127,8 +127,10 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
 
 // --- Geometry
 
+// Regions are parts of meshes, whose revision tells what is to be made anew: nothing else follows a mesh that turns.
 void GeometricZAQObject::noteGeometryRead() const {
-    if (Reads::areNoted())
+    const bool isOfMesh = isA("region2d") && !isA("res-user-surface");
+    if (Reads::areNoted() && !isOfMesh)
         if (const SchedulerObject* event = findScheduler("geometry"))
             Reads::noteResult(*event);
 }

@@ -60,9 +60,10 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
 
 // In all domains; 0 when nobody knows.
 float getLargestValue(const std::string& variable, VarType type) {
-    const ZAQObject* object = VariableUtilities::findVariableObject(variable);
-    const char* limit = type == VarType::Hybrid ? "HybridMax" : "VarMax";
-    return object && !object->getValue(limit).empty() ? object->getFloatValue(limit) : 0;
+    VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const VariableZAQObject::Range range =
+        object ? object->getGlobalRange(type == VarType::Hybrid) : VariableZAQObject::Range();
+    return range.isKnown() ? range.max : 0;
 }
 
 } // namespace
