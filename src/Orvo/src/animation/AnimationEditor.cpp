@@ -3,6 +3,7 @@
 #include "Orvo/src/animation/KeyframeAnimator.h"
 #include "Orvo/src/animation/QuickAnimator.h"
 #include "Orvo/src/animation/TimeAnimator.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 
@@ -41,6 +42,7 @@ AnimationEditor::AnimationEditor(QWidget* parent)
     auto* close = new QPushButton(translated("Close"));
     close->setAutoDefault(false);
     connect(close, &QPushButton::clicked, this, [this] { window()->close(); });
+    mainWindow().addWidgetActiveDuringProcessing(close); // it says why it can't while an animation plays
 
     auto* layout = new QGridLayout(this);
     layout->setContentsMargins({});
