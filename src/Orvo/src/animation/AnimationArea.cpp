@@ -42,7 +42,7 @@ void plugInAnimation(MainWindowIF& window) {
         showTool<TimestepSelectors>("Timestep Selector", 62, 24, {20, 250});
     });
     const auto showAnimation = [](const QString& path) {
-        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 16, {20, 160});
+        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 22, {20, 160});
         if (!path.isEmpty())
             editor.animateObject(path, path != "Timesteps");
     };

@@ -226,6 +226,23 @@ TEST(Window, LayoutAndOptionsComeBack) {
     EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
 }
 
+TEST(Window, FitsASmallScreenWithLargeFonts) {
+    const QSize screen(1366, 768 - 40); // less the title bar
+    User user("duct");
+    user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
+    user.menu("Insert", "Streamline").name("Flow");
+    for (const char* page : {"Variables", "Expressions", "Calculators", "Turbo", "Outline"}) {
+        user.tab(page);
+        if (!user.box().isEmpty())
+            user.press("No"); // to the question of the turbo page
+        for (const char* view : {"Table Viewer", "Chart Viewer", "Comment Viewer", "Report Viewer", "3D Viewer"}) {
+            const QSize needed = user.tab(view).window().minimumSizeHint();
+            EXPECT_EQ(needed.expandedTo(screen), screen)
+                << page << ", " << view << ": " << needed.width() << " x " << needed.height();
+        }
+    }
+}
+
 TEST(Window, NewObjectsNeedFreeNames) {
     User user("duct");
     user.menu("Insert", "Location", "Plane");

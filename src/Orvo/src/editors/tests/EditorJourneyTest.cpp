@@ -190,6 +190,8 @@ TEST(Editors, GiveALocationToANewMethodAndKeepItByDefault) {
     EXPECT_EQ(user.value("/VOLUME:Cells", "Location List"), "Cut");
     edit(user, "/POINT:Top").choose("Variable", "X").press("Apply");
     EXPECT_EQ(user.value("/POINT:Top", "Location"), ""); // anywhere, as before
+    EXPECT_TRUE(user.choose("Method", "XYZ").press("Apply").sees("Nearest Node"));
+    EXPECT_FALSE(user.choose("Method", "Variable Minimum").press("Apply").sees("Nearest Node"));
 
     user.menu("Insert", "Contour").name("Bands").choose("Locations", "Walls").press("Apply");
     user.press("Default").press("Apply");
