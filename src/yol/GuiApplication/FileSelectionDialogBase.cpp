@@ -76,7 +76,7 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
                  : Entry{{typeName, QUserMsg("Select File"), YOLFileType::open, {QUserMsg("All Files (*)")}}, ""},
              several);
     restoreState(QByteArray::fromBase64(preferences().getPrefValue("filedialog/state").toLatin1()));
-    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 32);
+    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 40);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
     resize(size().boundedTo(screen()->availableSize() - QSize(0, 2 * fontMetrics().height())));
     goTo(start);
