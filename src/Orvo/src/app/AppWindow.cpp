@@ -346,6 +346,7 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
 // ---- Closing
 
 bool AppWindow::settleEdits() {
+    offer("sendPendingComment");
     return std::ranges::all_of(panels_->findChildren<ZAQObjectWidget*>(), &ZAQObjectWidget::settleEdits);
 }
 
