@@ -3,6 +3,7 @@
 #include "ogl/core/Limited.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -157,6 +158,13 @@ bool Graphics::ReflectInPlane(const float points[9]) {
 
 void Graphics::SetClipPlane(int index, const float points[9]) {
     clipPlanes_[index] = planeInEyeSpace(Plane(points), matrices.GetMatrix(MatrixStack::modelView));
+}
+
+bool Graphics::IsWithinClipPlanes(Vec3f model) const {
+    const auto p = matrices.GetMatrix(MatrixStack::modelView).transform({model.x, model.y, model.z, 1});
+    return std::ranges::all_of(clipPlanes_, [&](const auto& plane) {
+        return !plane || std::inner_product(p.begin(), p.end(), plane->begin(), 0.) >= 0;
+    });
 }
 
 Vec3f Graphics::LightDirection() const {

@@ -10,6 +10,7 @@
 class jeqGraphicObj;
 class QImage;
 class QPainter;
+struct Sprite;
 struct TextStyle;
 
 // What every back end knows about the output; a back end made for one picture takes it over from the screen's.
@@ -73,8 +74,7 @@ class Graphics {
     virtual void DrawFaces(const FaceMesh&, const SurfaceStyle&) {}
     virtual void DrawLines(const LineMesh&, const SurfaceStyle&) {}
     virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
-    // An upright picture whose lower left corner lies at a window point (pixels, depth): a text within the scene.
-    virtual void DrawSprite(const QImage&, Vec3f /*window*/, const SurfaceStyle&) {}
+    virtual void DrawSprite(const Sprite&) {}
     // For back ends that keep texts as such. False: the text is to come as a sprite.
     virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&) { return false; }
 
@@ -128,6 +128,7 @@ class Graphics {
     // Plane 0 belongs to the viewport, plane 1 to the object being drawn.
     void SetClipPlane(int index, const float points[9]);
     void DisableClipPlane(int index) { clipPlanes_[index].reset(); }
+    bool IsWithinClipPlanes(Vec3f model) const;
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
     const std::array<std::optional<std::array<double, 4>>, 2>& clipPlanes() const { return clipPlanes_; }
 

@@ -21,7 +21,9 @@ struct LegendRange {
 // What decides how a primitive looks.
 struct Look {
     const ObjectAttributes* object = nullptr;
-    bool faces = true; // else lines
+    int mode = webgl::triangles; // or lines or points
+    bool hasSizes = false;       // points of sizes of their own
+    bool isAnchored = false;     // stands upright at points of the scene, as large on the screen from everywhere
     const Data2D* placement = nullptr;
     bool vertexNormals = false;
     std::optional<Vec3f> faceNormal{}; // of a volume's slice, which fades as it turns away
@@ -71,15 +73,18 @@ class Exporter {
     const Node* makeCameraNode(const Viewport&);
     const Node* makeObjectNode(const jeqGraphicObj&);
     Node& makeNode(std::vector<const Node*> children, const Value* matrix = nullptr);
-    Node& makeCopies(const Mesh*, const ObjectAttributes&);
+    Node& makeCopies(const Mesh*, const Mesh* once, const ObjectAttributes&);
 
     // --- Meshes.cpp and Labels.cpp; none when there is nothing to draw ---
-    Primitives convertSurface(const jeqGraphicObj&);
+    Primitives convertScene(const jeqGraphicObj&);
     Primitives convertFaceSets(const jeqGraphicObj&);
     Primitives convertLabel(const jeqGraphicObj&, const LabelRecord&);
     Primitives convertTextRecord(const jeqGraphicObj&);
     Primitives convertTexts(const jeqGraphicObj&, const LabelRecord&, const Data2D&, float scale);
     Primitives convertDrawing(const Shapes&, const ObjectAttributes&, const ColorMap&, const Data2D&);
+    Primitives convertSceneTexts(const jeqGraphicObj&);
+    Primitives convertAnchored(const Shapes&, std::span<const Vec3f> anchors, const ObjectAttributes&);
+    ObjectAttributes textLook(const jeqGraphicObj&, float colourValue, std::optional<Rgba> markedColour);
     const StrokeFont& font(int number);
 
     // --- Materials.cpp and Textures.cpp ---

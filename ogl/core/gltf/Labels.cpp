@@ -18,38 +18,47 @@ Vec3f pointAt(const std::vector<float>& pairs, size_t i) {
     return {pairs[2 * i], pairs[2 * i + 1], 0};
 }
 
-// Adds the letters of a label's text: as lines or as faces, whichever the font has.
-void strokeText(const LabelRecord& label, size_t i, const StrokeFont& font, float scale, Shapes& shapes) {
-    const double unit = scale * label.textSizes[i] * 2 * 0.85 / std::max(font.ascent(), 1);
-    const double angle = label.textAngles[i] * std::numbers::pi / 180;
+// The letters of texts that share a colour, as lines or as faces, whichever the font has.
+struct Lettering {
+    std::optional<Rgba> colour; // none: that of the texts
+    Shapes shapes;
+};
+
+// Adds a text that begins, is centred or ends at the origin; a line of it is `height` high.
+void writeText(const std::string& text, int justification, double degrees, const StrokeFont& font, double height,
+               Vec3f origin, std::vector<Lettering>& letterings) {
+    const double unit = height / font.sizeHeight(), angle = degrees * std::numbers::pi / 180;
     const double c = std::cos(angle) * unit, s = std::sin(angle) * unit;
-    const Vec3f origin = pointAt(label.textPositions, i);
-    double penX = 0, penY = -font.ascent() * 0.5;
-    const auto addVertex = [&](const StrokeFont::Point& point, double left) {
-        const double x = left + point[0], y = penY + point[1];
-        shapes.vertices.insert(shapes.vertices.end(), {origin.x + static_cast<float>(c * x - s * y),
-                                                       origin.y + static_cast<float>(s * x + c * y), 0});
-        return shapes.numVertices() - 1;
+    double penX = 0, penY = -font.baseline();
+    const auto shapesIn = [&](const TextPiece& piece) -> Shapes& {
+        const auto colour = piece.hasColour ? std::optional(piece.colour) : std::nullopt;
+        const auto known = std::ranges::find(letterings, colour, &Lettering::colour);
+        return known != letterings.end() ? known->shapes : letterings.emplace_back(Lettering{colour, {}}).shapes;
     };
-    for (const auto& pieces : parseMarkup(label.strings[i])) {
-        std::string line;
+    for (std::vector<TextPiece>& pieces : parseMarkup(text)) {
+        if (!pieces.empty())
+            pieces.front().text.erase(0, pieces.front().text.find_first_not_of(' '));
+        std::vector<StrokeFont::Line> lines;
+        int width = 0;
         for (const TextPiece& piece : pieces)
-            line += piece.text;
-        line.erase(0, line.find_first_not_of(' '));
-        penX = -0.5 * font.LineWidth(line) * std::clamp(label.justifications[i], 0, 2);
-        for (const char letter : line) {
-            const StrokeFont::Glyph* glyph = font.glyph(letter);
-            if (!glyph)
-                continue;
-            const double left = penX + (font.CharAdvance(letter) - glyph->left - glyph->right) / 2; // centres it
-            for (const auto& point : glyph->strokes)
-                shapes.lineSegs.push_back(addVertex(point, left));
-            for (size_t k = 0; k < glyph->triangles.size(); k += 3, ++shapes.numFaces) {
+            width += lines.emplace_back(font.write(piece.text)).width;
+        penX = -0.5 * width * std::clamp(justification, 0, 2);
+        for (size_t i = 0; i < lines.size(); ++i) {
+            Shapes& shapes = shapesIn(pieces[i]);
+            const auto addVertex = [&](const StrokeFont::Point& point) {
+                const double x = penX + point[0], y = penY + point[1];
+                shapes.vertices.insert(shapes.vertices.end(), {origin.x + static_cast<float>(c * x - s * y),
+                                                               origin.y + static_cast<float>(s * x + c * y), 0});
+                return shapes.numVertices() - 1;
+            };
+            for (const auto& point : lines[i].strokes)
+                shapes.lineSegs.push_back(addVertex(point));
+            for (size_t k = 0; k < lines[i].triangles.size(); k += 3, ++shapes.numFaces) {
                 shapes.faces.push_back(3);
                 for (size_t corner = k; corner < k + 3; ++corner)
-                    shapes.faces.push_back(addVertex(glyph->triangles[corner], left));
+                    shapes.faces.push_back(addVertex(lines[i].triangles[corner]));
             }
-            penX += font.CharAdvance(letter) + font.spacing();
+            penX += lines[i].width;
         }
         penY -= font.lineHeight();
     }
@@ -172,20 +181,51 @@ Exporter::Primitives Exporter::convertTextRecord(const jeqGraphicObj& object) {
     return convertTexts(object, label, placement, 1);
 }
 
-Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const LabelRecord& label,
-                                            const Data2D& placement, float scale) {
-    Shapes letters;
-    for (size_t i = 0; i < label.strings.size(); ++i)
-        strokeText(label, i, font(label.family), scale, letters);
-    const Rgba colour = screen().ReadableColour(
+// Texts of one colour, in that of the object or, where none is set, in their own.
+ObjectAttributes Exporter::textLook(const jeqGraphicObj& object, float colourValue, std::optional<Rgba> markedColour) {
+    const Rgba colour = markedColour.value_or(screen().ReadableColour(
         ColourSource{&object.geometry()->colorMap, nullptr, {-1, -1, -1}, 0, screen().FurnitureColour()}.at(
-            label.colourValue));
+            colourValue)));
     ObjectAttributes a = object.attributes();
     a.smoothFaces = a.smoothLines = false;
     for (std::array<float, 3>* own : {&a.faceColour, &a.lineColour})
-        if ((*own)[0] < 0)
-            *own = {colour.r / 255.f, colour.g / 255.f, colour.b / 255.f};
-    return convertDrawing(letters, a, {}, placement);
+        if ((*own)[0] < 0 || markedColour)
+            *own = {static_cast<float>(colour.r) / 255, static_cast<float>(colour.g) / 255,
+                    static_cast<float>(colour.b) / 255};
+    return a;
+}
+
+Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const LabelRecord& label,
+                                            const Data2D& placement, float scale) {
+    std::vector<Lettering> letterings;
+    for (size_t i = 0; i < label.strings.size(); ++i)
+        writeText(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
+                  2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
+    Primitives primitives;
+    for (const Lettering& letters : letterings)
+        std::ranges::copy(
+            convertDrawing(letters.shapes, textLook(object, label.colourValue, letters.colour), {}, placement),
+            std::back_inserter(primitives));
+    return primitives;
+}
+
+Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
+    const TextsRecord& texts = *object.geometry()->texts;
+    std::vector<Lettering> letterings;
+    std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
+    for (size_t i = 0; i < texts.strings.size(); ++i) {
+        writeText(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family), 2. * texts.sizes[i],
+                  {}, letterings);
+        anchors.resize(letterings.size());
+        for (size_t k = 0; k < letterings.size(); ++k)
+            anchors[k].resize(letterings[k].shapes.vertices.size() / 3, asPoints(std::span(texts.positions))[i]);
+    }
+    Primitives primitives;
+    for (size_t k = 0; k < letterings.size(); ++k)
+        std::ranges::copy(convertAnchored(letterings[k].shapes, anchors[k],
+                                          textLook(object, texts.colourValue, letterings[k].colour)),
+                          std::back_inserter(primitives));
+    return primitives;
 }
 
 } // namespace GraphicsGLTF
