@@ -280,6 +280,8 @@ class Shader {
             const float m = 2 * std::sqrt(std::max(rx * rx + ry * ry + (rz + 1) * (rz + 1), 1e-12f));
             s = rx / m + 0.5f, t = ry / m + 0.5f;
         }
+        if (!surface_.texture.repeat && !(s >= 0 && s <= 1 && t >= 0 && t <= 1))
+            return colour; // beside the picture
         const F4 picture = texel(surface_.texture, s, t);
         const float cover = picture[3] / 255;
         if (surface_.texture.overlay) {

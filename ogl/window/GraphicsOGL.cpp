@@ -756,8 +756,10 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     if (asPoints)
         features = buffers.inOneColour().features | points | (features & (transparent | mixed));
     const GLuint program = d.prepare(*this, asPoints ? buffers.inOneColour() : buffers, features, style);
-    if (features & textured)
+    if (features & textured) {
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));
+        d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "repeats"), style.textureRepeats);
+    }
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);

@@ -5,10 +5,8 @@
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Lettering.h"
 #include "ogl/core/Overlays.h"
-#include "ogl/core/TextPainter.h"
-
-#include <numbers>
 
 namespace GraphicsGLTF {
 
@@ -16,52 +14,6 @@ namespace {
 
 Vec3f pointAt(const std::vector<float>& pairs, size_t i) {
     return {pairs[2 * i], pairs[2 * i + 1], 0};
-}
-
-// The letters of texts that share a colour, as lines or as faces, whichever the font has.
-struct Lettering {
-    std::optional<Rgba> colour; // none: that of the texts
-    Shapes shapes;
-};
-
-// Adds a text that begins, is centred or ends at the origin; a line of it is `height` high.
-void writeText(const std::string& text, int justification, double degrees, const StrokeFont& font, double height,
-               Vec3f origin, std::vector<Lettering>& letterings) {
-    const double unit = height / font.sizeHeight(), angle = degrees * std::numbers::pi / 180;
-    const double c = std::cos(angle) * unit, s = std::sin(angle) * unit;
-    double penX = 0, penY = -font.baseline();
-    const auto shapesIn = [&](const TextPiece& piece) -> Shapes& {
-        const auto colour = piece.hasColour ? std::optional(piece.colour) : std::nullopt;
-        const auto known = std::ranges::find(letterings, colour, &Lettering::colour);
-        return known != letterings.end() ? known->shapes : letterings.emplace_back(Lettering{colour, {}}).shapes;
-    };
-    for (std::vector<TextPiece>& pieces : parseMarkup(text)) {
-        if (!pieces.empty())
-            pieces.front().text.erase(0, pieces.front().text.find_first_not_of(' '));
-        std::vector<StrokeFont::Line> lines;
-        int width = 0;
-        for (const TextPiece& piece : pieces)
-            width += lines.emplace_back(font.write(piece.text)).width;
-        penX = -0.5 * width * std::clamp(justification, 0, 2);
-        for (size_t i = 0; i < lines.size(); ++i) {
-            Shapes& shapes = shapesIn(pieces[i]);
-            const auto addVertex = [&](const StrokeFont::Point& point) {
-                const double x = penX + point[0], y = penY + point[1];
-                shapes.vertices.insert(shapes.vertices.end(), {origin.x + static_cast<float>(c * x - s * y),
-                                                               origin.y + static_cast<float>(s * x + c * y), 0});
-                return shapes.numVertices() - 1;
-            };
-            for (const auto& point : lines[i].strokes)
-                shapes.lineSegs.push_back(addVertex(point));
-            for (size_t k = 0; k < lines[i].triangles.size(); k += 3, ++shapes.numFaces) {
-                shapes.faces.push_back(3);
-                for (size_t corner = k; corner < k + 3; ++corner)
-                    shapes.faces.push_back(addVertex(lines[i].triangles[corner]));
-            }
-            penX += lines[i].width;
-        }
-        penY -= font.lineHeight();
-    }
 }
 
 struct Tick {
@@ -199,8 +151,8 @@ Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const L
                                             const Data2D& placement, float scale) {
     std::vector<Lettering> letterings;
     for (size_t i = 0; i < label.strings.size(); ++i)
-        writeText(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
-                  2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
+        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
+                     2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
     Primitives primitives;
     for (const Lettering& letters : letterings)
         std::ranges::copy(
@@ -214,8 +166,8 @@ Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
     std::vector<Lettering> letterings;
     std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
     for (size_t i = 0; i < texts.strings.size(); ++i) {
-        writeText(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family), 2. * texts.sizes[i],
-                  {}, letterings);
+        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family),
+                     2. * texts.sizes[i], {}, letterings);
         anchors.resize(letterings.size());
         for (size_t k = 0; k < letterings.size(); ++k)
             anchors[k].resize(letterings[k].shapes.vertices.size() / 3, asPoints(std::span(texts.positions))[i]);

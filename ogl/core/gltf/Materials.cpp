@@ -51,9 +51,9 @@ class ShaderWriter {
         if (shaded_)
             add("vec3 l_normal = normalize(v_normal);");
         forTextures(&ShaderWriter::applyColourMap);
+        forTextures(&ShaderWriter::applyPicture);
         if (lit_)
             applyLight();
-        forTextures(&ShaderWriter::applyPicture);
         if (look_.faceNormal)
             add("l_color.a *= abs(l_normal.z);");
         if (look_.mode == webgl::points) // round ones
