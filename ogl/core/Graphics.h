@@ -23,7 +23,7 @@ struct GraphicsSettings {
     float pixelScale = 1;        // pixels per pixel of the screen: line widths and point sizes grow with it
     int backgroundGradient = solid;
     Vec3f background1{0, 0, 0};
-    Vec3f background2{0, 0, 0}; // as background1 when solid
+    Vec3f background2{0, 0, 0}; // kept, but not seen, while solid
     int colourMode = colour;
     bool whiteToBlack = false; // white lines and texts turn black: output on white paper
     // Two angles in degrees, 0 to 180: from x to z, and from z to y.
@@ -31,6 +31,8 @@ struct GraphicsSettings {
     Vec3f viewOffset{0, 0, -5}; // of the eye sideways, for stereo, and its distance
     std::string rulerUnits = "m";
     float rulerScale = 1;
+
+    const Vec3f& lastBackground() const { return backgroundGradient == solid ? background1 : background2; }
 };
 
 // The back end that draws the scene: the screen's OpenGL, a picture in memory, a file.

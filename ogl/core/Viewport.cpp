@@ -540,7 +540,7 @@ void Viewport::DrawTriad(Graphics& g) {
     // A square in the lower right corner.
     const auto& pane = g.viewport();
     const float w = static_cast<float>(g.settings.width), h = static_cast<float>(g.settings.height);
-    const float size = 0.2f * static_cast<float>(std::min(pane.width, pane.height));
+    const float size = static_cast<float>(triadSize) * static_cast<float>(std::min(pane.width, pane.height));
     g.SetViewport((static_cast<float>(pane.x + pane.width) - size) / w, static_cast<float>(pane.y) / h, size / w,
                   size / h);
     g.SetProjection(Graphics::overlay);
@@ -584,6 +584,8 @@ const jeqGraphicObj* Viewport::OverlayAt(const GraphicsSettings& settings, int x
     Overlays overlays(g, unused);
     if (orthographic_ && rulerVisible_)
         overlays.makeRoomForRuler(view_.scale / static_cast<float>(g.Widening()));
+    if (axisVisible_)
+        overlays.makeRoomForTriad();
     const QPointF at(x - g.viewport().x, g.viewport().height - (y - g.viewport().y));
     for (const jeqGraphicObj* object : objects_ | std::views::reverse)
         if (!object->IsDecoration() && object->Area2D(overlays).contains(at))
@@ -600,6 +602,8 @@ void Viewport::draw2D(Graphics& g) {
     const float scale = view_.scale / static_cast<float>(g.Widening());
     if (hasRuler)
         overlays.makeRoomForRuler(scale);
+    if (axisVisible_)
+        overlays.makeRoomForTriad();
     for (const int layer : {0, 1})
         for (const jeqGraphicObj* object : objects_)
             object->Draw2D(overlays, layer);

@@ -85,12 +85,13 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         w.viewer_.SetIntParameter(parameter, value, false);
         w.viewer_.ReportOutputFile();
     };
+    // Each object by itself: the same key brings back how they looked.
     static const auto toggleAll = [](VWindow& w, unsigned attribute) {
-        int on = 0;
         for (const auto& [id, object] : w.viewer_.objects())
             if (!object->IsDecoration())
-                on |= object->GetIntAttribute(attribute);
-        w.viewer_.SetAllObjectsAttribute(attribute, !on, true);
+                object->SetIntAttribute(attribute, !object->GetIntAttribute(attribute));
+        w.viewer_.MarkDirty();
+        w.viewer_.Redraw();
     };
     static const auto toggle = [](VWindow& w, unsigned parameter) {
         if (Viewport* viewport = w.viewer_.currentViewport())

@@ -13,9 +13,12 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDeadlineTimer>
+#include <QDialogButtonBox>
 #include <QFile>
+#include <QLineEdit>
 #include <QPrinter>
 #include <QProcess>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QUrl>
 #include <QWheelEvent>
@@ -316,6 +319,47 @@ TEST_F(WindowTest, EditorKeepsUpWithTheScene) {
         EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
         boxes[0]->click();
     }
+}
+
+TEST_F(WindowTest, TheFullEditorTakesNumbersAndAppliesThem) {
+    ::setenv("VIEWER_EDIT_ALL", "1", 1);
+    Editor editor(viewer, &window);
+    ::unsetenv("VIEWER_EDIT_ALL");
+    editor.ShowObjects();
+    editor.show();
+    const auto fields = editor.findChildren<QLineEdit*>();
+    const auto field = std::ranges::find(fields, "75", &QLineEdit::text); // the crease angle
+    ASSERT_NE(field, fields.end());
+    const auto type = [&](const QString& text) {
+        (*field)->setFocus();
+        (*field)->selectAll();
+        for (const QChar letter : text + '\r') {
+            QKeyEvent key(QEvent::KeyPress, letter == '\r' ? Qt::Key_Return : 0, {}, letter);
+            QApplication::sendEvent(*field, &key);
+        }
+    };
+    const std::string name = viewer.objects().begin()->second->name();
+    const auto angle = [&] { return viewer.GetObjectByName(name)->attributes().creaseAngle; };
+    auto* apply = editor.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Apply);
+    type("abc");
+    EXPECT_EQ((*field)->text(), "75");
+    EXPECT_FALSE(apply->isEnabled());
+    type("30");
+    EXPECT_EQ(angle(), 75);
+    editor.Refresh();
+    apply->click();
+    EXPECT_EQ(angle(), 30);
+}
+
+TEST_F(WindowTest, AKeyPressedTwiceBringsBackTheOldLook) {
+    viewer.GetObjectByName("red")->SetIntAttribute(objectAttribute::lighting, 1);
+    viewer.GetObjectByName("green")->SetIntAttribute(objectAttribute::lighting, 0);
+    const auto look = [&](const char* name) { return viewer.GetObjectByName(name)->GetEditorLines(); };
+    const auto red = look("red"), green = look("green");
+    for (const char key : std::string("ilfmovilfmov"))
+        scene.window3D().KeyPress(key, 0);
+    EXPECT_EQ(look("red"), red);
+    EXPECT_EQ(look("green"), green);
 }
 
 TEST(Editor, NamesTellWhereAnObjectIs) {

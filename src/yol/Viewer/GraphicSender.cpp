@@ -594,8 +594,9 @@ bool GraphicSender::sendAttributes() {
            link_.WriteIntParameter(OBJECT_LIGHTING_SPECULAR, o.specular_) &&
            link_.WriteIntParameter(OBJECT_LINES, lines) &&
            link_.WriteIntParameter(OBJECT_LINE_SMOOTH, (o.linesByVariable_ || isOfLines) && isByVariable()) &&
-           link_.WriteTextParameter(OBJECT_LINE_WIDTH,
-                                    o.highlight_ == "Wireframe" ? "3" : orDefault(o.lineWidth_, "1")) &&
+           link_.WriteTextParameter(OBJECT_LINE_WIDTH, o.highlight_ == "Wireframe" ? "3"
+                                                       : highlight                 ? "2"
+                                                                                   : orDefault(o.lineWidth_, "1")) &&
            link_.WriteTextParameter(OBJECT_VERTEX_SIZE, "5") && link_.WriteIntParameter(OBJECT_OVERLAY, overlay) &&
            link_.WriteIntParameter(OBJECT_VOLUME, o.volume_.has_value()) && sendMovement();
 }

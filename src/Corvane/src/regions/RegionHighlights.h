@@ -17,6 +17,7 @@ void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::v
 bool pregenerateHighlightOfRegion(const std::string& region, const std::string& domain);
 // No names: every region. False when one of them has no outline.
 bool pregenerateRegionHighlights(const std::vector<std::string>& regions, const std::string& domain);
-void pregenerateShownRegionHighlights(); // anew, after the preference for their look has changed
+void redrawRegionHighlights(const std::string& caseName); // those that the viewer has, after the mesh may have moved
+void pregenerateShownRegionHighlights();                  // anew, after the preference for their look has changed
 
 } // namespace yol
