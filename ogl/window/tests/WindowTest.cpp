@@ -351,6 +351,24 @@ TEST_F(WindowTest, TheFullEditorTakesNumbersAndAppliesThem) {
     EXPECT_EQ(angle(), 30);
 }
 
+TEST_F(WindowTest, ATextFollowsTheMouseAndItsHostIsToldWhereItLies) {
+    viewer.CreateObject("note");
+    jeqGraphicObj& note = *viewer.GetObjectByName("note");
+    note.SetText2D(0.3f, 0.9f, 0.1f, "note");
+    viewer.currentViewport()->AddObject("note");
+    const auto area = [&] { return viewer.currentViewport()->OverlayArea(viewer.graphics().settings, note); };
+    const QRectF before = area();
+    QPointF told;
+    scene.window3D().overlayDragged = [&](const std::string& name, double x, double y) {
+        EXPECT_EQ(name, "note");
+        told = {x, y};
+    };
+    drag({130, 30}, {170, 60}, Qt::LeftButton, Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_NEAR(area().x() - before.x(), 40. / 400, 0.005);
+    EXPECT_NEAR(area().y() - before.y(), -30. / 300, 0.005);
+    EXPECT_EQ(told, area().topLeft());
+}
+
 TEST_F(WindowTest, AKeyPressedTwiceBringsBackTheOldLook) {
     viewer.GetObjectByName("red")->SetIntAttribute(objectAttribute::lighting, 1);
     viewer.GetObjectByName("green")->SetIntAttribute(objectAttribute::lighting, 0);
