@@ -359,7 +359,10 @@ void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) 
     Projector projector(*this, pass_);
     projector.project(mesh.positions);
     Item item{};
-    item.size = static_cast<float>(std::max(style.lineWidth, 1.f) * settings.pixelScale * lineWidth);
+    // The thinnest are as fine as print allows; thicker ones are as thick as in a window of 700 pixels.
+    const double windowPixel = scale_ * std::min(settings.width, settings.height) / 700;
+    item.size =
+        static_cast<float>(style.lineWidth > 1 ? style.lineWidth * windowPixel : settings.pixelScale * lineWidth);
     const auto w = static_cast<float>(pass_.width), h = static_cast<float>(pass_.height);
     for (size_t i = 0; i + 1 < mesh.segments.size() && IsDrawing(); i += 2) {
         const uint32_t ends[] = {mesh.segments[i], mesh.segments[i + 1]};

@@ -355,6 +355,23 @@ TEST(Scene, APictureDrawnInBandsShowsTheSame) {
     EXPECT_LT(different, 20) << "but for roundings at edges";
 }
 
+// It ends up in editors and expressions.
+TEST(Scene, APickedPointLiesOnItsSurface) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 300);
+    SceneStream stream;
+    ObjectStream(stream, "wall").rectangle(-1, -1, 1, 1, 0.123f, 1).show();
+    stream.replayInto(viewer);
+    for (const int orthographic : {0, 1}) {
+        viewer.SetViewportParameter(viewportParameter::orthographic, orthographic, false);
+        viewer.SetViewportParameter(viewportParameter::fitView, 1, false);
+        const std::vector<PickHit> hits = viewer.PickAt(140, 160);
+        ASSERT_EQ(hits.size(), 1u);
+        EXPECT_NEAR(hits[0].point.z, 0.123f, 1e-6);
+        EXPECT_LT(std::abs(hits[0].point.x) + std::abs(hits[0].point.y), 1);
+    }
+}
+
 // What the window shows is in the picture too, however wide or high that is.
 TEST(Scene, PicturesOfOtherProportionsCutNothing) {
     jeqViewer viewer;
