@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ogl/core/gltf/Model.h"
+#include "ogl/core/Graphics.h"
 #include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/Matrix.h"
 #include "ogl/core/StrokeFont.h"
@@ -40,7 +41,7 @@ class Exporter {
     void write();
 
     ObjectStore store;
-    const Graphics& screen() const;
+    const Graphics& screen() const { return screen_; } // as the scene is to look
 
     // --- Exporter.cpp: data and their files ---
     const Value* makeValue(const std::string& name, std::vector<double> numbers);
@@ -95,6 +96,7 @@ class Exporter {
     Texture& makeTexture(const QImage&, bool repeat);
 
     jeqViewer& viewer_;
+    const Graphics screen_;
     std::string outputPath_, directory_, baseName_;
     std::optional<yol::TemporaryFolder> tempDirectory_; // of an archive
     std::map<std::string, LegendRange> legendRanges_;   // by the name of the plot

@@ -171,10 +171,11 @@ class Converter {
     // --- Colours ---
 
     Rgba colourAt(float value, const Elements& elements, const Look& look) const {
-        const Rgba colour =
-            ColourSource{&colours_, nullptr, elements.ownColour, 0, exporter_.screen().FurnitureColour()}.at(value);
+        const Graphics& screen = exporter_.screen();
+        const Rgba colour = screen.ConvertColor(
+            ColourSource{&colours_, nullptr, elements.ownColour, 0, screen.FurnitureColour()}.at(value));
         const bool isStroke = look.placement && look.mode == webgl::lines;
-        return isStroke ? exporter_.screen().ReadableColour(colour) : colour;
+        return isStroke ? screen.ReadableColour(colour) : colour;
     }
 
     // The one value that colours all elements, which may be unset; none when they differ.
