@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -353,6 +354,34 @@ TEST(Scene, APictureDrawnInBandsShowsTheSame) {
                 std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 12;
         }
     EXPECT_LT(different, 20) << "but for roundings at edges";
+}
+
+TEST(Scene, AStateFileKeepsBothBackgroundsAndLargeSurfacesTurnSimplified) {
+    SceneStream stream;
+    ObjectStream sheet(stream, "sheet");
+    std::vector<float> vertices;
+    std::vector<int32_t> faces;
+    for (int i = 0; i < 20 * 20; ++i) {
+        const int x = i % 20, y = i / 20;
+        vertices.insert(vertices.end(), {static_cast<float>(x), static_cast<float>(y), 0});
+        if (x > 0 && y > 0)
+            faces.insert(faces.end(), {4, i - 21, i - 20, i, i - 1});
+    }
+    sheet->WriteVertices(vertices);
+    sheet->WriteFaces(19 * 19, faces);
+    sheet.show();
+    jeqViewer viewer, other;
+    viewer.SetWindowSize(100, 100);
+    stream.replayInto(viewer);
+    viewer.SetBackground(GraphicsSettings::solid, {1, 0, 0}, {0, 0, 1});
+    const QTemporaryDir folder;
+    const std::string path = folder.filePath("scene.wqs").toStdString();
+    ASSERT_TRUE(viewer.SaveState(path));
+    ASSERT_TRUE(other.LoadStateFile(path));
+    EXPECT_EQ(other.graphics().settings.background2, (Vec3f{0, 0, 1}));
+    other.PollLevelOfDetail();
+    const ObjectGeometry& loaded = *other.GetObjectByName("sheet")->geometry();
+    EXPECT_TRUE(loaded.IsSimplifying() || loaded.HasSimplifiedFaces());
 }
 
 // It ends up in editors and expressions.
