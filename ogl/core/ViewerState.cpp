@@ -262,6 +262,7 @@ bool jeqViewer::restoreObject(int file) {
         viewport->RemoveObject(name);
     if (!currentObject_->LoadData(*socket_))
         return false;
+    simplifyNext_.push_back(currentObject_->objectId());
     bool inside = false;
     while (ReadTextLine(file, line)) {
         const KeyLine key = ParseKeyLine(line);

@@ -25,7 +25,8 @@ void writeBytes(const std::string& path, std::string_view bytes) {
 
 } // namespace
 
-Exporter::Exporter(jeqViewer& viewer, const std::string& path) : viewer_(viewer), outputPath_(path) {
+Exporter::Exporter(jeqViewer& viewer, const std::string& path)
+    : viewer_(viewer), screen_(viewer.outputSettings(viewer.windowWidth(), viewer.windowHeight())), outputPath_(path) {
     const std::filesystem::path parts = path;
     directory_ = std::filesystem::path(parts).remove_filename().string();
     baseName_ = parts.stem().string();
@@ -53,10 +54,6 @@ void Exporter::write() {
     yol::ZIPFile archive(outputPath_, 8);
     archive.AddFiles(files);
     archive.Close();
-}
-
-const Graphics& Exporter::screen() const {
-    return viewer_.graphics();
 }
 
 std::string Exporter::writeFile(Object& owner, const char* extension, std::string_view bytes) {

@@ -551,6 +551,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         updateViews();
     if (isNewCase_ || isOtherFile_)
         prepareHighlights();
+    else if (!isOneOfMany)
+        redrawRegionHighlights(request_.caseName);
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
     results.endDataStep();

@@ -123,7 +123,6 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         if (const std::string colour = object.getColourVariableName(); !colour.empty())
             symbols.addVariable(SymbolInstancing::colour, points.getVariable(colour));
         object.applyRenderParameters(graphic);
-        graphic.setColourLinesByVar(true);
         graphic.setSymbolInstancing(symbols);
         object.draw(&graphic);
     }

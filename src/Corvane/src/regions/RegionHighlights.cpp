@@ -8,6 +8,7 @@
 #include "yol/Utilities/ColourMap.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
@@ -50,8 +51,8 @@ void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::v
         outline.setHighlightType(look);
         outline.setGeometry(faces);
         outline.setColourMap(ColourMapZAQObject::getMinimalColourMapZAQObject()->getColourMap());
-        outline.setLineColourIndex(
-            outline.getColourMap().addCustomColour(ViewerInterface::instance()->getOutlineColour()));
+        // Neither the wireframe nor a colour map has this colour.
+        outline.setLineColourIndex(outline.getColourMap().addCustomColour({1, 0, 1, 1}));
         region->draw(&outline);
     }
 }
@@ -78,6 +79,14 @@ bool pregenerateRegionHighlights(const std::vector<std::string>& names, const st
         for (GeometricZAQObject* region : getAllRegionObjects())
             pregenerateHighlightOfRegion(region->getPath(), domain);
     return areAllMade;
+}
+
+void redrawRegionHighlights(const std::string& caseName) {
+    for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
+        if (GeometricZAQObject* region = info.isHighlight ? findRegion(info.objectPath) : nullptr;
+            region && isRegion(*region) && (caseName.empty() || region->getValue("Case Name") == caseName) &&
+            std::ranges::count(region->getDomainNameList(), info.geometryPath) > 0)
+            pregenerateRegionHighlightGeometry(region, {info.geometryPath});
 }
 
 void pregenerateShownRegionHighlights() {
