@@ -44,26 +44,6 @@ ZAQObject* ObjectDB::getObjectByPath(const std::string& path) const {
     return found == byPath_.end() ? nullptr : found->second.get();
 }
 
-ZAQObject* ObjectDB::getObjectByName(const std::string& nameOrPath) const {
-    if (nameOrPath.starts_with('/'))
-        return getObjectByPath(nameOrPath);
-    const auto found = byName_.find(nameOrPath);
-    if (found == byName_.end())
-        return nullptr;
-    if (search_ && found->second.size() > 1)
-        if (ZAQObject* chosen = search_->findOneObjectByName(nameOrPath))
-            return chosen;
-    return found->second.begin()->second;
-}
-
-ZAQObject* ObjectDB::getObjectByName(const std::string& parentPath, const std::string& name) const {
-    if (const auto found = byName_.find(name); found != byName_.end())
-        for (const auto& [serial, object] : found->second)
-            if (object->getParentPath() == parentPath)
-                return object;
-    return nullptr;
-}
-
 ZAQObjects ObjectDB::getAllObjects() const {
     ZAQObjects objects;
     for (const auto& [serial, object] : all_)
@@ -124,10 +104,6 @@ Names ObjectDB::getNamesByType(const std::string& type) const {
     for (const ZAQObject* object : getAllObjectsByType(type))
         names.push_back(object->getName());
     return names;
-}
-
-void ObjectDB::registerSearchIF(ObjectSearchIF* search) {
-    search_ = search;
 }
 
 // ---- Coming and going
@@ -201,6 +177,7 @@ void ObjectDB::deleteObject(const std::string& path) {
         DependencyLinks::instance().disconnect(*computed);
     file(owned.get(), false);
     owned->serial_ = 0;
+    DependencyLinks::instance().nameAppeared(owned->getName());
     if (computed && computed->isBeingCalculated())
         condemned_.push_back(std::move(owned));
 }
