@@ -167,12 +167,11 @@ std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& p
     return objects;
 }
 
+// Of several cases the first, so that the object stays what it is when more are loaded.
 ZAQObject* GenericZAQObject::getValueAsObject(const std::string& parameter) const {
-    const ParameterFacets* facets = findFacets(parameter);
-    for (const std::string& name : ParamDefinition::splitValue(getValue(parameter)))
-        if (ZAQObject* object = findNamedObject(name, {facets ? facets->refersTo : ""}))
-            return object;
-    return nullptr;
+    Names notFound;
+    const std::vector<ZAQObject*> objects = getValueAsObjects(parameter, notFound);
+    return objects.empty() ? nullptr : objects.front();
 }
 
 namespace {

@@ -46,8 +46,10 @@ std::string getPathOfCase(const std::string& path) {
 
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {
     const ObjectDB& objects = *ObjectDB::instance();
-    if (text.find('/') != std::string::npos) // the first slash may be missing
-        return objects.getObjectByPath(text.starts_with('/') ? text : ZAQPath(text).getFullPath());
+    if (text.find('/') != std::string::npos) {
+        ZAQObject* const object = objects.getObjectByPath(text);
+        return object ? object : objects.getObjectByPath(ZAQPath(text).getFullPath()); // "/PLANE:PLANE" is "/PLANE"
+    }
 
     const std::size_t colon = text.find(':');
     const bool isTyped = colon != std::string::npos;

@@ -4,6 +4,7 @@
 #include "Corvane/src/reports/tests/ReportFixture.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/UserInterface/DatabaseQueries.h"
+#include "yol/Utilities/StringUtilities.h"
 
 namespace yol {
 
