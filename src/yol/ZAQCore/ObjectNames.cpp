@@ -30,8 +30,10 @@ std::string getActiveCasePath() {
     return "";
 }
 
-// Parts of several cases share their names as a matter of course.
+// Parts of several cases share their names as a matter of course, and plots have those of their variables.
 bool areMixedUp(const ZAQObject& one, const ZAQObject& other) {
+    if (one.isA("variable") || other.isA("variable"))
+        return false;
     const bool isOnesOwn = one.isA("deletable"), isOthersOwn = other.isA("deletable");
     return &one != &other &&
            ((isOnesOwn && isOthersOwn) || ((isOnesOwn || isOthersOwn) && one.isA("geometry") && other.isA("geometry")));
@@ -66,8 +68,8 @@ ZAQObject* findNamedObject(const std::string& text, const NamePlace& place) {
     const std::string activeCase = getActiveCasePath();
     const auto rank = [&](const ZAQObject* object) {
         const std::string ownCase = getPathOfCase(object->getPath());
-        return std::tuple(kind == "geometry" && !isPlace(*object), !object->isA("deletable"), !ownCase.empty(),
-                          ownCase != activeCase);
+        return std::tuple(kind == "geometry" && !isPlace(*object), object->isA("variable"), !object->isA("deletable"),
+                          !ownCase.empty(), ownCase != activeCase);
     };
     return *std::ranges::min_element(named, {}, rank);
 }
@@ -86,25 +88,28 @@ std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::
 }
 
 void warnOfSharedNames(const std::set<std::string>& newPaths) {
-    std::map<std::string, const ZAQObject*> shared; // with one that the name alone doesn't mean
+    std::map<std::string, std::pair<const ZAQObject*, const ZAQObject*>> shared; // what the name means, and another
     for (const std::string& path : newPaths)
         if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
             for (const ZAQObject* other : ObjectDB::instance()->getAllObjectsByName(object->getName()))
-                if (areMixedUp(*object, *other))
-                    shared[object->getName()] = findNamedObject(object->getName()) == object ? other : object;
+                if (areMixedUp(*object, *other)) {
+                    const bool arePlaces = object->isA("geometry") && other->isA("geometry");
+                    const ZAQObject* meant = findNamedObject(object->getName(), {arePlaces ? "geometry" : ""});
+                    shared[object->getName()] = {meant, meant == object ? other : object};
+                }
     if (shared.empty())
         return;
     Names names;
-    for (const auto& [name, object] : shared)
+    for (const auto& [name, objects] : shared)
         names.push_back(name);
-    const ZAQObject& other = *shared.begin()->second;
+    const auto [meant, other] = shared.begin()->second;
     ErrorReporter::instance().reportError(
         {"ObjectNames", "warnOfSharedNames",
          UserMsg("Several objects are called '%1'. Where more than one would do, the name alone means '%2'; write '%3' "
                  "for the other.")
              .arg(StringUtilities::vectorToString(names, "', '"))
-             .arg(findNamedObject(names.front())->getPath())
-             .arg(other.getType() + ":" + other.getName()),
+             .arg(meant->getPath())
+             .arg(other->getType() + ":" + other->getName()),
          errorType::warning});
 }
 

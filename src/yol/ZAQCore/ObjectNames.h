@@ -21,7 +21,8 @@ struct NamePlace {
 //     Outlet           the one object of the kind that the place asks for
 //
 // Of several, the user's own comes before parts of the results, and those of the active case come before others; then
-// the oldest counts. So a name that the user has given goes on meaning the same when results bring it too.
+// the oldest counts. So a name that the user has given goes on meaning the same when results bring it too. Where any
+// kind will do, a plot comes before the variable whose name it has.
 //
 // Null for what doesn't exist. A path or type may lead to an object of another kind: the caller tells the user.
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place = {});

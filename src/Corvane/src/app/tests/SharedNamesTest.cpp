@@ -102,8 +102,10 @@ TEST_F(SharedNames, APlotMayBeCalledLikeItsVariableOrPlace) {
     EXPECT_TRUE(has(read("a.cst"), "CONTOUR:Pressure"));
     EXPECT_FALSE(has(read("a.cst"), "VARIABLE:Pressure"));
     EXPECT_NEAR(pressureAt("Inlet"), 100, 1e-3);
-    run("> delete Pressure\n");
-    EXPECT_FALSE(exists("/CONTOUR:Pressure"));
+    run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * X\nEND\nCONTOUR:Twice\n  Location List = Outlet\n"
+        "  Colour Variable = Twice\nEND\n> delete Pressure, Twice\n");
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Twice"));
+    EXPECT_FALSE(exists("/CONTOUR:Twice") || exists("/CONTOUR:Pressure"));
     EXPECT_NEAR(pressureAt("Outlet"), 120, 1e-3);
 }
 
