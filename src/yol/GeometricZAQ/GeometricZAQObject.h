@@ -112,7 +112,9 @@ class GeometricZAQObject : public GenericZAQObject {
 
   private:
     friend class GeometricCalcFunc;
-    void buildIfPostponed();
+    void buildNow(const char* event); // although the object is hidden
+    void noteGeometryRead() const;
+    void bringUpToDate();
     std::pair<float, float> getLocalRange(const std::string& variable, VarType type, VarLocation location);
 
     struct Stored {

@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -78,6 +79,9 @@ void DeleteExecutor::invoke(const Names& tokens) {
 }
 
 void UpdateExecutor::invoke(const Names&) {
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjects())
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(object))
+            Scheduler::instance().takeUp(*computed);
     ZAQCoreAPI::instance()->updateNow();
 }
 

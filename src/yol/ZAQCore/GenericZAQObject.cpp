@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
@@ -50,6 +51,7 @@ std::string GenericZAQObject::setValue(const std::string& name, const std::strin
     const ParameterFacets* facets = findFacets(name);
     const bool isEntry = getDefinition() && getDefinition()->isOpen && getDefinition()->indexOf(name) < 0;
     const bool isRemoved = isEntry && value.empty();
+    Reads::written(Reads::parameter(*this, name));       // comparing is no reading
     if (facets && !isRemoved && getValue(name) == value) // states repeat all defaults
         return getPath() + "/" + name + " = " + value;
     warnOfUnusualValue(*this, facets, name, value);
@@ -63,12 +65,16 @@ std::string GenericZAQObject::setValueInternal(ParamDefinition* parameter, const
     const std::shared_ptr<const ParameterFacets> facets = parameter->shareFacets();
     const std::string text = facets->internal == ParameterFacets::Internal::yes ? value : normaliseZAQValue(value);
     const std::string result = getPath() + "/" + facets->name + " = " + text;
-    if (text == parameter->getText())
+    const Reads::Fact fact = Reads::parameter(*this, facets->name);
+    if (text == parameter->getText()) {
+        Reads::written(fact);
         return result;
+    }
     if (isInDatabase())
         DependencyLinks::instance().replace(*this, *facets, text);
     ChangeJournal::instance().valueChanged(*this, *facets, parameter->getText(), text);
     parameter->setText(text);
+    Reads::changed(fact);
     paramChanged(*parameter);
     return result;
 }

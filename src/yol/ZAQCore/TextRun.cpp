@@ -8,6 +8,7 @@
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ObjectNames.h"
@@ -97,6 +98,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     ObjectDB& objects = *ObjectDB::instance();
     if (ZAQObject* known = objects.getObjectByPath(path.getFullPath())) {
         setParameters(*known, block);
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(known))
+            Scheduler::instance().takeUp(*computed);
     } else {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)

@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
@@ -54,6 +55,8 @@ template <class Read>
 auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     // A missing value is made room for, which changes nothing that can be seen.
     const ParamDefinition* parameter = const_cast<ZAQObject&>(object).getParam(name);
+    if (Reads::areNoted())
+        Reads::noteParameter(object, name);
     if (!parameter)
         throw data::invalid("ZAQObject", "getValue",
                             UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));

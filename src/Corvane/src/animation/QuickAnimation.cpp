@@ -66,14 +66,8 @@ std::string getBaseUnits(const std::string& variable) {
 // In base units.
 Range getRange(const std::string& name, bool isHybrid = false) {
     VariableZAQObject* variable = VariableUtilities::findVariableObject(name);
-    if (variable)
-        variable->completeRange();
-    if (variable && variable->isA("user-variable") && variable->getValue("VarMin").empty())
-        variable->updateUserVariableRange();
-    const std::string kind = variable && isHybrid && !variable->getValue("HybridMin").empty() ? "Hybrid" : "Var";
-    if (!variable || variable->getValue(kind + "Min").empty())
-        return {};
-    return {variable->getFloatValue(kind + "Min"), variable->getFloatValue(kind + "Max")};
+    const VariableZAQObject::Range range = variable ? variable->getRange(isHybrid) : VariableZAQObject::Range();
+    return range.isKnown() ? Range{range.min, range.max} : Range{};
 }
 
 // A parameter that holds a value of a variable.

@@ -460,11 +460,8 @@ void DataReader::CaseLoad::showTimestep() {
         moveMesh(domains);
     VariableUtilities::createVariableObjects(request_.caseName, results, domains,
                                              true); // coordinates have other ranges
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
-        auto& variable = dynamic_cast<VariableZAQObject&>(*object);
-        variable.forgetCompletedRange();
-        variable.setPending();
-    }
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.

@@ -53,15 +53,8 @@ std::string answerVariableRange(const std::string& argument) {
     VariableZAQObject* variable = arguments.empty() ? nullptr : VariableUtilities::findVariableObject(arguments[0]);
     if (!variable)
         return "";
-    const bool hybrid =
-        isHybrid(*variable, arguments.size() > 1 ? arguments[1] : "") && !variable->getValue("HybridMin").empty();
-    const char* const low = hybrid ? "HybridMin" : "VarMin";
-    const char* const high = hybrid ? "HybridMax" : "VarMax";
-    if (variable->getValue(low).empty())
-        variable->updateUserVariableRange();
-    if (variable->getValue(low).empty() || variable->getValue(high).empty())
-        return "";
-    return writeRange(variable->getFloatValue(low), variable->getFloatValue(high), variable->getName());
+    const auto [min, max] = variable->getRange(isHybrid(*variable, arguments.size() > 1 ? arguments[1] : ""));
+    return writeRange(min, max, variable->getName());
 }
 
 std::string answerLocalRange(const std::string& argument) {

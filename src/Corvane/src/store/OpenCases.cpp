@@ -147,8 +147,7 @@ class VariableFiller {
 
 } // namespace
 
-std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                                  trovdi::DIVarRanges& ranges) {
+std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined) {
     undefined = false;
     TROVDIImp* results = getDI(domain, "");
     const Geometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
@@ -175,7 +174,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
             UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
     };
     if (includes(locations, VarLocation::Vertex)) {
-        check(results->readVertexVariable(name, domain, vertexValues, timestep, &ranges));
+        check(results->readVertexVariable(name, domain, vertexValues, timestep, nullptr));
         components = vertexValues.components;
     }
     if (includes(locations, VarLocation::Face))

@@ -50,8 +50,7 @@ class OpenCases {
 
     // The values of one domain at its current timestep, from the results file. undefined: the domain has no such
     // values. Throws data::error when they can't be read; null when the domain has no mesh.
-    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                           trovdi::DIVarRanges& ranges);
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
 
   protected:
     OpenCases(); // the data store asks it from now on
