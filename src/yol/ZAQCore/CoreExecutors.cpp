@@ -49,7 +49,7 @@ bool isUsersOwn(const ZAQObject& object) {
     const ZAQPath path(object.getPath());
     if (path.size() > 1)
         return path.getType(0) != path.getName(0); // singletons hold what belongs to the program or the results
-    const std::string& type = object.getType(); // the window makes and deletes its own "INTERNAL" ones
+    const std::string& type = object.getType();    // the window makes and deletes its own "INTERNAL" ones
     return object.isA("deletable") || type == "COLOUR MAP" || type.starts_with("INTERNAL ") ||
            (type == "VIEW" && !lastingViews.contains(object.getName()));
 }
