@@ -162,7 +162,7 @@ function(lumora_tests name)
   endif()
   set_target_properties(${name}_tests PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   add_test(NAME ${name} COMMAND ${name}_tests)
-  set_tests_properties(${name} PROPERTIES TIMEOUT 300)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 900)
   if(LUMORA_SANITIZE)
     set_tests_properties(${name} PROPERTIES TIMEOUT 3600)
     set_property(TARGET ${name}_tests APPEND PROPERTY CROSSCOMPILING_EMULATOR

@@ -102,6 +102,8 @@ void buildAtExtreme(GeometricZAQObject& point, bool wantsMaximum) {
 
 void buildPoint(GeometricZAQObject& point) {
     const std::string option = point.getValue("Option");
+    if (option != "XYZ")
+        point.setValueWithoutPending("Nearest Node Number", "-1");
     if (option == "Node Number")
         return buildAtNode(point);
     if (option != "XYZ")

@@ -5,14 +5,17 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QDialogButtonBox>
+#include <QDirIterator>
 #include <QFileDialog>
 #include <QFontDatabase>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSaveFile>
+#include <QScreen>
 #include <QTextBlock>
 #include <QTextBrowser>
 #include <QTextTable>
+#include <QToolTip>
 
 namespace {
 
@@ -55,6 +58,13 @@ void typeset(QTextDocument& page, const QPalette& colours, int lineHeight) {
     edit.endEditBlock();
 }
 
+// Without the marks of Markdown and its line breaks.
+QString readPlain(const QString& page) {
+    static const QRegularExpression marks("[*`]");
+    QFile file(page);
+    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).remove(marks).simplified() : QString();
+}
+
 // Pictures are no wider than the page.
 class PageView : public QTextBrowser {
     QVariant loadResource(int type, const QUrl& name) override {
@@ -82,7 +92,6 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     search_->setClearButtonEnabled(true);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
     QPushButton* find = buttons->addButton(QUserMsg("&Find Next"), QDialogButtonBox::ActionRole);
-    find->setDefault(true);
     connect(find, &QPushButton::clicked, this, &BrowserDialog::findNext);
     connect(buttons->addButton(QUserMsg("&Save As..."), QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
             &BrowserDialog::save);
@@ -94,7 +103,9 @@ BrowserDialog::BrowserDialog(QWidget* parent) : QDialog(parent), view_(new PageV
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(view_);
     layout->addLayout(row);
-    resize(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
+    find->setDefault(true); // which only a button within the dialog can be
+    const QSize wanted(140 * fontMetrics().averageCharWidth(), 48 * fontMetrics().height());
+    resize(wanted.boundedTo(screen()->availableSize() * 0.9));
 }
 
 void BrowserDialog::viewText(const QString& text, const QString& title) {
@@ -113,17 +124,50 @@ void BrowserDialog::setText(const QString& text) {
 }
 
 void BrowserDialog::showFile(const QString& page, const QString& heading) {
+    folder_ = QFileInfo(page).absolutePath();
     QUrl source = QUrl::fromLocalFile(page);
     if (!heading.isEmpty())
         source.setFragment(heading);
     view_->setSource(source);
 }
 
+void BrowserDialog::startSearch() {
+    search_->setFocus();
+    search_->selectAll();
+}
+
 void BrowserDialog::findNext() {
-    if (view_->find(search_->text()))
+    if (search_->text().isEmpty() || findOnPage(false))
         return;
-    view_->moveCursor(QTextCursor::Start);
-    view_->find(search_->text());
+    const QString shown = view_->source().toLocalFile();
+    for (const QString& page : pagesToSearch()) {
+        if (page != shown && !readPlain(page).contains(search_->text().simplified(), Qt::CaseInsensitive))
+            continue;
+        if (page != shown)
+            view_->setSource(QUrl::fromLocalFile(page));
+        if (findOnPage(true))
+            return;
+    }
+    if (folder_.isEmpty() && findOnPage(true))
+        return;
+    QToolTip::showText(search_->mapToGlobal(QPoint()), QUserMsg("'%1' was not found.").arg(search_->text()), search_);
+}
+
+bool BrowserDialog::findOnPage(bool fromStart) {
+    if (fromStart)
+        view_->moveCursor(QTextCursor::Start);
+    return view_->find(search_->text());
+}
+
+QStringList BrowserDialog::pagesToSearch() const {
+    QStringList pages;
+    if (!folder_.isEmpty())
+        for (QDirIterator files(folder_, {"*.md"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+            pages << files.next();
+    pages.sort();
+    const auto next = std::ranges::upper_bound(pages, view_->source().toLocalFile());
+    std::rotate(pages.begin(), next, pages.end());
+    return pages;
 }
 
 void BrowserDialog::save() {

@@ -6,6 +6,8 @@
 #include <QBoxLayout>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
 #include <QShowEvent>
 
 FramingWindow::FramingWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags)
@@ -34,9 +36,33 @@ void FramingWindow::setCharHeight(int lines) {
     wanted_.setHeight(lines * fontMetrics().lineSpacing());
 }
 
+bool FramingWindow::event(QEvent* event) {
+    const bool isHandled = QDialog::event(event);
+    if (event->type() == QEvent::LayoutRequest && isVisible()) // a part was shown or has grown
+        fitScreen();
+    return isHandled;
+}
+
 void FramingWindow::showEvent(QShowEvent* event) {
     resize(size().expandedTo(std::exchange(wanted_, {0, 0})));
+    fitScreen();
     QDialog::showEvent(event);
+}
+
+void FramingWindow::fitScreen() {
+    const QSize titleBar(0, fontMetrics().height() * 2), room = screen()->availableSize() - titleBar;
+    const QSize needed = minimumSizeHint();
+    if (!scroller_ && widget_ && (needed.width() > room.width() || needed.height() > room.height())) {
+        scroller_ = new QScrollArea;
+        scroller_->setFrameShape(QFrame::NoFrame);
+        scroller_->setWidgetResizable(true);
+        scroller_->setFocusPolicy(Qt::NoFocus);
+        delete layout_->replaceWidget(widget_, scroller_);
+        scroller_->setWidget(widget_);
+        widget_->show();
+    }
+    setMinimumSize(minimumSize().boundedTo(room));
+    resize(size().boundedTo(room));
 }
 
 DialogWindow::DialogWindow(QWidget* parent, const QString& title, bool modal, Qt::WindowFlags flags)
@@ -72,6 +98,16 @@ void DialogWindow::accept() {
 
 PanelWindow::PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags)
     : FramingWindow(parent, title, flags) {}
+
+void PanelWindow::showEvent(QShowEvent* event) {
+    FramingWindow::showEvent(event);
+    if (!firstPlace_ || !parentWidget())
+        return;
+    const QWidget& owner = *parentWidget()->window();
+    const QPoint place = *std::exchange(firstPlace_, {});
+    move(owner.pos() + QPoint(place.x(), place.y() < 0 ? owner.height() - height() + place.y() : place.y()));
+    ConfigStoreBase::ensureWindowVisible(*this);
+}
 
 void PanelWindow::reject() {
     if (!content() || content()->canClose())

@@ -2,9 +2,11 @@
 
 #include "yol/GuiApplication/HelpLink.h"
 
+#include <optional>
 #include <QDialog>
 
 class QDialogButtonBox;
+class QScrollArea;
 class QVBoxLayout;
 
 // What a DialogWindow or a PanelWindow asks the widget in it, when that derives from this too.
@@ -15,7 +17,7 @@ struct WindowContent {
     virtual bool canClose() { return true; }
 };
 
-// A window around one widget, with a size in characters.
+// A window around one widget, with a size in characters. It never outgrows the screen: the widget scrolls instead.
 class FramingWindow : public QDialog, public HelpLink {
     Q_OBJECT
   public:
@@ -27,12 +29,16 @@ class FramingWindow : public QDialog, public HelpLink {
   protected:
     FramingWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags);
     WindowContent* content() const { return dynamic_cast<WindowContent*>(widget_); }
+    bool event(QEvent*) override;
     void showEvent(QShowEvent*) override;
 
     QVBoxLayout* layout_;
 
   private:
+    void fitScreen();
+
     QWidget* widget_ = nullptr;
+    QScrollArea* scroller_ = nullptr; // around the widget, where that is higher or wider than the screen
     QSize wanted_{0, 0};
 };
 
@@ -57,5 +63,14 @@ class PanelWindow : public FramingWindow {
     Q_OBJECT
   public:
     PanelWindow(QWidget* parent, const QString& title, Qt::WindowFlags flags = {});
+    // Where it opens first, from the upper left corner of the parent's window; below 0: from its lower edge. After that
+    // it stays where the user leaves it.
+    void setFirstPlace(QPoint place) { firstPlace_ = place; }
     void reject() override;
+
+  protected:
+    void showEvent(QShowEvent*) override;
+
+  private:
+    std::optional<QPoint> firstPlace_;
 };

@@ -5,6 +5,9 @@
 #include "yol/GuiApplication/PreferencesIF.h"
 
 #include <QHeaderView>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
 
@@ -13,6 +16,20 @@ QString firstSuffix(const QString& filter) {
     static const QRegularExpression pattern(R"(\(\*\.(\w+)[ )])");
     return pattern.match(filter).captured(1);
 }
+
+// As wide as what it holds; on a low screen that scrolls.
+class Column : public QScrollArea {
+  public:
+    explicit Column(QWidget* content) {
+        setFrameShape(QFrame::NoFrame);
+        setWidgetResizable(true);
+        setFocusPolicy(Qt::NoFocus);
+        setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Expanding);
+        setWidget(content);
+    }
+    QSize sizeHint() const override { return widget()->sizeHint() + QSize(verticalScrollBar()->sizeHint().width(), 0); }
+    QSize minimumSizeHint() const override { return {sizeHint().width(), 4 * fontMetrics().height()}; }
+};
 
 void arrangeColumns(QHeaderView& header) {
     enum Column { name, size, type, date };
@@ -28,10 +45,10 @@ FileSelectionDialogBase::FileSelectionDialogBase(QWidget* parent)
     : QFileDialog(parent), isRemote_(ConfigStoreBase::baseInstance()->getUseRemoteHost()) {
     setOptions(DontUseNativeDialog | DontConfirmOverwrite); // only Qt's own dialog takes panels
     auto* grid = static_cast<QGridLayout*>(layout());
-    panels_ = new QWidget(this);
+    panels_ = new QWidget;
     (new QVBoxLayout(panels_))->setContentsMargins({});
     const int rows = grid->rowCount(), columns = grid->columnCount();
-    grid->addWidget(panels_, 0, columns, rows, 1);
+    grid->addWidget(column_ = new Column(panels_), 0, columns, rows, 1);
     if (isRemote_)
         grid->addWidget(new QLabel(QUserMsg("The engine runs on another machine: name the files as it sees them.")),
                         rows, 0, 1, columns);
@@ -59,8 +76,9 @@ QStringList FileSelectionDialogBase::ask(const QString& typeName, const QString&
                  : Entry{{typeName, QUserMsg("Select File"), YOLFileType::open, {QUserMsg("All Files (*)")}}, ""},
              several);
     restoreState(QByteArray::fromBase64(preferences().getPrefValue("filedialog/state").toLatin1()));
-    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 32);
+    resize(fontMetrics().averageCharWidth() * 160, fontMetrics().height() * 40);
     ConfigStoreBase::restoreWindow(*this, "filedialog");
+    resize(size().boundedTo(screen()->availableSize() - QSize(0, 2 * fontMetrics().height())));
     goTo(start);
     if (auto* details = findChild<QTreeView*>("treeView"))
         arrangeColumns(*details->header());
@@ -82,7 +100,7 @@ void FileSelectionDialogBase::showType(const Entry& entry, bool several) {
     for (const auto& [name, other] : types_)
         if (other.panel)
             other.panel->setVisible(other.panel == entry.panel);
-    panels_->setVisible(entry.panel);
+    column_->setVisible(entry.panel);
 
     const bool isSaving = current_.mode == YOLFileType::save, isFolder = current_.mode == YOLFileType::directory;
     setAcceptMode(isSaving ? AcceptSave : AcceptOpen);

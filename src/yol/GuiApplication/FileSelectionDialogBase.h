@@ -51,6 +51,7 @@ class FileSelectionDialogBase : public QFileDialog, public HelpLink {
     std::map<QString, Entry> types_;
     YOLFileType current_;
     QWidget* panels_;
+    QWidget* column_ = nullptr; // in which they scroll
 };
 
 // Shows the text with the buttons "Overwrite" and "Cancel".

@@ -75,6 +75,8 @@ void HelpServer::showHelp(const QString& topic) {
     else
         browser->setText("<p>" + QUserMsg("There is no help for '%1'.").arg(topic.toHtmlEscaped()).str() + "</p>");
     browser->raise();
+    if (topic == "Search")
+        browser->startSearch();
 }
 
 void HelpServer::showContents() {

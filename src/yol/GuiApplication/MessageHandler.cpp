@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QFileInfo>
 #include <QPushButton>
+#include <QScreen>
 
 namespace {
 
@@ -13,8 +14,7 @@ struct Box : QMessageBox {
     Box(int kind, const QString& title, const QString& text) : QMessageBox(findOwner()) {
         setIcon(static_cast<Icon>(kind));
         setWindowTitle(title);
-        setTextFormat(Qt::PlainText);
-        setText(text);
+        yol::gui::setMessage(*this, text);
     }
     static QWidget* findOwner() {
         QWidget* modal = QApplication::activeModalWidget();
@@ -29,7 +29,26 @@ bool refuse(const QString& text) {
 
 } // namespace
 
+void yol::gui::setMessage(QMessageBox& box, const QString& text) {
+    static constexpr int mostLines = 12, charactersInALine = 80;
+    qsizetype shown = 0;
+    for (qsizetype room = mostLines; shown < text.size() && room > 0;) {
+        const qsizetype end = text.indexOf('\n', shown) + 1, length = (end > 0 ? end : text.size()) - shown;
+        room -= 1 + length / charactersInALine;
+        if (room >= 0)
+            shown += length;
+        else if (shown == 0)
+            shown = mostLines * charactersInALine;
+    }
+    box.setTextFormat(Qt::PlainText);
+    box.setText(shown == text.size() ? text : text.first(shown).trimmed() + "\n" + QUserMsg("More ...").str());
+    if (shown < text.size())
+        box.setDetailedText(text);
+}
+
 int yol::gui::runModal(QDialog& dialog) {
+    if (dialog.testAttribute(Qt::WA_Resized))
+        dialog.resize(dialog.size().boundedTo(dialog.screen()->availableSize()));
     const bool isWaiting = QApplication::overrideCursor() != nullptr;
     if (isWaiting)
         QApplication::setOverrideCursor(Qt::ArrowCursor);
@@ -57,6 +76,14 @@ int MessageHandler::ask(const QString& title, const QString& text, const QString
     yol::gui::runModal(box);
     const qsizetype chosen = made.indexOf(box.clickedButton());
     return static_cast<int>(chosen < 0 ? made.size() - 1 : chosen);
+}
+
+bool MessageHandler::settleEdits(const QString& name, const std::function<bool()>& apply) {
+    enum Answer { applies, discards, stays };
+    const int answer = ask(QUserMsg("Changes Not Applied"),
+                           QUserMsg("The changes of '%1' have not been applied. Apply them now?").arg(name),
+                           {QUserMsg("&Apply"), QUserMsg("&Discard"), QUserMsg("Cancel")}, QMessageBox::Warning);
+    return answer == discards || (answer == applies && apply());
 }
 
 bool MessageHandler::displayNotice(const QString& preference, const QString& title, const QString& text,

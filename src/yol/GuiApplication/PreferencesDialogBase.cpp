@@ -1,12 +1,13 @@
 #include "yol/GuiApplication/PreferencesDialogBase.h"
 
+#include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiProxy/GuiUnitSystemHandler.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
-#include <QDoubleSpinBox>
 #include <QFontComboBox>
 #include <QFormLayout>
 #include <QStackedWidget>
@@ -152,7 +153,7 @@ QWidget* PreferencesDialogBase::addChoice(const QString& key, const QString& lab
 
 QWidget* PreferencesDialogBase::addNumber(const QString& key, const QString& label, double min, double max,
                                           int decimals) {
-    auto* number = new QDoubleSpinBox;
+    auto* number = new DecimalBox;
     number->setLocale(QLocale::c());
     number->setDecimals(decimals);
     number->setRange(min, max);
@@ -180,13 +181,18 @@ void PreferencesDialogBase::showValues(const QStringMap& values) {
         bindings_.contains(key) ? bindings_[key].show(value) : void(unbound_[key] = value);
 }
 
-void PreferencesDialogBase::apply() {
+bool PreferencesDialogBase::apply() {
+    for (const auto& findProblem : checks_)
+        if (const QString problem = findProblem(); !problem.isEmpty()) {
+            MessageHandler::displayMessage(problem, QMessageBox::Warning);
+            return false;
+        }
     QStringMap changed = std::exchange(unbound_, {});
     for (auto& [key, binding] : bindings_)
         if (const QString value = binding.read(); std::exchange(binding.shown, value) != value)
             changed[key] = value;
     if (changed.empty())
-        return;
+        return true;
     yol::QStringActionBuilder action("preferences");
     for (const auto& [key, value] : changed) {
         preferences().setPrefValue(key, value);
@@ -195,9 +201,10 @@ void PreferencesDialogBase::apply() {
     preferences().saveData();
     engine().runZAQ(action.getZAQ(), false);
     Q_EMIT optionsChanged();
+    return true;
 }
 
 void PreferencesDialogBase::accept() {
-    apply();
-    DialogWindow::accept();
+    if (apply())
+        DialogWindow::accept();
 }

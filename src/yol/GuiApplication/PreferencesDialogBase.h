@@ -26,6 +26,8 @@ class PreferencesDialogBase : public DialogWindow {
     QWidget* addNumber(const QString& key, const QString& label, double min, double max, int decimals = 0);
     // For any other widget: how it shows the value of a preference, and how it tells it.
     void bind(const QString& key, std::function<void(const QString&)> show, std::function<QString()> read);
+    // Gives what is wrong on a page, as a sentence for the user, or nothing. Nothing is saved until it is mended.
+    void addCheck(std::function<QString()> findProblem) { checks_.push_back(std::move(findProblem)); }
 
     void setCurrentPanel(const QString& title);
     void accept() override;
@@ -43,12 +45,13 @@ class PreferencesDialogBase : public DialogWindow {
     void addAppearancePage();
     void addUnitsPage();
     void showValues(const QStringMap& values);
-    void apply();
+    bool apply();
 
     QTreeWidget* tree_;
     QStackedWidget* stack_;
     std::map<QString, std::pair<class QTreeWidgetItem*, QFormLayout*>> pages_;
     QFormLayout* page_ = nullptr;
     std::map<QString, Binding> bindings_;
+    std::vector<std::function<QString()>> checks_;
     QStringMap unbound_; // set by the buttons for colour schemes
 };

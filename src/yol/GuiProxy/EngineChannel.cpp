@@ -42,8 +42,8 @@ void EngineChannel::close() {
 
 // ---- To the engine
 
-void EngineChannel::sendZAQ(const QString& text) {
-    send(text, true, true);
+void EngineChannel::sendZAQ(const QString& text, bool marksState) {
+    send(text, true, marksState);
 }
 void EngineChannel::sendZAQWithoutUpdate(const QString& text, bool marksState) {
     send(text, false, marksState);

@@ -34,7 +34,7 @@ class EngineChannel : public QObject {
     bool isConnected() const { return isConnected_; }
 
     // Returns at once; the state counts as unsaved, and a panel update follows the work. An empty text is not sent.
-    void sendZAQ(const QString& text);
+    void sendZAQ(const QString& text, bool marksState = true);
     void sendZAQWithoutUpdate(const QString& text, bool marksState = true);
     // sendZAQ that waits. False when the engine reported a failure, was stopped or is gone, and for an empty text.
     bool runZAQ(const QString& text, bool marksState = true);

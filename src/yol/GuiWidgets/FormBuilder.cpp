@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/GuiUtilities/QStringUtils.h"
+#include "yol/GuiUtilities/QUserMsg.h"
 #include "yol/GuiWidgets/NumberWidgets.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
@@ -226,6 +227,22 @@ Row Row::slider(RangeSource range) const {
 Row Row::unitsOf(Reader<QString> variable) const {
     return rule([variable, &numbers = as<FloatParamWgtBase>()](const Values& values) {
         numbers.setUnitsOffer(UnitsOffer::forVariable(variable(values)), values.isEdit());
+    });
+}
+
+Row Row::check(Reader<QString> problem) const {
+    widget_->addCheck([problem, values = values_] { return problem(values); });
+    return *this;
+}
+
+Row Row::notBelow(const QString& minimum) const {
+    return check([minimum, widget = widget_](const Values& values) -> QString {
+        const auto min = NumberText::parse(values[minimum]), max = NumberText::parse(widget->getValue());
+        if (!min || !max || min->in(max->units).value_or(max->value) <= max->value)
+            return {};
+        return QUserMsg("'%1' must not be larger than '%2'.")
+            .arg(values.widget(minimum)->getLabel())
+            .arg(widget->getLabel());
     });
 }
 

@@ -57,24 +57,41 @@ QString roundedTo(double value, double step) {
 
 } // namespace
 
+// ---- Whole numbers
+
+// The text is the parameter widget's, which also knows the steps.
+class IntParamWgt::Field : public QAbstractSpinBox {
+  public:
+    explicit Field(IntParamWgt& owner) : QAbstractSpinBox(&owner), owner_(owner) {
+        setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        ignoreWheelWithoutFocus(this);
+        connect(lineEdit(), &QLineEdit::textEdited, &owner, [&owner](const QString& text) {
+            owner.takeEdit(text.trimmed());
+            owner.placeSlider(text);
+        });
+    }
+    void setText(const QString& text) {
+        if (text != lineEdit()->text())
+            lineEdit()->setText(text);
+    }
+    void stepBy(int steps) override { owner_.step(steps); }
+
+  protected:
+    StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }
+
+  private:
+    IntParamWgt& owner_;
+};
+
 IntParamWgt::IntParamWgt(QWidget* parent, const QString& name)
-    : FullParamWgt(parent, name), field_(new QSpinBox(this)), slider_(newSlider(this)) {
-    field_->setLocale(QLocale::c());
-    field_->setRange(min_, max_);
-    field_->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-    field_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    ignoreWheelWithoutFocus(field_);
+    : FullParamWgt(parent, name), field_(new Field(*this)), slider_(newSlider(this)) {
     QWidget* line = newLine(this);
     addTo(line, field_, 2);
     addTo(line, slider_, 3);
     line->setFocusProxy(field_);
     setEditor(line);
-    connect(slider_, &QSlider::valueChanged, field_, &QSpinBox::setValue);
-    connect(field_, &QSpinBox::valueChanged, this, [this](int number) {
-        const QSignalBlocker quiet(slider_);
-        slider_->setValue(number);
-        takeEdit(QString::number(number));
-    });
+    slider_->setRange(min_, max_);
+    connect(slider_, &QSlider::valueChanged, this, [this](int number) { edit(QString::number(number)); });
 }
 
 void IntParamWgt::setLimits(int min, int max) {
@@ -84,13 +101,9 @@ void IntParamWgt::setLimits(int min, int max) {
 }
 
 void IntParamWgt::setRange(int min, int max) {
-    min = std::max(min, lowest_);
-    max = std::min(max, highest_);
-    if (min == min_ && max == max_)
-        return;
-    min_ = min;
-    max_ = max;
-    doSetValue(getValue());
+    min_ = std::max(min, lowest_);
+    max_ = std::min(max, highest_);
+    placeSlider(getValue());
 }
 
 void IntParamWgt::setSliderVisibility(bool isVisible) {
@@ -98,16 +111,35 @@ void IntParamWgt::setSliderVisibility(bool isVisible) {
 }
 
 void IntParamWgt::doSetValue(const QString& value) {
-    const QSignalBlocker quietField(field_), quietSlider(slider_);
-    bool isNumber = false;
-    const int parsed = value.toInt(&isNumber);
-    const int number = isNumber ? parsed : min_ - 1; // below the range stands the special text
-    field_->setSpecialValueText(isNumber ? QString() : value + ' ');
-    field_->setRange(std::min(min_, number), std::max(max_, number));
-    field_->setValue(number);
-    slider_->setRange(min_, max_);
-    slider_->setValue(number);
+    field_->setText(value);
+    placeSlider(value);
 }
+
+void IntParamWgt::placeSlider(const QString& value) {
+    const QSignalBlocker quiet(slider_);
+    slider_->setRange(min_, max_);
+    slider_->setValue(value.toInt());
+}
+
+void IntParamWgt::step(int steps) {
+    const qint64 wanted = getValue().toLongLong() + steps;
+    edit(QString::number(std::clamp<qint64>(wanted, min_, max_)));
+}
+
+QString IntParamWgt::findProblemInValue() const {
+    if (getValue().isEmpty())
+        return QUserMsg("'%1' needs a value.").arg(getLabel());
+    bool isWhole = false;
+    const int number = getValue().toInt(&isWhole);
+    static const QRegularExpression digits("^[-+]?\\d+$");
+    if (!isWhole && !digits.match(getValue()).hasMatch())
+        return QUserMsg("'%1' must be a whole number.").arg(getLabel());
+    if (!isWhole || number < min_ || number > max_)
+        return QUserMsg("'%1' must lie between %2 and %3.").arg(getLabel()).arg(min_).arg(max_);
+    return {};
+}
+
+// ---- Numbers with units
 
 FloatParamWgtBase::FloatParamWgtBase(QWidget* parent, const QString& name, int count)
     : FullParamWgt(parent, name), count_(count), units_(new QComboBox(this)), slider_(newSlider(this)),
@@ -281,7 +313,7 @@ bool FloatParamWgtBase::eventFilter(QObject* watched, QEvent* event) {
     return false;
 }
 
-QString FloatParamWgtBase::getProblem() const {
+QString FloatParamWgtBase::findProblemInValue() const {
     for (int index = 0; index < count_; ++index) {
         const QString text = withDecimalPoint(fields_[index]->text().trimmed());
         if (text.isEmpty())

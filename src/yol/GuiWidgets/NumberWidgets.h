@@ -8,21 +8,26 @@
 class QComboBox;
 class QLineEdit;
 class QSlider;
-class QSpinBox;
 
+// A whole number. It stays as it was typed; one outside the range is not applied.
 class IntParamWgt : public FullParamWgt {
     Q_OBJECT
   public:
     IntParamWgt(QWidget* parent, const QString& name);
-    void setRange(int min, int max);  // of what the user can enter; a value that was set is shown as it is
+    void setRange(int min, int max);  // of the numbers that can be applied
     void setLimits(int min, int max); // those of the parameter: the range, which can only be narrowed afterwards
     void setSliderVisibility(bool isVisible);
 
   protected:
+    QString findProblemInValue() const override;
     void doSetValue(const QString& value) override;
 
   private:
-    QSpinBox* field_;
+    void step(int steps);
+    void placeSlider(const QString& value);
+
+    class Field;
+    Field* field_;
     QSlider* slider_;
     int min_ = -1000000000, max_ = 1000000000;
     int lowest_ = std::numeric_limits<int>::min(), highest_ = std::numeric_limits<int>::max();
@@ -41,9 +46,8 @@ class FloatParamWgtBase : public FullParamWgt {
     void setSliderPower(double power) { power_ = power; } // above 1: finer at the lower end
     void setLimits(double min, double max);               // numbers outside are not applied
 
-    QString getProblem() const override;
-
   protected:
+    QString findProblemInValue() const override;
     FloatParamWgtBase(QWidget* parent, const QString& name, int count);
     void setCount(int count);
     QLineEdit* field(int component) const { return fields_[component]; }

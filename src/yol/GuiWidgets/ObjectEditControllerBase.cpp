@@ -40,6 +40,10 @@ void ObjectEditControllerBase::editObject(const QString& path, bool isNew) {
     const QString object = getObjectForEdit(path);
     ZAQObjectEditor* editor = editorFor(QStringUtils::getTypeFromPath(object), QStringUtils::getNameFromPath(object));
     const bool isOpenAlready = editor && editor == editor_ && editor->getPath() == object && !isNew;
+    if (editor_ && !isOpenAlready && !editor_->settleEdits()) {
+        Q_EMIT objectSelectionChanged(activeObject_);
+        return;
+    }
     if (editor != editor_)
         clearObjectEditor();
     if (!editor)
@@ -63,8 +67,10 @@ void ObjectEditControllerBase::editObject(const QString& path, bool isNew) {
 void ObjectEditControllerBase::clearObjectEditor(const QString& path) {
     if (!path.isEmpty() && path != activeObject_)
         return;
-    if (editor_)
+    if (editor_) {
+        editor_->setTouched(false);
         editor_->hide();
+    }
     editor_ = nullptr;
     activeObject_.clear();
 }

@@ -86,8 +86,24 @@ void ParamWgt::setState(const ParamCollection& state) {
         setValue(found->second);
 }
 
+QString ParamWgt::getProblem() const {
+    QString problem = findProblemInValue();
+    for (auto check = checks_.begin(); problem.isEmpty() && check != checks_.end(); ++check)
+        problem = (*check)();
+    return problem;
+}
+
+// Whether the user sees the row, or would see it with its tab in front.
+bool ParamWgt::isInUse() const {
+    for (const QWidget* outer = this; outer; outer = outer->parentWidget())
+        if (const auto* row = qobject_cast<const ParamWgt*>(outer); row && !row->isShown_)
+            return false;
+    return isEnabled();
+}
+
+// Of the rows that can't be mended a wrong value is left out. Those in use are told of before anything is applied.
 void ParamWgt::getState(ParamCollection& state, QStringList&) const {
-    if (binding_ != Binding::both || !isUsed_ || !getProblem().isEmpty())
+    if (binding_ != Binding::both || !isUsed_ || (!getProblem().isEmpty() && !isInUse()))
         return;
     ParamMap& parameters = state[parentPath_];
     if (isShown_ || !parameters.contains(name_)) // of two widgets with one name the shown one counts

@@ -31,7 +31,8 @@ class ParamWgt : public QWidget, public HelpLink {
     void setValue(const QString& value);
     void edit(const QString& value); // as the user does it
     // What is wrong with the value, as a sentence for the user; empty when it can be applied.
-    virtual QString getProblem() const { return {}; }
+    QString getProblem() const;
+    void addCheck(std::function<QString()> check) { checks_.push_back(std::move(check)); } // gives a problem or nothing
 
     enum class Binding {
         both,     // to its parameter
@@ -70,6 +71,7 @@ class ParamWgt : public QWidget, public HelpLink {
     void shown();                                // and refreshed
 
   protected:
+    virtual QString findProblemInValue() const { return {}; }
     virtual void doSetValue(const QString&) {}
     virtual void doRefresh() {}
     void takeEdit(const QString& value); // edit, for a value that is on screen already
@@ -78,11 +80,13 @@ class ParamWgt : public QWidget, public HelpLink {
 
   private:
     void runRefreshers();
+    bool isInUse() const;
 
     QString name_, parentPath_, value_;
     Binding binding_;
     bool isShown_ = true, isUsed_ = true, hasValue_ = false, isStale_ = true, isAnnouncing_ = false;
     std::vector<std::function<void()>> refreshers_;
+    std::vector<std::function<QString()>> checks_;
 };
 
 // A row of a form: label, editor, and an extension (a button, the units). All labels of a form stand in one column.

@@ -90,6 +90,7 @@ ZAQObjectEditor::ZAQObjectEditor(QWidget* parent, const QString& name, const Edi
     layout->addWidget(buttonRow_);
     pathChanged();
 
+    connect(&form_, &Form::edited, this, [this] { isTouched_ = true; });
     connect(apply_, &QPushButton::clicked, this, [this] { applyState(); });
     connect(reset_, &QPushButton::clicked, this, &ZAQObjectEditor::resetState);
     connect(default_, &QPushButton::clicked, this, &ZAQObjectEditor::defaultState);
@@ -194,6 +195,8 @@ void ZAQObjectEditor::doUpdateZAQ() {
     setState(state);
     if (isNew)
         setDefaultGuiState();
+    if (isFresh)
+        isTouched_ = false;
     Q_EMIT updatedZAQ();
 }
 
@@ -215,6 +218,7 @@ void ZAQObjectEditor::defaultState() {
             state[widget->getParentPath()].erase(widget->getName());
     setState(state);
     setDefaultGuiState();
+    isTouched_ = true;
 }
 
 QString ZAQObjectEditor::getValue(const QString& parameter) const {
@@ -244,7 +248,37 @@ ParamCollection ZAQObjectEditor::changesIn(const ParamCollection& state) const {
 }
 
 bool ZAQObjectEditor::hasUnappliedEdits() const {
-    return !changesIn(getState()).empty();
+    ParamCollection state;
+    QStringList deleted;
+    form_.getState(state, deleted);
+    return !deleted.isEmpty() || !changesIn(state).empty();
+}
+
+// Whether the engine has left the object as it was.
+bool ZAQObjectEditor::isRefused() const {
+    if (!isStateApplied())
+        return true;
+    const ParamCollection object = readObject();
+    for (const auto& [path, values] : sent_)
+        for (const auto& [name, value] : values)
+            if (const QString* before = findValue(held_, path, name), *now = findValue(object, path, name);
+                before && now && *now == *before && *now != value)
+                return true;
+    return false;
+}
+
+bool ZAQObjectEditor::settleEdits() {
+    if (!options_.applyRow || !isTouched_ || !hasUnappliedEdits())
+        return true;
+    const QString name = name_.isEmpty() ? translated(QStringUtils::toTitleCase(options_.type)) : name_;
+    const bool isSettled = MessageHandler::settleEdits(name, [this] {
+        if (!isReadyToApply())
+            return false;
+        applyState();
+        return engine().waitUntilNotBusy() && !isRefused();
+    });
+    isTouched_ = !isSettled;
+    return isSettled;
 }
 
 bool ZAQObjectEditor::isReadyToApply() {

@@ -47,6 +47,8 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     void setRegisteredValue(const QString& parameter, const QString& value); // ignores one that has no row
     ParamCollection getState() const;
     bool hasUnappliedEdits() const;
+    bool settleEdits() override;
+    void setTouched(bool isTouched) { isTouched_ = isTouched; } // for changes outside of the form's rows
     virtual void setState(const ParamCollection& state) { form_.setState(state); }
     virtual void getDefaultState(ParamMap& state); // of a new object
     virtual void setDefaultGuiState() {}           // after the defaults were filled in
@@ -87,6 +89,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     ParamCollection readObject() const;
     void addEdits(ParamCollection& state) const;
     ParamCollection changesIn(const ParamCollection& state) const;
+    bool isRefused() const;
     void pathChanged();
     void bringIntoSight(ParamWgt* widget);
 
@@ -96,6 +99,7 @@ class ZAQObjectEditor : public ZAQObjectWidget {
     ParamCollection held_; // by the object, when it was last read
     ParamCollection sent_; // since then
     bool startsAfresh_ = true;
+    bool isTouched_ = false; // by the user, since the object was opened
 
     QLabel* caption_;
     QTabWidget* tabs_;

@@ -10,6 +10,8 @@ class ZAQObjectWidget : public QWidget, public HelpLink, public WindowContent {
 
     void updateZAQ(); // reads the engine, now
     static void sendZAQ(const QString& text);
+    // Asks about what was typed and not applied, before it goes. False: it stays, and so must the panel.
+    virtual bool settleEdits() { return true; }
 
   protected:
     virtual void doUpdateZAQ() {}

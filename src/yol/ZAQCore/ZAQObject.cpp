@@ -117,6 +117,11 @@ std::string convertValue(const ZAQObject& object, const ParameterFacets& facets,
             quantity.convertToBase();
         else if (hasUnits) {
             const std::string from = quantity.getUnits(), to = handler.getPreferredUnitsFromUnits(from, quantityType);
+            float unused = 0;
+            if (!UnitsConverter::instance().convertUnits(from, to, 1, unused)) { // those of another quantity
+                converted.push_back(item);
+                continue;
+            }
             if (object.getBoolValue("Is Temperature Difference")) // the range of such a variable
                 quantity = Quantity(UnitsConverter::instance().convertDifferenceUnits(from, to, quantity.getVal()), to);
             else

@@ -10,13 +10,14 @@ namespace {
 // Made when it is first asked for; it follows the engine while it is on screen. It is out of sight while a
 // monitored run chooses the timestep.
 template <class Tool>
-Tool& showTool(const char* title, int characters, int lines) {
+Tool& showTool(const char* title, int characters, int lines, QPoint place) {
     auto* tool = mainWindow().findChild<Tool*>();
     if (!tool) {
         auto* frame = new PanelWindow(&mainWindow(), translated(title));
         frame->setWidget(tool = new Tool(frame));
         frame->setCharWidth(characters);
         frame->setCharHeight(lines);
+        frame->setFirstPlace(place);
         QObject::connect(&mainWindow(), &MainWindowIF::panelsUpdated, tool, [tool] {
             if (tool->isVisible())
                 tool->updateZAQ();
@@ -37,10 +38,11 @@ Tool& showTool(const char* title, int characters, int lines) {
 } // namespace
 
 void plugInAnimation(MainWindowIF& window) {
-    window.provide("showTimestepSelector",
-                   [](const QString&) { showTool<TimestepSelectors>("Timestep Selector", 62, 28); });
+    window.provide("showTimestepSelector", [](const QString&) {
+        showTool<TimestepSelectors>("Timestep Selector", 62, 24, {20, 250});
+    });
     const auto showAnimation = [](const QString& path) {
-        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 30);
+        AnimationEditor& editor = showTool<AnimationEditor>("Animation", 72, 22, {20, 160});
         if (!path.isEmpty())
             editor.animateObject(path, path != "Timesteps");
     };

@@ -3,6 +3,7 @@
 #include "Orvo/src/animation/KeyframeAnimator.h"
 #include "Orvo/src/animation/QuickAnimator.h"
 #include "Orvo/src/animation/TimeAnimator.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 
@@ -27,6 +28,7 @@ AnimationEditor::AnimationEditor(QWidget* parent)
     type_->setValue(types.first());
     connect(type_, &ParamWgt::valueChanged, this, [this](const QString& type) {
         pages_->setCurrentIndex(int(types.indexOf(type)));
+        fitCurrentPage();
         updateZAQ();
     });
 
@@ -37,10 +39,15 @@ AnimationEditor::AnimationEditor(QWidget* parent)
         animator->showMoreOptions(more->isChecked());
         connect(more, &QCheckBox::toggled, animator, &Animator::showMoreOptions);
     }
-    connect(more, &QCheckBox::toggled, this, [](bool isOn) { preferences().setPrefValue(morePreference, isOn); });
+    connect(more, &QCheckBox::toggled, this, [this](bool isOn) {
+        preferences().setPrefValue(morePreference, isOn);
+        fitCurrentPage();
+    });
+    fitCurrentPage();
     auto* close = new QPushButton(translated("Close"));
     close->setAutoDefault(false);
     connect(close, &QPushButton::clicked, this, [this] { window()->close(); });
+    mainWindow().addWidgetActiveDuringProcessing(close); // it says why it can't while an animation plays
 
     auto* layout = new QGridLayout(this);
     layout->setContentsMargins({});
@@ -49,6 +56,18 @@ AnimationEditor::AnimationEditor(QWidget* parent)
     layout->addWidget(more, 2, 0);
     layout->addWidget(close, 2, 1);
     layout->setColumnStretch(0, 1);
+}
+
+// The window asks for no more room than this page needs.
+void AnimationEditor::fitCurrentPage() {
+    for (int page = 0; page < pages_->count(); ++page) {
+        const auto policy = page == pages_->currentIndex() ? QSizePolicy::Preferred : QSizePolicy::Ignored;
+        pages_->widget(page)->setSizePolicy(policy, policy);
+    }
+    if (isVisible()) { // it grows for more rows, and stays as large as the user has made it
+        QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        window()->resize(window()->size().expandedTo(window()->sizeHint()));
+    }
 }
 
 Animator& AnimationEditor::current() const {

@@ -24,6 +24,7 @@ class AnimationEditor : public ZAQObjectWidget {
 
   private:
     Animator& current() const;
+    void fitCurrentPage();
 
     ParamWgt* type_;
     QStackedWidget* pages_;

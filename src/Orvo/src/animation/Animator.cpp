@@ -7,11 +7,11 @@
 #include "Orvo/src/widgets/FileFormatRows.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiWidgets/TextWidgets.h"
 
 #include <QDir>
 #include <QSlider>
-#include <QSpinBox>
 #include <QToolButton>
 #include <QWheelEvent>
 
@@ -23,7 +23,7 @@ const QString forEver = "-1";
 class AnimCyclesParamWgt : public FullParamWgt {
   public:
     AnimCyclesParamWgt(QWidget* parent, const QString& name)
-        : FullParamWgt(parent, name), count_(new QSpinBox(this)), endless_(addButton("∞", "Repeat forever")) {
+        : FullParamWgt(parent, name), count_(new NumberBox(this)), endless_(addButton("∞", "Repeat forever")) {
         count_->setRange(1, 100);
         setEditor(count_);
         ignoreWheelWithoutFocus(count_);

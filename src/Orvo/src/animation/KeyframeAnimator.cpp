@@ -3,13 +3,13 @@
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Queries.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiWidgets/ListParamWgt.h"
 
 #include <QHeaderView>
 #include <QSlider>
-#include <QSpinBox>
 #include <QToolButton>
 #include <QTreeWidget>
 
@@ -18,11 +18,10 @@ namespace {
 // `take` runs when the user has finished a number.
 QSpinBox* addNumber(QBoxLayout* line, const QString& label, const QString& toolTip, std::function<void(int)> take) {
     auto* text = new QLabel(translated(label));
-    auto* number = new QSpinBox;
+    auto* number = new NumberBox;
     text->setBuddy(number);
     number->setToolTip(translated(toolTip));
     number->setKeyboardTracking(false);
-    number->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
     QObject::connect(number, &QSpinBox::valueChanged, number, std::move(take));
     line->addWidget(text);
     line->addWidget(number);

@@ -24,7 +24,9 @@ class TimestepParamWgt : public StringParamWgt {
                 edit(QString::number(*step));
         });
     }
-    QString getProblem() const override {
+
+  protected:
+    QString findProblemInValue() const override {
         const int step = getValue().toInt();
         if (getValue().isEmpty() || step == TimestepTable::finalState || table_.indexOf(step) >= 0)
             return {};

@@ -141,6 +141,7 @@ void AppWindow::createStatusBar() {
     auto* bar = new QProgressBar;
     auto* stop = new QToolButton;
     label->setTextFormat(Qt::PlainText);
+    label->setMinimumWidth(1); // a long text must not push the button out of the window
     bar->setFixedSize(30 * fontMetrics().averageCharWidth(), fontMetrics().height());
     stop->setIcon(yol::getIcon("interrupt"));
     stop->setText(QUserMsg("Stop"));
@@ -343,6 +344,11 @@ void AppWindow::lockForAutoUpdate(bool isLocked) {
 }
 
 // ---- Closing
+
+bool AppWindow::settleEdits() {
+    offer("sendPendingComment");
+    return std::ranges::all_of(panels_->findChildren<ZAQObjectWidget*>(), &ZAQObjectWidget::settleEdits);
+}
 
 void AppWindow::resetGuiState() {
     offer("resetPanels");

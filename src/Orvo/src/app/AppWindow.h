@@ -47,6 +47,8 @@ class AppWindow : public MainWindowIF {
     void updateTitle(); // a hosting platform learns the names of the cases too
     // Editors and views forget what they show, for it is about to go.
     void resetGuiState();
+    // Before that: asks about all that was typed and not applied. False when some of it has to stay.
+    bool settleEdits();
     // For the automatic updates of a monitored run: only what changes no object stays usable.
     void lockForAutoUpdate(bool isLocked);
     bool hasPendingErrors() const;

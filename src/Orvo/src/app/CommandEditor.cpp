@@ -49,7 +49,7 @@ class ZAQEditor : public PanelWindow {
         process->setDefault(true);
         setCharWidth(70);
         setCharHeight(28);
-        move(window->pos() + QPoint(20, 200));
+        setFirstPlace({20, 200});
     }
 
     void replaceText(const QString& text) {

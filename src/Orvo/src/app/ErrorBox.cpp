@@ -3,6 +3,9 @@
 #include "Orvo/src/files/WarningDialogs.h"
 #include "yol/GuiApplication/MessageHandler.h"
 
+#include <QFocusEvent>
+#include <QScopedValueRollback>
+
 namespace {
 
 struct MessageKind {
@@ -18,7 +21,7 @@ constexpr MessageKind kinds[] = {{"INFORMATION", "Information", QMessageBox::Inf
                                  {"SEVERE", "Severe Error", QMessageBox::Critical},
                                  {"INTERNAL", "Internal Error", QMessageBox::Critical}};
 constexpr const MessageKind* ordinaryError = &kinds[2];
-constexpr int shownLines = 7;
+constexpr int shownLines = 7, longestLine = 240;
 
 // Takes the keywords out of the lines.
 const MessageKind& classify(QStringList& lines) {
@@ -34,10 +37,11 @@ const MessageKind& classify(QStringList& lines) {
 ErrorBox::ErrorBox() {
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] {
-        if (openBoxes_ == 0)
+        if (!box_)
             showPending();
     });
     yol::ErrorReporter::instance().setSink(this);
+    qApp->installEventFilter(this);
 }
 
 ErrorBox::~ErrorBox() {
@@ -50,30 +54,59 @@ void ErrorBox::reportError(const yol::ErrorMsg& message) {
 }
 
 void ErrorBox::add(const QString& message) {
-    if (!pending_.contains(message.trimmed()))
-        pending_ << message.trimmed();
-    timer_.start(0);
+    const QString text = message.trimmed();
+    if (pending_.contains(text) || told_.contains(text))
+        return;
+    pending_ << text;
+    if (box_)
+        fillBox();
+    else
+        timer_.start(0);
+}
+
+// Answering a box is no new action, nor is what the window system does with the focus then.
+bool ErrorBox::eventFilter(QObject* watched, QEvent* event) {
+    const bool isFocus =
+        event->type() == QEvent::FocusIn && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    if (!told_.isEmpty() && !box_ && watched->isWidgetType() &&
+        (isFocus || event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress))
+        told_.clear();
+    return false;
 }
 
 void ErrorBox::showPending() {
+    while (box_ && box_->isVisible()) // the program may be about to end
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     if (pending_.isEmpty())
         return;
-    const QString all = std::exchange(pending_, {}).join("\n\n");
-    QStringList lines = all.split('\n');
-    const MessageKind& kind = classify(lines);
-    if (lines.size() > shownLines)
-        lines = lines.first(shownLines) << QUserMsg("More ...");
-
-    QMessageBox box(kind.icon, QUserMsg(kind.title), {}, QMessageBox::Ok, QApplication::activeWindow());
+    QMessageBox box(QApplication::activeWindow());
     box.setTextFormat(Qt::PlainText);
-    box.setText(lines.join('\n'));
+    box.addButton(QMessageBox::Ok);
     const QPushButton* view = box.addButton(QUserMsg("View"), QMessageBox::ApplyRole);
     box.setDefaultButton(QMessageBox::Ok);
     box.setEscapeButton(QMessageBox::Ok);
-    ++openBoxes_;
-    yol::gui::runModal(box);
+    {
+        const QScopedValueRollback open(box_, &box);
+        shown_.clear();
+        fillBox();
+        yol::gui::runModal(box);
+    }
     if (box.clickedButton() == view)
-        showErrorMessageViewer(all, box.windowTitle());
-    --openBoxes_;
+        showErrorMessageViewer(shown_.join("\n\n"), box.windowTitle());
     timer_.start(0);
+}
+
+void ErrorBox::fillBox() {
+    shown_ += pending_;
+    told_ += std::exchange(pending_, {});
+    QStringList lines = shown_.join("\n\n").split('\n');
+    const MessageKind& kind = classify(lines);
+    if (lines.size() > shownLines)
+        lines = lines.first(shownLines) << QUserMsg("More ...");
+    for (QString& line : lines)
+        if (line.size() > longestLine)
+            line = line.first(longestLine) + "...";
+    box_->setIcon(kind.icon);
+    box_->setWindowTitle(QUserMsg(kind.title));
+    box_->setText(lines.join('\n'));
 }

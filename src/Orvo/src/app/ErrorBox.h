@@ -2,10 +2,11 @@
 
 #include "yol/Error/ErrorReporter.h"
 
-#include <QObject>
+#include <QMessageBox>
 #include <QTimer>
 
-// Shows what the engine and this program report. Messages that come together share one box.
+// Shows what the engine and this program report. Messages that come together share one box, also with those that come
+// while it is open, and none comes again before the user has done something.
 class ErrorBox : public QObject, public yol::ErrorSinkIF {
   public:
     ErrorBox();
@@ -18,8 +19,12 @@ class ErrorBox : public QObject, public yol::ErrorSinkIF {
 
   private:
     void reportError(const yol::ErrorMsg&) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
-    QStringList pending_;
+    void fillBox();
+
+    QStringList pending_, shown_; // shown_: in the box
+    QStringList told_;            // since the user's last action
+    QMessageBox* box_ = nullptr;  // while it is open
     QTimer timer_;
-    int openBoxes_ = 0;
 };

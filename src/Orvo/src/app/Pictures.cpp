@@ -8,12 +8,12 @@
 #include "yol/GuiApplication/FileSelectionDialogBase.h"
 #include "yol/GuiApplication/Icons.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/GuiViewer/ViewerWindow.h"
 
 #include <QFormLayout>
-#include <QSpinBox>
 
 namespace {
 
@@ -101,7 +101,7 @@ class PictureOptions : public QWidget, public WindowContent {
     QCheckBox* isWhite_ = new QCheckBox(QUserMsg("White Background"));
     QCheckBox* isEnhanced_ = new QCheckBox(QUserMsg("Enhanced Output (Smooth Edges)"));
     QCheckBox* usesScreenSize_ = new QCheckBox(QUserMsg("Use Screen Size"));
-    QSpinBox *width_ = new QSpinBox, *height_ = new QSpinBox;
+    QSpinBox *width_ = new NumberBox, *height_ = new NumberBox;
 };
 
 // The dialog is kept, and with it the user's choices.

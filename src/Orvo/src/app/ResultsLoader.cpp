@@ -108,7 +108,9 @@ class LoadRequest {
                 warn("No Case available for comparison.\nThe file will be loaded normally.");
         } else if (dialog.caseCount() > 1 && yol::gui::runModal(dialog) != QDialog::Accepted) {
             warn("No Case selected for comparison,\nThe file will be loaded normally.");
-        } else if (!options_.appendResults) {
+        } else if (appends()) {
+            options_.comparedCase = dialog.selectedCase();
+        } else {
             options_.fileName = dialog.selectedResultsFile();
             files.insert(files.begin(), {options_.fileName, engine().getResFileType(options_.fileName), true});
         }
@@ -220,6 +222,8 @@ bool ResultsLoader::load(QStringList files, const QString& mode, const QString& 
     }
     preferences().setPrefValue(multiConfiguration::option, options.getMultiConfigurationOption());
 
+    if (options.clearAllObjects && !window_.settleEdits())
+        return false;
     if (options.clearAllObjects)
         window_.resetGuiState();
     if (window_.currentPage(AppWindow::views) != "Chart Viewer")

@@ -17,6 +17,11 @@ namespace {
 
 const QString monitorFile = "monpost"; // it is there as long as the solver runs
 
+// Whoever only watches has nothing to save.
+void send(const char* action) {
+    engine().sendZAQ(action, false);
+}
+
 void tellFailure(const QString& text) {
     MessageHandler::displayMessage(text, QMessageBox::Information, QUserMsg("Error"));
 }
@@ -50,7 +55,7 @@ SolutionMonitoring::SolutionMonitoring(AppWindow& window) : window_(window) {
     window.provide("monitorRun", [this](const QString& directory) { monitorRun(directory); });
     window.provide("startAutoUpdate", [this](const QString&) { setAutoUpdate(true); });
     window.provide("stopAutoUpdate", [this](const QString&) { setAutoUpdate(false); });
-    window.provide("updateOnce", [](const QString&) { engine().sendZAQ("> solmon update=1\n"); });
+    window.provide("updateOnce", [](const QString&) { send("> solmon update=1\n"); });
     timer_.setInterval(500ms);
     connect(&timer_, &QTimer::timeout, this, &SolutionMonitoring::checkForEnd);
     window.addWidgetActiveDuringProcessing(&window.menus().toolBar("Solution Monitoring Tools"));
@@ -66,14 +71,14 @@ void SolutionMonitoring::monitorRun(QString directory) {
     if (!run.exists())
         return tellFailure(QUserMsg("Directory %1 does not exist.").arg(directory));
     if (!waitForSolver(run, &window_) ||
-        !engine().runZAQ(yol::QStringActionBuilder("solmon").addParam("directory", run.absolutePath()).getZAQ()))
+        !engine().runZAQ(yol::QStringActionBuilder("solmon").addParam("directory", run.absolutePath()).getZAQ(), false))
         return;
     watchedFile_ = run.absoluteFilePath(monitorFile);
     setState(monitoring);
 }
 
 void SolutionMonitoring::setAutoUpdate(bool isOn) {
-    engine().sendZAQ(isOn ? "> solmon autoupdate=on\n" : "> solmon autoupdate=off\n");
+    send(isOn ? "> solmon autoupdate=on\n" : "> solmon autoupdate=off\n");
     if (isOn)
         pageBeforeUpdates_ = window_.currentPage(AppWindow::views);
     window_.showPage(isOn ? "3D Viewer" : pageBeforeUpdates_);
@@ -84,7 +89,8 @@ void SolutionMonitoring::checkForEnd() {
     if (QFileInfo::exists(watchedFile_))
         return;
     setState(idle);
-    engine().sendZAQ("> solmon gui_wait\n");
+    if (!engine().runZAQ("> solmon gui_wait\n", false))
+        return; // the engine tells what went wrong
     MessageHandler::displayMessage(QUserMsg("Solution monitoring has completed."), QMessageBox::Information,
                                    QUserMsg("Info"));
 }
@@ -93,7 +99,7 @@ void SolutionMonitoring::stopMonitoring() {
     if (state_ == idle)
         return;
     setState(idle);
-    engine().sendZAQ("> solmon stop\n");
+    send("> solmon stop\n");
 }
 
 void SolutionMonitoring::setState(State state) {

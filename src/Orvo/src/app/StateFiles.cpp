@@ -159,6 +159,8 @@ bool StateFiles::askToSave(Occasion occasion, const QString& file) {
     } texts[] = {{"Quit Lumora", "&Save && Quit", "&Quit"},
                  {"Load state", "&Save && Proceed", "&Proceed"},
                  {"Close case", "&Save && Close", "&Close"}};
+    if (!window_.settleEdits())
+        return false;
     if (!needsSaving())
         return true;
     const QString title = QUserMsg(texts[occasion].title);
@@ -190,7 +192,8 @@ void StateFiles::saveAutoStateFile() {
     engine().sendZAQWithoutUpdate(makeSaveAction(autoSaveFile_), false);
 }
 
-// What is recovered has no other copy: it counts as unsaved.
+// What is recovered has no other copy: it counts as unsaved. A save that could only be read in part is put aside, so
+// that it neither comes up again nor stands in the way of the next one.
 bool StateFiles::offerRecovery() {
     if (!QFileInfo::exists(autoSaveFile_) ||
         MessageHandler::ask(
@@ -198,16 +201,24 @@ bool StateFiles::offerRecovery() {
             QUserMsg("Backup files appear in local directory.\nDo you want to recover this simulation?"),
             {QUserMsg("&Yes"), QUserMsg("&No")}, QMessageBox::Warning) != 0)
         return false;
-    isRecoveryFailed_ = !engine().runZAQ(QStringActionBuilder("readstate")
-                                             .addParam("filename", autoSaveFile_)
-                                             .addParam("mode", "overwrite")
-                                             .addParam("load", "true")
-                                             .getZAQ());
+    if (!engine().runZAQ(QStringActionBuilder("readstate")
+                             .addParam("filename", autoSaveFile_)
+                             .addParam("mode", "overwrite")
+                             .addParam("load", "true")
+                             .getZAQ())) {
+        QString kept;
+        for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
+            kept = QString(autoSaveFile_).replace(".cst", QString("_%1.cst").arg(number));
+        if (QFile::rename(autoSaveFile_, kept))
+            Q_EMIT engine().error(
+                "WARNING\n" +
+                QUserMsg("The automatic save was not recovered completely. It is kept as '%1'.").arg(kept).str());
+    }
     return true;
 }
 
 void StateFiles::removeBackups() const {
-    if (isEngineJoined() || isRecoveryFailed_)
+    if (isEngineJoined())
         return;
     QFile::remove(autoSaveFile_);
     if (const std::string folder = yol::Directory::TROVPostDirectory(); !folder.empty())

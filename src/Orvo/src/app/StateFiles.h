@@ -35,5 +35,4 @@ class StateFiles : public QObject {
     AppWindow& window_;
     QString fileName_, lastLoaded_, autoSaveFile_;
     QTimer autoSaveTimer_;
-    bool isRecoveryFailed_ = false; // the backup then stays for another try
 };

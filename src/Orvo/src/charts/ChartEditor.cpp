@@ -48,6 +48,7 @@ ChartEditor::ChartEditor(QWidget* parent, const QString& name)
     const Row series = form.tab("Data Series", "Series").add<ChartSeriesPanel>({}, {}, getValues());
     series_ = &series.as<ChartSeriesPanel>();
     series.rule([this](const Values&) { series_->showItems(); });
+    connect(series_, &ParamWgt::stateChanged, this, [this] { setTouched(true); });
     connect(getForm().find("Chart Type"), &ParamWgt::stateChanged, series_, &ChartSeriesPanel::followChartType);
     const Condition isMonitored{[this](const Values&) { return series_->isMonitorSeriesChosen(); }};
     addXAxisRows(form.tab("X Axis"), isMonitored);

@@ -19,7 +19,7 @@ const StringOptions caption{.freeText = true, .pattern = "[^\\$]*"};
 void addRange(const Rows& rows, const QString& min, const QString& max, const QString& fetchText,
               const Reader<QStringList>& fetch) {
     rows.row(min, "Min");
-    rows.row(max, "Max");
+    rows.row(max, "Max").notBelow(min);
     rows.button(fetchText, [=, values = rows.values()] {
         if (const QStringList ends = fetch(values); ends.size() == 2) {
             values.set(min, ends[0]);

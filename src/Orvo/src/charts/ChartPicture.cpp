@@ -28,6 +28,10 @@ class ChartPrintEditor : public ParamPanel, public WindowContent {
     }
 
     bool isReadyToApply() override {
+        if (const ParamWgt* faulty = findProblem()) {
+            MessageHandler::displayMessage(faulty->getProblem(), QMessageBox::Warning);
+            return false;
+        }
         if (file().isEmpty()) {
             MessageHandler::displayMessage(QUserMsg("No file name is specified..."), QMessageBox::Critical,
                                            QUserMsg("Error"));

@@ -48,9 +48,11 @@ ChartSeriesPanel::ChartSeriesPanel(QWidget* parent, const QString& name, const V
     connect(line_.list, &ParamWgt::stateChanged, this, &ChartSeriesPanel::selectLine);
     QTreeWidget* lines = line_.list->getListView();
     connect(lines, &QTreeWidget::itemChanged, this, [this, lines](QTreeWidgetItem* item) {
-        if (!isShowing_)
-            objects_[getLinePaths().value(lines->indexOfTopLevelItem(item))]["Chart Line Visibility"] =
-                stringFromBool(item->checkState(0) == Qt::Checked);
+        if (isShowing_)
+            return;
+        objects_[getLinePaths().value(lines->indexOfTopLevelItem(item))]["Chart Line Visibility"] =
+            stringFromBool(item->checkState(0) == Qt::Checked);
+        Q_EMIT stateChanged({});
     });
 }
 
@@ -73,6 +75,7 @@ Rows ChartSeriesPanel::buildPage(Item& item, QWidget* page, const QString& type,
     connect(&item.form, &Form::edited, this, [this, &item] {
         store(item);
         showItems();
+        Q_EMIT stateChanged({});
     });
     item.rows->setParentPath('/' + type);
     const Rows rows(item.form, *item.rows, type, item.rows->getParentPath());
@@ -276,6 +279,7 @@ void ChartSeriesPanel::addSeries() {
         objects_[path]["Location"] = "All Domains";
     objects_[path + linePrefix + "Chart Line 1"] = {{"Is Valid", "True"}}; // the engine adds those of further cases
     selectSeries(path, "Series Name");
+    Q_EMIT stateChanged({});
 }
 
 void ChartSeriesPanel::deleteSeries() {
@@ -283,6 +287,7 @@ void ChartSeriesPanel::deleteSeries() {
     redo_.clear();
     std::erase_if(objects_, [this](const auto& object) { return seriesOf(object.first) == series_.path; });
     showItems();
+    Q_EMIT stateChanged({});
 }
 
 void ChartSeriesPanel::followChartType() {

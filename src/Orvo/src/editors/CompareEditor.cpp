@@ -87,6 +87,7 @@ void CompareEditor::addTimestepSelectors(const Rows& rows) {
         column.note(side == 0 ? "Case 1:" : "Case 2:");
         TimestepSelector* selector = timesteps_[side] = new TimestepSelector(this, TimestepSelector::compact);
         column.container().addWidgetToLayout(selector);
+        connect(selector, &TimestepSelector::timestepChosen, selector, &TimestepSelector::loadSelectedTimestep);
         column.whileInSight([selector, side](const Values& values) {
             selector->setCase(values[caseNames[side]]);
             selector->setEnabled(selector->getTimestepCount() > 1);

@@ -65,8 +65,11 @@ class LimiterList : public ParamWgtContainer {
         for (const auto& [path, limiter] : limiters_)
             highest = std::max(highest, numberOf(path));
         const QString path = limiterPrefix + "Iso Clip Limiter " + QString::number(highest + 1);
-        limiters_[path] = engine().getParamsForObjectType(limiterType);
+        ParamMap& limiter = limiters_[path] = engine().getParamsForObjectType(limiterType);
+        if (const Range range = Range::ofVariable(limiter["Variable"]); !range.isEmpty())
+            limiter["Value"] = withUnits((range.min + range.max) / 2, range.units);
         select(path);
+        Q_EMIT changed(this, true);
     }
 
     void select(const QString& path) {
@@ -111,6 +114,7 @@ class LimiterList : public ParamWgtContainer {
             return;
         const auto next = limiters_.erase(deleted);
         select(next != limiters_.end() ? next->first : limiters_.empty() ? QString() : limiters_.rbegin()->first);
+        Q_EMIT changed(this, true);
     }
 
     void takeProperties() {

@@ -203,8 +203,8 @@ void volumeForm(const FormBuilder& form) {
     const Rows isovolume = definition.section().shownIf(isIsovolume);
     addPlotVariable(isovolume);
     isovolume.row("Isovolume Intersection Mode", "Mode");
-    addVariableValue(isovolume, "Value 1", "Value").labelIf(isBetween, "Value 1");
-    addVariableValue(isovolume, "Value 2", "Value 2").shownIf(isBetween);
+    startWithinRange(addVariableValue(isovolume, "Value 1", "Value").labelIf(isBetween, "Value 1"), 0.5);
+    startWithinRange(addVariableValue(isovolume, "Value 2", "Value 2").shownIf(isBetween), 1);
     geometry.row("Inclusive")
         .shownIf(!is("Option", "Surrounding Node"))
         .enabledIf((isIsovolume && !is("Isovolume Intersection Mode", "At Value")) ||
@@ -215,7 +215,7 @@ void volumeForm(const FormBuilder& form) {
 void isosurfaceForm(const FormBuilder& form) {
     const Rows definition = geometryTab(form).group("Definition");
     addPlotVariable(definition);
-    addVariableValue(definition, "Value", "Value");
+    startWithinRange(addVariableValue(definition, "Value", "Value"), 0.5);
     addSurfaceTabs(form, {.modes = plotColourModes});
 }
 

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/expressions/ExpressionLibrary.h"
 #include "Orvo/src/expressions/ExpressionPreview.h"
+#include "yol/GuiApplication/MessageHandler.h"
 #include "yol/GuiExpressions/MultiLineExpressionEditor.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
@@ -49,11 +50,14 @@ QWidget* ExpressionEditor::createDefinitionPage() {
 }
 
 void ExpressionEditor::editExistingExpression(const QString& name) {
-    open(name, false);
+    const bool isBeingTyped = name == name_ && definition_->document()->isModified();
+    if (!isBeingTyped && settleEdits())
+        open(name, false);
 }
 
 void ExpressionEditor::editNewExpression(const QString& name) {
-    open(name, true);
+    if (settleEdits())
+        open(name, true);
 }
 
 void ExpressionEditor::clearEditor() {
@@ -84,11 +88,18 @@ void ExpressionEditor::showDefinition(const QString& text) {
     definition_->document()->setModified(false);
 }
 
-void ExpressionEditor::apply() {
+bool ExpressionEditor::apply() {
     if (!ExpressionLibrary::define({{name_, definition_->toPlainText().simplified()}}))
-        return;
+        return false;
     definition_->document()->setModified(false);
     Q_EMIT selectOnNextUpdate(name_);
+    return true;
+}
+
+bool ExpressionEditor::settleEdits() {
+    return name_.isEmpty() || !definition_->document()->isModified() ||
+           definition_->toPlainText().simplified() == ExpressionLibrary::definition(name_) ||
+           MessageHandler::settleEdits(name_, [this] { return apply(); });
 }
 
 void ExpressionEditor::showEvent(QShowEvent* event) {

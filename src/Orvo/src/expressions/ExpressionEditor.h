@@ -18,6 +18,7 @@ class ExpressionEditor : public ZAQObjectWidget {
     void editExistingExpression(const QString& name);
     void editNewExpression(const QString& name);
     void clearEditor();
+    bool settleEdits() override;
     const QString& getName() const { return name_; }
 
   Q_SIGNALS:
@@ -32,7 +33,7 @@ class ExpressionEditor : public ZAQObjectWidget {
     void open(const QString& name, bool isNew);
     void showDefinition(const QString& text);
     void showValue();
-    void apply();
+    bool apply();
 
     QString name_, savedDefinition_; // as it was opened
     bool isNew_ = false;

@@ -112,7 +112,7 @@ void ExpressionWorkspace::editNewExpression(const QString& name) {
 
 void ExpressionWorkspace::editExpression(const QString& name) {
     editor_->editExistingExpression(name);
-    tree_->selectObject(yol::ExpressionTreeModel::nodeOf(name.toStdString()));
+    tree_->selectObject(yol::ExpressionTreeModel::nodeOf(editor_->getName().toStdString()));
 }
 
 void ExpressionWorkspace::duplicateExpression(const QString& name) {

@@ -69,8 +69,9 @@ QString FileLoadParameters::getDataReaderZAQ(const QStringList& files) const {
     if (files.isEmpty())
         block.erase(fourier);
 
-    const bool compares = isOpenToCompare() && files.size() > (fileName.isEmpty() ? 1 : 0);
-    QStringList compared = compares ? files.mid(0, 2) : QStringList();
+    QStringList compared = comparedCase.isEmpty() ? files : QStringList{comparedCase} + files;
+    const bool compares = isOpenToCompare() && compared.size() > (fileName.isEmpty() ? 1 : 0);
+    compared = compares ? compared.mid(0, 2) : QStringList();
     std::ranges::transform(compared, compared.begin(), EngineInterface::escapeArgument);
     block["Open to Compare"] = word(compares);
     block["Files to Compare"] = compared.join(',');

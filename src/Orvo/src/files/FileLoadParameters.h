@@ -31,7 +31,8 @@ struct FileLoadParameters {
     bool loadDomainGeometryOnDemand = true;
     bool openInNewView = true;
     bool editCaseNames = false;
-    QString fileName; // of the loaded results with which a single file is to be compared
+    // With what a single file is to be compared: results that are loaded once more, or a case that stays.
+    QString fileName, comparedCase;
 
   private:
     QString multiConfigurationOption_ = "Last Case";

@@ -1,12 +1,12 @@
 #include "Orvo/src/files/FileSelectionDialog.h"
 
 #include "Orvo/src/files/FileTypes.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiApplication/PreferencesIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
 #include <QFormLayout>
-#include <QSpinBox>
 
 namespace {
 
@@ -192,7 +192,7 @@ class TableExportOptions : public OptionsPanel {
     }
 
     void addNumber(QFormLayout* group, const char* label, const QString& parameter, int min, int max) {
-        (numbers_[parameter] = addField<QSpinBox>(group, label))->setRange(min, max);
+        (numbers_[parameter] = addField<NumberBox>(group, label))->setRange(min, max);
     }
 
     std::vector<QWidget*> htmlGroups_;

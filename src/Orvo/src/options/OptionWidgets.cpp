@@ -1,14 +1,14 @@
 #include "Orvo/src/options/OptionWidgets.h"
 
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiWidgets/Containers.h"
 
 #include <QButtonGroup>
-#include <QDoubleSpinBox>
 #include <QSlider>
 #include <QToolTip>
 
 DecimalParamWgt::DecimalParamWgt(QWidget* parent, const QString& name, double max)
-    : FullParamWgt(parent, name), number_(new QDoubleSpinBox(this)) {
+    : FullParamWgt(parent, name), number_(new DecimalBox(this)) {
     number_->setLocale(QLocale::c());
     number_->setDecimals(6);
     number_->setRange(0, max);

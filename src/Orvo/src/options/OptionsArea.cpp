@@ -182,6 +182,10 @@ void addSolutionUnitsPage(PreferencesDialogBase& dialog) {
 
 void addPages(PreferencesDialogBase& dialog) {
     auto* form = new Form(&dialog);
+    dialog.addCheck([form] {
+        const ParamWgt* faulty = form->findProblem();
+        return faulty ? faulty->getProblem() : QString();
+    });
     addFormPage(dialog, *form, "Lumora", generalPage);
     addFormPage(dialog, *form, "Lumora/Files", filesPage);
     addSolutionUnitsPage(dialog);

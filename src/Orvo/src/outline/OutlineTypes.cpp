@@ -53,7 +53,8 @@ bool isColourMapType(const QString& type) {
 }
 
 bool isDeletableType(const QString& type) {
-    return type == "VIEW" || type == "COLOUR MAP" || engine().getTypesByCategory("deletable").contains(type);
+    static const QStringList always = {"VIEW", "COLOUR MAP", "CHART SERIES"};
+    return always.contains(type) || engine().getTypesByCategory("deletable").contains(type);
 }
 
 bool isDuplicableType(const QString& type) {

@@ -5,12 +5,12 @@
 #include "Orvo/src/reports/TextTools.h"
 #include "yol/GuiApplication/ColourChooser.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/Utilities/ZAQSafeConversionOptions.h"
 
 #include <QInputDialog>
-#include <QSpinBox>
 #include <QTextEdit>
 #include <QToolBar>
 
@@ -52,7 +52,7 @@ void warnOfExternalFile(const QString& file) {
 } // namespace
 
 CommentView::CommentView()
-    : ObjectWorkspace(nullptr, "Comment View"), title_(new QLabel), heading_(new QLineEdit), level_(new QSpinBox),
+    : ObjectWorkspace(nullptr, "Comment View"), title_(new QLabel), heading_(new QLineEdit), level_(new NumberBox),
       body_(new QTextEdit), editor_(new QWidget), tools_(createTools()) {
     title_->setTextFormat(Qt::RichText);
     title_->setMargin(5);
@@ -75,6 +75,7 @@ CommentView::CommentView()
     connect(heading_, &QLineEdit::textChanged, this, &CommentView::takeEdit);
     connect(level_, &QSpinBox::valueChanged, this, &CommentView::takeEdit);
     connect(body_, &QTextEdit::currentCharFormatChanged, this, &CommentView::updateToolbarState);
+    connect(body_, &QTextEdit::cursorPositionChanged, this, &CommentView::leaveLink);
     for (QWidget* field : std::initializer_list<QWidget*>{heading_, level_, body_})
         field->installEventFilter(this);
     updateToolbarState({});
@@ -213,7 +214,27 @@ void CommentView::insertLink() {
     link.setAnchorHref(address.contains(':') ? address : "http://" + address);
     link.setFontUnderline(true);
     link.setForeground(palette().link());
-    body_->textCursor().mergeCharFormat(link);
+    QTextCursor text = body_->textCursor();
+    text.mergeCharFormat(link);
+    text.setPosition(text.selectionEnd());
+    body_->setTextCursor(text);
+}
+
+// Only what is typed within a link belongs to it, not what is typed before or behind.
+void CommentView::leaveLink() {
+    const QTextCursor cursor = body_->textCursor();
+    QTextCharFormat format = cursor.charFormat();
+    if (!format.isAnchor() || cursor.hasSelection())
+        return;
+    QTextCursor next = cursor;
+    next.movePosition(QTextCursor::NextCharacter);
+    if (!cursor.atBlockStart() && !cursor.atBlockEnd() && next.charFormat().anchorHref() == format.anchorHref())
+        return;
+    for (const int property :
+         {QTextFormat::IsAnchor, QTextFormat::AnchorHref, QTextFormat::AnchorName, QTextFormat::TextToolTip,
+          QTextFormat::TextUnderlineStyle, QTextFormat::FontUnderline, QTextFormat::ForegroundBrush})
+        format.clearProperty(property);
+    body_->setCurrentCharFormat(format);
 }
 
 void CommentView::insertPicture() {

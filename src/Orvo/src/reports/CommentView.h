@@ -30,6 +30,7 @@ class CommentView : public ObjectWorkspace {
     void changeFontSize(int points);
     void setTextColour();
     void insertLink();
+    void leaveLink();
     void insertPicture();
     void loadComment();
     void saveComment();

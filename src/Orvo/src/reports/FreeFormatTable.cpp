@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int rowsAtFirst = 200, charactersInAColumn = 18, mostErrorsTold = 20;
+constexpr int rowsAtFirst = 200, charactersInAColumn = 18;
 
 CellPosition positionOf(const QModelIndex& index) {
     return {index.row(), index.column()};
@@ -23,11 +23,12 @@ void setColours(QTableWidgetItem& item, const QColor& background, const QColor& 
     item.setData(Qt::ForegroundRole, isPlain ? QVariant() : QBrush(text));
 }
 
-void tellErrors(QStringList errors) {
-    if (errors.size() > mostErrorsTold)
-        errors = errors.mid(0, mostErrorsTold) << "...";
+void tellErrors(const std::map<CellPosition, QString>& errors) {
+    QStringList lines;
+    for (const auto& [position, problem] : errors)
+        lines << position.name() + ":  " + problem;
     MessageHandler::displayMessage(
-        QUserMsg("The following errors occurred during evaluation of the table:\n%1").arg(errors.join('\n')),
+        QUserMsg("The following errors occurred during evaluation of the table:\n%1").arg(lines.join('\n')),
         QMessageBox::Critical, QUserMsg("Warning"));
 }
 
@@ -41,13 +42,13 @@ class FreeFormatTable::Delegate : public QStyledItemDelegate {
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override {
         auto* editor = new FreeFormatLineEdit(parent);
         editor->setFrame(false);
-        editor->setText(table_.cellAt(positionOf(index)).input);
+        editor->setText(table_.cellAt(table_.anchorOf(positionOf(index))).input);
         connect(editor, &QLineEdit::textChanged, &table_.topLine_, &QLineEdit::setText);
         return table_.cellEditor_ = editor;
     }
     void setEditorData(QWidget*, const QModelIndex&) const override {} // a new value must not replace the typing
     void setModelData(QWidget* editor, QAbstractItemModel*, const QModelIndex& index) const override {
-        table_.setInput(positionOf(index), static_cast<QLineEdit*>(editor)->text());
+        table_.setInput(table_.anchorOf(positionOf(index)), static_cast<QLineEdit*>(editor)->text());
     }
 
   private:
@@ -74,7 +75,7 @@ FreeFormatTable::FreeFormatTable(FreeFormatLineEdit& topLine, QLabel& cellName)
 
     connect(&topLine, &QLineEdit::textEdited, this, [this] {
         if (currentIndex().isValid())
-            typedFor_ = positionOf(currentIndex());
+            typedFor_ = anchorOf(positionOf(currentIndex()));
     });
     connect(&topLine, &FreeFormatLineEdit::left, this, &FreeFormatTable::commitTopLine);
     connect(&topLine, &QLineEdit::returnPressed, this, [this] {
@@ -181,7 +182,7 @@ void FreeFormatTable::mergeBlocks() {
 }
 
 void FreeFormatTable::showValues(const QStringList& names, bool tellsErrors) {
-    QStringList errors;
+    std::map<CellPosition, QString> errors;
     std::set<int> tallRows;
     const QString answer = engine().sendQuery("table values, " + (QStringList{path_} + names).join(','));
     for (const QString& line : answer.split('\n', Qt::SkipEmptyParts)) {
@@ -198,14 +199,14 @@ void FreeFormatTable::showValues(const QStringList& names, bool tellsErrors) {
         } else {
             shown.setToolTip("<p>" + problem.toHtmlEscaped());
             setColours(shown, QColor(Qt::red).lighter(150), Qt::white);
-            errors << fields[0] + ":  " + problem;
+            errors[*position] = problem;
         }
         if (wordWrap() || cell.fontStep > 0)
             tallRows.insert(position->row);
     }
     for (const int row : tallRows)
         setRowHeight(row, std::max(rowHeight(row), sizeHintForRow(row)));
-    if (tellsErrors && !errors.isEmpty()) // later: the box would take the focus from an editor that is just closing
+    if (tellsErrors && !errors.empty()) // later: the box would take the focus from an editor that is just closing
         QTimer::singleShot(0, this, [errors] { tellErrors(errors); });
 }
 
@@ -237,16 +238,41 @@ void FreeFormatTable::commitTyping() {
 void FreeFormatTable::showCurrentInput() {
     if (!currentIndex().isValid() || typedFor_ || cellEditor_)
         return;
-    cellName_.setText(positionOf(currentIndex()).name());
-    topLine_.setText(cellAt(positionOf(currentIndex())).input);
+    const CellPosition current = anchorOf(positionOf(currentIndex()));
+    cellName_.setText(current.name());
+    topLine_.setText(cellAt(current).input);
+}
+
+CellPosition FreeFormatTable::anchorOf(CellPosition position) const {
+    const auto covers = [position](const auto& entry) {
+        const auto& [anchor, cell] = entry;
+        return cell.isMerged() &&
+               QRect(QPoint(anchor.column, anchor.row), cell.span).contains(position.column, position.row);
+    };
+    const auto block = std::ranges::find_if(cells_, covers);
+    return block == cells_.end() ? position : block->first;
+}
+
+void FreeFormatTable::makeCurrent(CellPosition position) {
+    const auto [row, column] = anchorOf(position);
+    setCurrentCell(row, column, QItemSelectionModel::ClearAndSelect);
 }
 
 void FreeFormatTable::moveDown() {
-    const int below = currentRow() + rowSpan(currentRow(), currentColumn());
+    const CellPosition current = anchorOf(positionOf(currentIndex()));
+    const int below = current.row + cellAt(current).span.height();
     if (below >= CellPosition::mostRows)
         return;
     setRowCount(std::max(rowCount(), below + 1));
-    setCurrentCell(below, currentColumn(), QItemSelectionModel::ClearAndSelect);
+    makeCurrent({below, currentColumn()});
+}
+
+QModelIndex FreeFormatTable::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+    const QModelIndex next = QTableWidget::moveCursor(action, modifiers);
+    if (!next.isValid())
+        return next;
+    const auto [row, column] = anchorOf(positionOf(next));
+    return model()->index(row, column);
 }
 
 void FreeFormatTable::currentChanged(const QModelIndex& current, const QModelIndex& previous) {

@@ -57,7 +57,10 @@ class FreeFormatTable : public QTableWidget {
     void widenColumn(int column);
     void showValues(const QStringList& names, bool tellsErrors); // without names: of all cells
     void showCurrentInput();
+    CellPosition anchorOf(CellPosition position) const; // the cell that a merged block shows in its place
+    void makeCurrent(CellPosition position);
     void commitTopLine();
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void moveDown();
 
     QRect selectionRange() const;

@@ -228,6 +228,7 @@ void FreeFormatTable::mergeCells() {
     Cells changes = clearing(range);
     (changes[anchor] = cells_[anchor]).span = range.size();
     change(changes);
+    makeCurrent(anchor);
 }
 
 void FreeFormatTable::unmergeCells() {

@@ -59,6 +59,8 @@ TurboEditor::TurboEditor(QWidget* parent) : ZAQObjectEditor(parent, {}, {.type =
 void TurboEditor::editObject(const TurboComponent& component) {
     if (component.name == component_ && component.domain == getPath())
         return updateZAQ();
+    if (!settleEdits())
+        return;
     component_ = component.name;
     setPath(component.domain);
     for (LocatorParamWgt* selector : getTabs()->widget(0)->findChildren<LocatorParamWgt*>()) {

@@ -4,6 +4,10 @@
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QUserMsg.h"
 
+#include <QDoubleValidator>
+#include <QSlider>
+#include <QToolTip>
+
 using namespace QStringUtils;
 
 namespace {
@@ -69,6 +73,12 @@ std::optional<Setting> settingOf(const QString& path) {
     return level;
 }
 
+// The ends as they are written may lie a little outside.
+bool isAllowed(const Range& range, double value) {
+    const double rounding = 1e-5 * std::max(std::abs(range.min), std::abs(range.max));
+    return range.isEmpty() || (value >= range.min - rounding && value <= range.max + rounding);
+}
+
 int sliderPosition(const Setting& setting) {
     if (setting.range.isEmpty())
         return 0;
@@ -80,9 +90,10 @@ int sliderPosition(const Setting& setting) {
 
 QuickEditor::QuickEditor(QWidget* parent)
     : QWidget(parent), objects_(new QComboBox), label_(new QLabel), units_(new QLabel), field_(new QLineEdit),
-      validator_(new QDoubleValidator(this)), slider_(new QSlider(Qt::Horizontal)), sliderRow_(new QWidget) {
-    validator_->setLocale(QLocale::c());
-    field_->setValidator(validator_);
+      slider_(new QSlider(Qt::Horizontal)), sliderRow_(new QWidget) {
+    auto* numbers = new QDoubleValidator(this);
+    numbers->setLocale(QLocale::c());
+    field_->setValidator(numbers);
     label_->setBuddy(field_);
     slider_->setRange(0, positions);
     slider_->setPageStep(buttonStep);
@@ -147,9 +158,6 @@ void QuickEditor::updateZAQ() {
     const Setting shown = setting_.value_or(Setting{"Param", {}, 0, {}});
     label_->setText(QUserMsg(shown.label));
     units_->setText(shown.range.units);
-    // The ends as they are written may lie a little outside.
-    const double rounding = 1e-5 * std::max(std::abs(shown.range.min), std::abs(shown.range.max));
-    validator_->setRange(shown.range.min - rounding, shown.range.max + rounding, -1);
     field_->setText(sentText_ = setting_ ? QString::number(shown.value) : QString());
     field_->setEnabled(setting_.has_value());
     sliderRow_->setEnabled(setting_.has_value());
@@ -175,9 +183,16 @@ void QuickEditor::showSliderValue() {
 }
 
 void QuickEditor::send() {
-    field_->setModified(false);
     bool isNumber = false;
     const double value = field_->text().toDouble(&isNumber);
+    if (setting_ && isNumber && !isAllowed(setting_->range, value)) {
+        const auto end = [this](double number) { return QString::number(number) + ' ' + setting_->range.units; };
+        return QToolTip::showText(field_->mapToGlobal(QPoint(0, field_->height())),
+                                  QUserMsg("The value must lie between %1 and %2.")
+                                      .arg(end(setting_->range.min))
+                                      .arg(end(setting_->range.max)));
+    }
+    field_->setModified(false);
     if (setting_ && isNumber && std::exchange(sentText_, field_->text()) != field_->text())
         engine().setParameters({{path_, setting_->parameters(value)}});
 }

@@ -6,7 +6,6 @@
 #include <QWidget>
 
 class QComboBox;
-class QDoubleValidator;
 class QLabel;
 class QLineEdit;
 class QSlider;
@@ -41,7 +40,6 @@ class QuickEditor : public QWidget {
     QComboBox* objects_;
     QLabel *label_, *units_;
     QLineEdit* field_;
-    QDoubleValidator* validator_;
     QSlider* slider_;
     QWidget* sliderRow_;
 };

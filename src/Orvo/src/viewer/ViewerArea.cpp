@@ -17,6 +17,7 @@ void showQuickEditor(const QString& path) {
         frame->setHelpId("Quick Editor");
         frame->setWidget(editor = new QuickEditor(frame));
         frame->setCharWidth(44);
+        frame->setFirstPlace({20, -50});
         QObject::connect(&mainWindow(), &MainWindowIF::panelsUpdated, editor, [editor] {
             if (editor->isVisible())
                 editor->updateZAQ();

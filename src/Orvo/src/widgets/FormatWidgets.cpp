@@ -3,19 +3,19 @@
 #include "Orvo/src/base/Names.h"
 #include "Orvo/src/widgets/LocationNames.h"
 #include "yol/GuiApplication/MessageHandler.h"
+#include "yol/GuiApplication/NumberBox.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiWidgets/LocatorSelectionDialog.h"
 #include "yol/Utilities/FloatFormatUtilities.h"
 
 #include <QFontDialog>
 #include <QPlainTextEdit>
-#include <QSpinBox>
 
 using namespace QStringUtils;
 using yol::FloatFormatUtilities;
 
 FloatFormatParamWgt::FloatFormatParamWgt(QWidget* parent, const QString& name, int maxDigits)
-    : FullParamWgt(parent, name), digits_(new QSpinBox(this)), notation_(new QComboBox(this)) {
+    : FullParamWgt(parent, name), digits_(new NumberBox(this)), notation_(new QComboBox(this)) {
     digits_->setRange(0, maxDigits);
     digits_->setToolTip(QUserMsg("Number of digits AFTER decimal"));
     notation_->addItems({QUserMsg("Fixed"), QUserMsg("Scientific")});
@@ -76,10 +76,25 @@ void FontParamWgt::doSetValue(const QString& value) {
                      mark(font->italic(), "I") + mark(font->underline(), "U") + mark(font->strikeOut(), "S"));
 }
 
+// The dialog shows another font for one that isn't installed here; what the user leaves alone stays as it is.
 void FontParamWgt::selectFont() {
-    QFontDialog dialog(toFont(getValue()).value_or(font()), this);
-    if (yol::gui::runModal(dialog) == QDialog::Accepted)
-        edit(toValue(dialog.selectedFont()));
+    QFont chosen = toFont(getValue()).value_or(font());
+    QFontDialog dialog(chosen, this);
+    const QFont shown = dialog.currentFont();
+    if (yol::gui::runModal(dialog) != QDialog::Accepted)
+        return;
+    const QFont selected = dialog.selectedFont();
+    if (selected.family() != shown.family())
+        chosen.setFamily(selected.family());
+    if (selected.pointSize() != shown.pointSize())
+        chosen.setPointSize(selected.pointSize());
+    if (selected.bold() != shown.bold())
+        chosen.setBold(selected.bold());
+    if (selected.italic() != shown.italic())
+        chosen.setItalic(selected.italic());
+    chosen.setUnderline(selected.underline());
+    chosen.setStrikeOut(selected.strikeOut());
+    edit(toValue(chosen));
 }
 
 MultiLineParamWgt::MultiLineParamWgt(QWidget* parent, const QString& name, bool isReadOnly)

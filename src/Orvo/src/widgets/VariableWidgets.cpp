@@ -45,6 +45,28 @@ bool lacksGlobalRange(const Values& values, const VariableSource& variable) {
             !engine().getObjectParamValue(name, "Related Object").isEmpty());
 }
 
+// Whoever wants a range of his own starts with the one that he sees, unless he has given one for this variable before.
+void startWithShownRange(const Row& type, const RangeRows& rows) {
+    const auto shown = std::make_shared<QString>("Global");
+    type.onEdit([rows, shown](const Values& values) {
+        const QString kind = values[rows.type];
+        if (kind != "User Specified")
+            return void(*shown = kind);
+        const auto [min, max] =
+            *shown == "Local" ? localRange(values, rows.variable) : globalRange(values, rows.variable);
+        const Range seen = Range::fromTexts(min, max),
+                    own = Range::fromTexts(values[rows.min], values[rows.max]).in(seen.units);
+        if (min.isEmpty() || (!own.isEmpty() && own.min < seen.max && own.max > seen.min))
+            return;
+        values.set(rows.min, min);
+        values.set(rows.max, max);
+    });
+    type.rule([rows, shown](const Values& values) {
+        if (const QString kind = values[rows.type]; kind != "User Specified")
+            *shown = kind;
+    });
+}
+
 } // namespace
 
 QString PostVariableParamWgt::chooseVariable(const QString& current) {
@@ -108,6 +130,24 @@ Row addVariableValue(const Rows& rows, const QString& name, const QString& label
     });
 }
 
+void startWithinRange(const Row& row, double share, const VariableSource& variable) {
+    struct Start {
+        QString object, value;
+    };
+    row.whileInSight([row, share, variable, start = std::make_shared<Start>()](const Values& values) {
+        if (engine().doesObjectExist(values.objectPath()))
+            return;
+        if (std::exchange(start->object, values.objectPath()) != start->object)
+            start->value = row->getValue();
+        const auto [min, max] = globalRange(values, variable);
+        const Range range = Range::fromTexts(min, max);
+        if (row->getValue() != start->value || range.isEmpty())
+            return; // the user's own
+        start->value = withUnits(range.min + share * (range.max - range.min), range.units);
+        row->setValue(start->value);
+    });
+}
+
 void addVariableRange(const Rows& rows, const RangeRows& range) {
     const Row type = rows.row(range.type, "Range");
     type.choices([range, all = type.as<ComboParamWgt>().getChoices()](const Values& values) {
@@ -121,11 +161,14 @@ void addVariableRange(const Rows& rows, const RangeRows& range) {
         }
         return choices;
     });
+    startWithShownRange(type, range);
     const Rows typed = rows.section().shownIf(is(range.type, "User Specified"));
     const Rows found = rows.section().shownIf(isOneOf(range.type, {"Global", "Local"}));
     for (const bool isMax : {false, true}) {
         const QString label = isMax ? range.maxLabel : range.minLabel;
-        addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
+        const Row end = addVariableValue(typed, isMax ? range.max : range.min, label, range.variable);
+        if (isMax)
+            end.notBelow(range.min);
         found.display(label, describeRangeEnd(range, isMax));
     }
 }

@@ -3,6 +3,7 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
 
+#include <QTest>
 #include <QTreeView>
 
 namespace {
@@ -54,6 +55,14 @@ TEST(TimestepSelector, TheComparisonEditorLoadsTheStepOfEachCase) {
     load(user, 5);
     EXPECT_EQ(user.value(first, "Current Timestep"), "5");
     EXPECT_TRUE(isCaseComparisonActive());
+
+    auto* list = user.visible<TimestepSelector>().first()->findChild<QTreeView*>();
+    user.perform([list] {
+        const QPoint third = list->visualRect(list->model()->index(2, 2)).center();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, third);
+        QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, third);
+    });
+    EXPECT_EQ(user.value(first, "Current Timestep"), "2");
 }
 
 TEST(TimestepSelector, PreviewsThePhasesThatTheEngineThenHas) {

@@ -169,6 +169,29 @@ TEST(Window, InputWaitsWhileTheEngineWorks) {
     user.press("Cancel");
 }
 
+TEST(Window, WhatIsTypedWhileTheEngineWorksArrivesAfterwards) {
+    User user("duct");
+    user.menu("Insert", "Location", "Plane").name("Second").choose("Method", "YZ Plane").type("X", "1");
+    QWidget* field = QApplication::focusWidget();
+    QPushButton* apply = user.visible<ZAQObjectEditor>().at(0)->getApplyButton();
+    const pid_t process = findEngine();
+    ASSERT_GT(process, 0);
+    kill(process, SIGSTOP);
+    engine().sendZAQ(plane);
+    user.waitUntil([] { return ConfigStoreBase::baseInstance()->isProcessing(); });
+    user.withoutWaiting([&] {
+        user.perform([&] {
+            QTest::keyClicks(field, ".25");
+            QTest::mouseClick(apply, Qt::LeftButton);
+            QTest::keyClicks(field, "9"); // after Apply, and so not in the plane
+        });
+    });
+    EXPECT_EQ(user.read("X"), "1");
+    kill(process, SIGCONT);
+    user.waitUntil([] { return engine().isSettled() && engine().doesObjectExist("/PLANE:Second"); }, "the new plane");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Second"), 1.25, 1e-4);
+}
+
 TEST(Window, FilesThatCannotBeLoadedGetOneBoxAndLeaveTheCase) {
     User user("duct");
     QFile(user.makeResults("duct", "cut.res")).resize(1500);
@@ -201,6 +224,23 @@ TEST(Window, LayoutAndOptionsComeBack) {
     EXPECT_EQ(user.window().size(), QSize(1000, 700));
     EXPECT_NEAR(user.window().splitter().sizes().first(), 450, 3);
     EXPECT_NEAR(user.evaluate("area()@Outlet"), 1e4, 1);
+}
+
+TEST(Window, FitsASmallScreenWithLargeFonts) {
+    const QSize screen(1366, 768 - 40); // less the title bar
+    User user("duct");
+    user.menu("Edit", "Options").select("Appearance").type("Font Size", "14").press("OK");
+    user.menu("Insert", "Streamline").name("Flow");
+    for (const char* page : {"Variables", "Expressions", "Calculators", "Turbo", "Outline"}) {
+        user.tab(page);
+        if (!user.box().isEmpty())
+            user.press("No"); // to the question of the turbo page
+        for (const char* view : {"Table Viewer", "Chart Viewer", "Comment Viewer", "Report Viewer", "3D Viewer"}) {
+            const QSize needed = user.tab(view).window().minimumSizeHint();
+            EXPECT_EQ(needed.expandedTo(screen), screen)
+                << page << ", " << view << ": " << needed.width() << " x " << needed.height();
+        }
+    }
 }
 
 TEST(Window, NewObjectsNeedFreeNames) {
@@ -285,6 +325,17 @@ TEST(Window, EveryLinkAndPictureOfTheHelpLeadsSomewhere) {
                 found << target;
     }
     EXPECT_TRUE(found.contains(contents.resolved(QUrl("reference/plots.md"))));
+}
+
+TEST(Window, TheHelpIsSearchedOnAllPages) {
+    User user;
+    user.menu("Help", "Search");
+    auto* page = user.visible<QTextBrowser>().first();
+    QLineEdit* field = page->window()->findChild<QLineEdit*>();
+    user.perform([field] { QTest::keyClicks(field, "double-click a timestep"); });
+    user.perform([field] { QTest::keyClick(field, Qt::Key_Return); });
+    EXPECT_EQ(page->source().fileName(), "time.md");
+    EXPECT_EQ(page->textCursor().selectedText(), "double-click a timestep");
 }
 
 // The page that F1 shows, and the heading if that is in sight.

@@ -113,6 +113,55 @@ TEST(Editors, KeepWhatWasTypedWhenItIsRefused) {
     EXPECT_EQ(user.read("Variable"), "Gone (missing)");
 }
 
+TEST(Editors, AskBeforeTypingIsLost) {
+    User user("duct");
+    user.send("PLANE:Cut\nOption = YZ Plane\nX = 1 [m]\nEND\nLINE:Rake\nEND\n");
+    edit(edit(user, "/PLANE:Cut").type("X", "0.5"), "/LINE:Rake");
+    ASSERT_TRUE(user.box().contains("'Cut' have not been applied")) << user.box().toStdString();
+    user.press("Cancel");
+    EXPECT_EQ(user.read("X"), "0.5");
+    edit(user, "/LINE:Rake").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(X)@Cut"), 0.5, 1e-5);
+    EXPECT_EQ(user.visible<ZAQObjectEditor>().at(0)->getPath(), "/LINE:Rake");
+
+    edit(edit(user, "/PLANE:Cut").type("X", ""), "/LINE:Rake").press("Apply");
+    expectOneMessage(user, "'X' needs a value");
+    EXPECT_EQ(user.read("X"), "");
+    user.menu("File", "Close").press("Discard");
+    EXPECT_TRUE(user.box().startsWith("Close case"));
+    user.press("Cancel");
+
+    user.menu("Insert", "Chart").name("Rise").choose("Type", "Histogram").menu("Insert", "Chart").name("Fall");
+    EXPECT_TRUE(user.box().contains("'Rise'"));
+    user.press("Discard");
+}
+
+TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
+    User user("duct");
+    user.menu("Insert", "Location", "Surface of Revolution").name("Drum").type("# of Samples", "20000").press("Apply");
+    expectOneMessage(user, "between 2 and 1000");
+    EXPECT_EQ(user.read("# of Samples"), "20000");
+    user.type("# of Samples", "20").press("Apply");
+
+    user.menu("Insert", "Location", "Isosurface").name("Level").press("Apply");
+    EXPECT_NEAR(user.evaluate("areaAve(Pressure)@Level"), 110, 0.01);
+    user.tab("Color").choose("Mode", "Variable").choose("Range", "User Specified");
+    EXPECT_EQ(user.read("Min") + "," + user.read("Max"), "100,120");
+    user.type("Min", "130").press("Apply");
+    expectOneMessage(user, "'Min' must not be larger than 'Max'");
+    user.type("Min", "105").press("Apply").choose("Range", "Global").choose("Range", "User Specified");
+    EXPECT_EQ(user.read("Min"), "105");
+    user.press("Reset");
+
+    user.perform([] {
+        engine().sendZAQ(
+            "PLANE:Odd\nOption = YZ Plane\nX = 5 [Pa]\nBound Radius = 0.7 [m]\nPlane Bound = Circular\nEND\n");
+    });
+    expectOneMessage(user, "Pa");
+    EXPECT_EQ(edit(user, "/PLANE:Odd").read("Radius"), "0.7"); // a value in wrong units hides no other
+    EXPECT_EQ(user.read("X"), "5");
+}
+
 TEST(Editors, ChangeOnlyWhatTheUserChanged) {
     User user("duct");
     const QString cut = "/PLANE:Cut";
@@ -141,6 +190,8 @@ TEST(Editors, GiveALocationToANewMethodAndKeepItByDefault) {
     EXPECT_EQ(user.value("/VOLUME:Cells", "Location List"), "Cut");
     edit(user, "/POINT:Top").choose("Variable", "X").press("Apply");
     EXPECT_EQ(user.value("/POINT:Top", "Location"), ""); // anywhere, as before
+    EXPECT_TRUE(user.choose("Method", "XYZ").press("Apply").sees("Nearest Node"));
+    EXPECT_FALSE(user.choose("Method", "Variable Minimum").press("Apply").sees("Nearest Node"));
 
     user.menu("Insert", "Contour").name("Bands").choose("Locations", "Walls").press("Apply");
     user.press("Default").press("Apply");
@@ -225,7 +276,7 @@ TEST(Editors, OfferLocationsAsTheyAreAndKeepThoseThatAreMissing) {
     user.select("Later", Qt::ControlModifier).press("OK");
     EXPECT_EQ(row(user, "Location List").getValue(), chosen + ",Later");
 
-    edit(user, chosen).send("> delete Bands\n> unload case=Case other\n");
+    edit(user, chosen).press("Discard").send("> delete Bands\n> unload case=Case other\n");
     ASSERT_FALSE(user.visible<ZAQObjectEditor>().isEmpty());
     EXPECT_EQ(user.visible<ZAQObjectEditor>().at(0)->getPath(), "/DATA READER/CASE:Case duct/BOUNDARY:Inlet");
 }
@@ -277,9 +328,9 @@ TEST(Editors, PickAxialAndRadialPositionsAboutTheAxisOfTheirObject) {
         EXPECT_NEAR(a, axial, 0.01);
         EXPECT_NEAR(r, radial, 0.01);
     };
-    user.menu("Insert", "Location", "Surface of Revolution").name("Drum").choose("Axis", "X");
+    user.menu("Insert", "Location", "Surface of Revolution").name("Drum").press("Discard").choose("Axis", "X");
     expectPick(x, std::hypot(y, 0.25));
-    user.menu("Insert", "Location", "Turbo Surface").name("Funnel").choose("Method", "Cone");
+    user.menu("Insert", "Location", "Turbo Surface").name("Funnel").press("Discard").choose("Method", "Cone");
     user.choose("Coord. System", "Cylindrical");
     expectPick(0.25, std::hypot(x, y));
 }

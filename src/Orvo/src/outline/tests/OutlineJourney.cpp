@@ -148,4 +148,8 @@ TEST(Outline, ArrangesTheReport) {
     EXPECT_LT(items.indexOf("Drop"), items.indexOf("User Data"));
     user.rightClick("Drop").menu("Duplicate").name("Twin");
     EXPECT_EQ(user.value("/CHART:Twin/CHART SERIES:S", "Series Name"), "Axis");
+    user.send("> delete Twin\n").rightClick("Axis").menu("Duplicate").name("Copy");
+    EXPECT_EQ(user.value("/CHART:Drop/CHART SERIES:Copy", "Series Name"), "Copy");
+    user.select("Axis").key(Qt::Key_Delete);
+    EXPECT_FALSE(user.hasItem("Axis"));
 }

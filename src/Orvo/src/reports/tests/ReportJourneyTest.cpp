@@ -68,6 +68,28 @@ TEST(Reports, ACommentGoesThroughAFileAndFollowsUndo) {
     EXPECT_TRUE(user.sees("Select 'New'"));
 }
 
+TEST(Reports, OnlyWhatIsTypedWithinALinkBelongsToIt) {
+    ReportsUser user;
+    user.menu("Insert", "Comment").name("Note").type({}, "link", 2);
+    QTextEdit* body = user.visible<QTextEdit>().at(0);
+    user.perform([body] { body->selectAll(); }).press("Insert HTML Link");
+    user.type("Enter a URL", "http://example.org").press("OK");
+    user.perform([body] {
+        QTest::keyClicks(body, " after");
+        body->moveCursor(QTextCursor::Start);
+        QTest::keyClicks(body, "before ");
+        for (int step = 0; step < 2; ++step)
+            body->moveCursor(QTextCursor::Right);
+        QTest::keyClicks(body, "mm");
+    });
+    ASSERT_EQ(body->toPlainText(), "before limmnk after");
+    for (const auto& [position, isLink] : {std::pair{3, false}, {9, true}, {11, true}, {16, false}}) {
+        QTextCursor cursor(body->document());
+        cursor.setPosition(position);
+        EXPECT_EQ(cursor.charFormat().isAnchor(), isLink) << position;
+    }
+}
+
 TEST(Reports, SectionsAreEditedByTheirTables) {
     ReportsUser user("duct");
     user.doubleClick("Mesh Report").check("Hexahedra").check("Nodes", false).press("Apply");

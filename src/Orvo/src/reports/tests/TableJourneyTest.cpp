@@ -1,4 +1,5 @@
 #include "Orvo/src/reports/tests/ReportsUser.h"
+#include "yol/GuiProxy/EngineInterface.h"
 
 #include <QClipboard>
 #include <QColorDialog>
@@ -48,6 +49,28 @@ TEST(Tables, ShowLiveValuesAndTellOfWrongOnesOnce) {
     QPushButton* expressions = *std::ranges::find(buttons, "Expression", &QPushButton::text);
     user.perform([expressions] { expressions->showMenu(); }).menu("Factor").key(Qt::Key_Return);
     EXPECT_EQ(user.shown("C1"), "3.000e+00");
+}
+
+TEST(Tables, WhatIsTypedIntoAMergedBlockBelongsToIt) {
+    ReportsUser user("duct");
+    user.menu("Insert", "Table").name("T");
+    user.enter("A2", "Block").enter("C1", "above");
+    const auto type = [&user](const QString& text) {
+        for (const QChar letter : text) // the first one opens the editor
+            user.perform([letter] { QTest::keyClicks(QApplication::focusWidget(), letter); });
+        user.key(Qt::Key_Return);
+    };
+    user.selectCells("C3", "A2").press("Merge Cells"); // begun at its end
+    type("after merging");
+    EXPECT_EQ(user.shown("A2"), "after merging");
+    EXPECT_EQ(user.grid().currentRow(), 3);
+    user.selectCells("C1").key(Qt::Key_Return);
+    type("after Return");
+    user.selectCells("D3").key(Qt::Key_Left);
+    EXPECT_EQ(user.shown("A2"), "after Return");
+    user.type("A2", "in the line\n").press("Save Table").chooseFile("t.csv");
+    EXPECT_EQ(user.contents("t.csv").count("the line"), 1);
+    EXPECT_EQ(engine().getObjectParamsByPath(cells).size(), 2u);
 }
 
 TEST(Tables, KeepTheirFormatsInFilesAndShareTheClipboard) {
