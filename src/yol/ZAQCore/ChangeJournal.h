@@ -24,9 +24,9 @@ class ChangeJournal {
     void stop() { isRecording_ = false; }
     // Keep the state of deleted objects, which undo needs? Returns the previous setting.
     bool setKeepsDeleted(bool on) { return std::exchange(keepsDeleted_, on); }
-    class TextScope { // while blocks of command text are applied
+    class TextScope { // while blocks of command text are applied, which undo takes back
       public:
-        TextScope() : before_(std::exchange(instance().isText_, true)) {}
+        explicit TextScope(bool isOfUser) : before_(std::exchange(instance().isText_, isOfUser)) {}
         ~TextScope() { instance().isText_ = before_; }
         TextScope(const TextScope&) = delete;
         TextScope& operator=(const TextScope&) = delete;

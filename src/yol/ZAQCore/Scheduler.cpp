@@ -118,31 +118,58 @@ std::string Scheduler::getErrorPrefix(const std::string& object, const std::stri
     return isNamed ? "" : object + ": ";
 }
 
-void Scheduler::updateSince(std::size_t length) {
+// One object that fails doesn't keep the others from their update, nor the actions after it. The first error leaves.
+class Scheduler::Failures {
+  public:
+    explicit Failures(Scheduler& scheduler) : scheduler_(scheduler) {}
+
+    void tryTo(const std::function<void()>& run) {
+        for (;;) // a parent that fails has left the queue; what waited for it goes on
+            try {
+                return run();
+            } catch (const Error& error) {
+                const std::string failed = scheduler_.takeFailedObject();
+                if (first_) {
+                    report(failed, error);
+                    continue;
+                }
+                first_ = std::current_exception();
+                firstFailed_ = failed;
+            }
+    }
+    void leave() {
+        if (!first_)
+            return;
+        scheduler_.failedObject_ = firstFailed_;
+        std::rethrow_exception(first_);
+    }
+
+  private:
+    Scheduler& scheduler_;
+    std::exception_ptr first_;
+    std::string firstFailed_;
+};
+
+void Scheduler::begin() {
     if (calculations_ == 0)
         ++updates_;
     if (mayResume_)
         requeueWaiting();
-    // One object that fails doesn't keep the others from it, nor the actions after this update. The first error leaves.
-    std::exception_ptr firstError;
-    std::string firstFailed;
-    for (std::size_t i = length; i < queue_.size();)
-        try {
-            if (queue_[i])
-                runWithParents({&queue_[i], 1});
-            ++i;
-        } catch (const Error& error) { // the failed event has left the queue; this may have been a parent of queue_[i]
-            const std::string failed = takeFailedObject();
-            if (firstError) {
-                report(failed, error);
-                continue;
-            }
-            firstError = std::current_exception();
-            firstFailed = failed;
-        } catch (const Interrupt&) {
-            putOff(length);
-            throw;
-        }
+}
+
+void Scheduler::updateSince(std::size_t length) {
+    begin();
+    Failures failures(*this);
+    try {
+        for (std::size_t i = length; i < queue_.size(); ++i)
+            failures.tryTo([&] {
+                if (queue_[i])
+                    runWithParents({&queue_[i], 1});
+            });
+    } catch (const Interrupt&) {
+        putOff(length);
+        throw;
+    }
     // What is left waits for a calculation further out.
     std::size_t kept = length;
     for (std::size_t i = length; i < queue_.size(); ++i)
@@ -151,24 +178,20 @@ void Scheduler::updateSince(std::size_t length) {
             event->queueSlot_ = ++kept;
         }
     queue_.resize(kept);
-    if (firstError) {
-        failedObject_ = firstFailed;
-        std::rethrow_exception(firstError);
-    }
+    failures.leave();
 }
 
 void Scheduler::update(std::span<SchedulerObject* const> events) {
-    if (calculations_ == 0)
-        ++updates_;
-    if (mayResume_)
-        requeueWaiting();
+    begin();
+    Failures failures(*this);
     try {
-        runWithParents(events);
+        failures.tryTo([&] { runWithParents(events); });
     } catch (const Interrupt&) {
         if (calculations_ == 0)
             putOff(0);
         throw;
     }
+    failures.leave();
 }
 
 // Depth first, without recursion: chains of dependent objects may be thousands long.

@@ -50,6 +50,8 @@ class Scheduler {
     };
 
     static SchedulerObject* firstEventToMark(SchedulerObject& event);
+    class Failures;
+    void begin();
     void dequeue(SchedulerObject& event);
     void putOff(std::size_t length);
     bool runsForEver(SchedulerObject& event);

@@ -76,7 +76,7 @@ void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
     try {
-        const ChangeJournal::TextScope textScope;
+        const ChangeJournal::TextScope textScope(!Scheduler::instance().isCalculating());
         apply(block, findParentOfTopLevel(block));
     } catch (const Error& error) {
         journal.takeBack(before);

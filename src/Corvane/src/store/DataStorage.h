@@ -46,7 +46,10 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    void cloneVariable(const std::string& name, const std::string& newName);
+    // The values that it has at these timesteps, by case, or everywhere at the current ones. Where those of another
+    // timestep can't be read again, the current ones are taken, with a warning.
+    void cloneVariable(const std::string& name, const std::string& newName,
+                       const std::map<std::string, int>& timesteps = {});
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
@@ -94,6 +97,7 @@ class DataStorage : public DataStorageBase {
                             bool overwrite) override;
     std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
+    std::unique_ptr<Variable> readAtTimestep(const std::string& name, const std::string& domain, int timestep);
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     OpenCases* cases_ = nullptr;

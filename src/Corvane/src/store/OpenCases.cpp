@@ -12,6 +12,7 @@
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -38,6 +39,13 @@ TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseNa
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
     return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+}
+
+TROVDIImp* OpenCases::getShownResults(const std::string& domain) {
+    TROVDIImp* results = getDI(domain, "");
+    if (results)
+        Reads::note(Reads::named("timestep", results->getCaseName()));
+    return results;
 }
 
 std::string OpenCases::getErrorText(const TROVDIImp& results, int code) {

@@ -10,6 +10,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/Reads.h"
@@ -121,7 +122,18 @@ Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
     return range;
 }
 
+static std::map<std::string, Range (*)()>& rangeFinders() {
+    static std::map<std::string, Range (*)()> finders;
+    return finders;
+}
+
+void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find)()) {
+    rangeFinders()[variable] = find;
+}
+
 Range VariableZAQObject::findRange(bool isHybrid) const {
+    if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable"))
+        return finder->second();
     if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
         VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
         return source && source != this ? source->getRange(isHybrid) : findRangeOfValues(isHybrid);
@@ -172,6 +184,15 @@ const RangeParameter* findRangeParameter(const std::string& name) {
 
 } // namespace
 
+static std::string getBaseUnitsOf(const std::string& dimensions) {
+    UnitDimensions exponents;
+    int quantity = 0;
+    for (const std::string& text : StringUtilities::stringToVector(dimensions, ','))
+        if (float exponent = 0; quantity < UnitDimensions::count && StringUtilities::toNumber(text, exponent))
+            exponents.setValue(quantity++, exponent);
+    return UnitsConverter::instance().getBaseUnitName(exponents);
+}
+
 std::string VariableZAQObject::getValue(const std::string& name) const {
     const RangeParameter* parameter = isInDatabase() ? findRangeParameter(name) : nullptr;
     if (!parameter)
@@ -187,7 +208,10 @@ std::string VariableZAQObject::getValue(const std::string& name) const {
 std::string VariableZAQObject::setValue(const std::string& name, const std::string& value) {
     if (findRangeParameter(name))
         return getPath() + "/" + name + " = " + getValue(name);
-    return GenericZAQObject::setValue(name, value);
+    std::string result = GenericZAQObject::setValue(name, value);
+    if (name == "Variable Dimensions" && getValue("Base Units").empty()) // states hold no units
+        GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));
+    return result;
 }
 
 } // namespace yol

@@ -231,10 +231,10 @@ Variable* VariableUtilities::storeGenerated(const std::string& name, const std::
 
 namespace {
 
-// Of derived variables all must go; the user's own go with the only one that they are made of.
+// A derived variable goes with all that it is made of. The user's own stay: other results may have what they need.
 bool goesWith(const VariableZAQObject& variable, const std::set<const ZAQObject*>& gone) {
     const std::set<ZAQObject*> sources = variable.getSchedulerParentObjects();
-    return !sources.empty() && (sources.size() == 1 || variable.isA("fundamental-variable")) &&
+    return !sources.empty() && variable.isA("fundamental-variable") &&
            std::all_of(sources.begin(), sources.end(), [&](const ZAQObject* source) { return gone.contains(source); });
 }
 

@@ -1,7 +1,9 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -34,6 +36,24 @@ E refusal(const MessageText& text) {
 const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
     const ZAQObject* owner = relatedObject.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(relatedObject);
     return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
+}
+
+// "Case pump=10, Case duct=0"
+std::string describeShownTimesteps() {
+    Names steps;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()))
+            steps.push_back(object->getName() + "=" + std::to_string(results->getCurrentTimestep()));
+    return StringUtilities::vectorToString(steps, ", ");
+}
+
+std::map<std::string, int> readTimesteps(const std::string& text) {
+    std::map<std::string, int> timesteps;
+    for (const std::string& item : StringUtilities::stringToVector(text, ','))
+        if (const size_t equals = item.rfind('='); equals != std::string::npos)
+            timesteps[std::string(StringUtilities::trimmed(item.substr(0, equals)))] =
+                std::atoi(item.c_str() + equals + 1);
+    return timesteps;
 }
 
 } // namespace
@@ -198,7 +218,10 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    DataStorage::instance()->cloneVariable(source, getName());
+    // A copy that comes back, from a state or by undo, was made at other timesteps than those of now.
+    if (std::exchange(hasCopied_, true) || getValue("Copied Timesteps").empty())
+        setValue("Copied Timesteps", describeShownTimesteps());
+    DataStorage::instance()->cloneVariable(source, getName(), readTimesteps(getValue("Copied Timesteps")));
     frozenSource_ = source;
     for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units",
                                   "Boundary Only", "Quantity Type", "Is Temperature Difference", "Related Object"})
@@ -243,7 +266,8 @@ bool VariableZAQObject::describeExpression() {
         for (const std::string& expression : getExpressions())
             dimensions.push_back(ExpressionEvaluator::getDimensions(expression, getName()));
     } catch (const expressions::error& error) { // it may become right when its variables are there
-        ErrorReporter::instance().reportError(error);
+        if (!CaseObjects::getCases().empty())
+            ErrorReporter::instance().reportError(error);
         return false;
     }
     const UnitsConverter& converter = UnitsConverter::instance();

@@ -35,6 +35,8 @@ class VariableZAQObject : public GenericZAQObject {
         bool isKnown() const { return isDefined(min) && isDefined(max); }
     };
     Range getRange(bool isHybrid);
+    // For a variable whose range is known without its values.
+    static void setRangeFinder(const std::string& variable, Range (*find)());
     // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
     // "HybridMin" and "HybridMax", which therefore can't be set.
     Range getGlobalRange(bool isHybrid);
@@ -75,6 +77,7 @@ class VariableZAQObject : public GenericZAQObject {
 
     std::map<bool, Range> ranges_; // by isHybrid; until the next "top"
     std::string frozenSource_;     // what the values in the store are a frozen copy of
+    bool hasCopied_ = false;       // another copy is one of now
 };
 
 } // namespace yol
