@@ -2,6 +2,7 @@
 
 #include "yol/Exception/Exceptions.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
 
@@ -14,6 +15,8 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         object->topSchedulerFired();
         object->deleteAllGeometry();
     } else if (event == "geometry") {
+        if (SchedulerObject* scheduler = object->findScheduler(event); scheduler && scheduler->takeOutdated())
+            object->deleteAllGeometry(); // it was made from something else
         object->geometrySchedulerFired();
         object->postponed_ = !object->demanded_ && !isNeeded(*object);
         if (object->postponed_) {
@@ -34,6 +37,8 @@ void GeometricCalcFunc::operator()(ZAQObject* zaqObject, const std::string& even
         if (object->isVisible(true))
             drawSymbols(*object);
     } else if (event == "render") {
+        if (SchedulerObject* scheduler = object->findScheduler(event); scheduler && scheduler->takeOutdated())
+            object->setRenderNeed(GeometricZAQObject::everything);
         draw(*object);
         object->updateDefaultLegend();
         // What is hidden has left the viewer, so that it must go there as a whole when it is shown again.

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
@@ -17,6 +18,8 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
@@ -65,13 +68,8 @@ void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     copy.useVisibility_ = useVisibility_;
 }
 
-GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
-    if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(pathOrName))
-        return dynamic_cast<GeometricZAQObject*>(object);
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(pathOrName))
-        if (auto* graphic = dynamic_cast<GeometricZAQObject*>(object); graphic && object->getParentPath().empty())
-            return graphic;
-    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(pathOrName)); // part of the results
+GeometricZAQObject* GeometricZAQObject::find(const std::string& nameOrPath, const std::string& kind) {
+    return dynamic_cast<GeometricZAQObject*>(findNamedObject(nameOrPath, {kind}));
 }
 
 // --- Domains
@@ -125,31 +123,61 @@ std::vector<std::string> GeometricZAQObject::getAvailableDomainList() const {
 
 // --- Geometry
 
-void GeometricZAQObject::buildIfPostponed() {
-    if (!postponed_)
-        return;
-    postponed_ = false;
-    demanded_ = true;
+void GeometricZAQObject::noteGeometryRead() const {
+    if (Reads::areNoted())
+        if (const SchedulerObject* event = findScheduler("geometry"))
+            Reads::noteResult(*event);
+}
+
+void GeometricZAQObject::buildNow(const char* event) {
+    const bool before = std::exchange(demanded_, true);
+    const Reads::Calculation reading(findScheduler(event));
     try {
-        calculate("geometry");
+        calculate(event);
     } catch (...) {
-        demanded_ = false;
+        demanded_ = before;
         throw;
     }
-    demanded_ = false;
+    demanded_ = before;
+}
+
+// Whoever reads an object gets what its parameters say now: also when its turn in this update comes later, when an
+// interruption has left it undone, and when it is hidden.
+void GeometricZAQObject::bringUpToDate() {
+    noteGeometryRead();
+    SchedulerObject* const event = findScheduler("geometry");
+    if (event && (event->isPutOff() || (event->isPending() && Reads::areNoted()))) {
+        const bool before = SchedulerObject::setCatchExceptions(true); // its failure is not that of the reader
+        try {
+            event->update(false);
+        } catch (...) {
+            SchedulerObject::setCatchExceptions(before);
+            throw;
+        }
+        SchedulerObject::setCatchExceptions(before);
+    }
+    if (!std::exchange(postponed_, false))
+        return;
+    try {
+        buildNow("geometry");
+    } catch (const Interrupt&) {
+        postponed_ = true;
+        throw;
+    }
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometry() {
-    buildIfPostponed();
+    bringUpToDate();
     return getGeometryInStorage();
 }
 
 Geometry* GeometricZAQObject::getGeometry(const std::string& domain) {
-    buildIfPostponed();
+    bringUpToDate();
     return getGeometryInStorage(domain);
 }
 
 std::vector<Geometry*> GeometricZAQObject::getGeometryInStorage() const {
+    noteGeometryRead();
     std::vector<Geometry*> all;
     for (const auto& [domain, stored] : geometries_)
         all.push_back(stored.geometry.get());
@@ -157,6 +185,7 @@ std::vector<Geometry*> GeometricZAQObject::getGeometryInStorage() const {
 }
 
 Geometry* GeometricZAQObject::getGeometryInStorage(const std::string& domain) const {
+    noteGeometryRead();
     const auto found = geometries_.find(domain);
     return found == geometries_.end() ? nullptr : found->second.geometry.get();
 }
@@ -200,20 +229,20 @@ void GeometricZAQObject::computeObjectGeometry() {
                 scheduler->update(false);
             // A suspended object is passed over by the update, yet its geometry was asked for.
             if (!scheduler || (scheduler->isPending() && !scheduler->isBusy()))
-                calculate(event);
+                buildNow(event);
         }
     } catch (...) {
         demanded_ = false;
         throw;
     }
     demanded_ = false;
-    buildIfPostponed();
+    bringUpToDate();
 }
 
 // --- Variables and colour
 
 std::vector<Variable*> GeometricZAQObject::getVariable(const std::string& name) {
-    buildIfPostponed();
+    bringUpToDate();
     std::vector<Variable*> variables;
     for (const std::string& domain : getDomainList())
         if (Variable* variable = getVariable(name, domain))
@@ -276,14 +305,9 @@ std::pair<float, float> GeometricZAQObject::getVariableRangeForType(const std::s
     if (!object)
         throw data::notFound("GeometricZAQObject", "getVariableRangeForType",
                              describeUnknownVariable(variable, UserMsg("Cannot find variable '%1'.").arg(variable)));
-    const bool isHybrid = type == VarType::Hybrid;
-    const char* const min = isHybrid ? "HybridMin" : "VarMin";
-    const char* const max = isHybrid ? "HybridMax" : "VarMax";
-    if (object->getValue(min).empty() && Geometry::getGeometryInfo())
-        Geometry::getGeometryInfo()->completeRange(object->getName());
-    if (object->getValue(min).empty() || object->getValue(max).empty())
-        return getLocalRange(variable, type, location); // flows and the like have no values beyond the object
-    return {object->getFloatValue(min), object->getFloatValue(max)};
+    const GeometryInfoInterface* info = Geometry::getGeometryInfo();
+    const auto range = info ? info->getGlobalRange(object->getName(), type == VarType::Hybrid) : std::nullopt;
+    return range ? *range : getLocalRange(variable, type, location);
 }
 
 float GeometricZAQObject::getFloatValueOf(const std::string& variable, const ZAQObject& holder,
@@ -361,7 +385,7 @@ void GeometricZAQObject::render() {
         purgeFromViewer();
         return;
     }
-    buildIfPostponed();
+    bringUpToDate();
     if (doesGraphicsUpdateNeedGeometry())
         purgeFromViewer();
     try {
@@ -482,6 +506,7 @@ void GeometricZAQObject::draw(GraphicObject* graphic) {
 }
 
 bool GeometricZAQObject::isVisible(bool checkViews) const {
+    const Reads::Calculation ofNobody(nullptr); // whoever shows or hides an object says so
     if (useVisibility_ && hasParam("Visibility") && !getBoolValue("Visibility"))
         return false;
     if (!checkViews)

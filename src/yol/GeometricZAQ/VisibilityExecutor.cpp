@@ -6,6 +6,7 @@
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -14,10 +15,7 @@ namespace yol {
 namespace {
 
 ViewZAQObject& findView(const std::string& pathOrName) {
-    ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(pathOrName);
-    if (!object)
-        object = ZAQCoreAPI::instance()->getTopObjectByName(pathOrName);
-    if (auto* view = dynamic_cast<ViewZAQObject*>(object))
+    if (auto* view = dynamic_cast<ViewZAQObject*>(findNamedObject(pathOrName, {"VIEW"})))
         return *view;
     throw zaq::invalid("VisibilityExecutor", "findView", UserMsg("There is no view '%1'.").arg(pathOrName));
 }
@@ -25,7 +23,7 @@ ViewZAQObject& findView(const std::string& pathOrName) {
 Names findPaths(const Names& objects) {
     Names paths, unknown;
     for (const std::string& name : objects) {
-        if (const GeometricZAQObject* object = GeometricZAQObject::find(name))
+        if (const GeometricZAQObject* object = GeometricZAQObject::find(name, "viewer-viewable"))
             paths.push_back(object->getPath());
         else
             unknown.push_back(name);

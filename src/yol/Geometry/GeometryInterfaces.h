@@ -3,7 +3,9 @@
 #include "yol/Geometry/GeometryTypes.h"
 
 #include <memory>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 // What geometry asks the engine for. All calls are made on the command thread.
@@ -33,12 +35,21 @@ class GeometryInfoInterface {
     // "Radius", "Theta" and others that must come from the geometry's own points. The variable is added to it.
     virtual bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const = 0;
     virtual std::vector<std::string> getFluids(const std::string& domain) = 0;
-    // Of the user's own variable: one expression for a scalar, three for a vector. The second flag is always false.
+    // Of the user's own variable: one expression for a scalar, three for a vector.
     virtual bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                                 std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
-                                 std::string& units) const = 0;
-    // Some ranges are known only when all values are there: makes them, and writes the range to the variable's object.
-    virtual void completeRange(const std::string& /*variable*/) const {}
+                                 std::vector<std::string>& expressions) const = 0;
+    // Every question for a variable's values comes by here, so that who asks can follow their changes. When they are
+    // made for it, the answer lives for as long as that takes.
+    struct Making {
+        virtual ~Making() = default;
+    };
+    virtual void valuesRead(const std::string& /*variable*/) const {}
+    virtual std::unique_ptr<Making> beginMaking(const std::string& /*variable*/) const { return nullptr; }
+    // Over all that is loaded, in base units; none for flows and the like, which have values on surfaces alone.
+    virtual std::optional<std::pair<float, float>> getGlobalRange(const std::string& /*variable*/,
+                                                                  bool /*isHybrid*/) const {
+        return std::nullopt;
+    }
     virtual bool variableExists(const std::string& name, const std::string& domain) const = 0;
     virtual bool isExpression(const std::string& name) const = 0; // also true for an unknown word
     virtual bool getVariableBaseUnits(const std::string& name, std::string& units) const = 0;

@@ -1,6 +1,5 @@
 // Where the variables of a geometry come from.
 
-#include "ExpressionScope.h"
 #include "Geometry.h"
 #include "GeometryAPI.h"
 #include "GeometryCache.h"
@@ -8,6 +7,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -50,6 +50,8 @@ TripletYOLVector shared(const TripletYOLVector& list) {
 Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarLocation location) {
     if (location == VarLocation::Own)
         location = VarLocation::Vertex;
+    if (s_geometryInfo)
+        s_geometryInfo->valuesRead(name);
     if (Variable* stored = findVariable(name, location))
         return stored;
     const auto [place, isNew] = beingMade_.insert({name, location});
@@ -60,6 +62,7 @@ Variable* Geometry::getVariable(const std::string& name, bool isExpression, VarL
         const std::pair<std::string, VarLocation> name;
         ~End() { names.erase(name); }
     } end{beingMade_, *place};
+    const auto making = s_geometryInfo ? s_geometryInfo->beginMaking(name) : nullptr;
     return makeVariable(name, isExpression, location);
 }
 
@@ -273,11 +276,9 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
         return nullptr;
     std::vector<std::string> texts;
     int components = 1;
-    bool isExpression = false, second = false;
-    float min = 0, max = 0;
-    std::string units;
-    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts, second, min, max, units) ||
-        !isExpression || (texts.size() != 1 && texts.size() != 3)) {
+    bool isExpression = false;
+    if (!s_geometryInfo->getVariableInfo(name, components, isExpression, texts) || !isExpression ||
+        (texts.size() != 1 && texts.size() != 3)) {
         if (!s_geometryInfo->isExpression(name))
             return nullptr;
         texts = {name};

@@ -63,6 +63,16 @@ bool ChangeJournal::contains(Kind kind, std::size_t from) const {
                        [&](const Entry& entry) { return entry.kind == kind; });
 }
 
+std::set<std::string> ChangeJournal::getNewPaths(std::size_t from) const {
+    std::set<std::string> created, deleted;
+    for (std::size_t i = from; i < entries_.size(); ++i)
+        if (entries_[i].kind == Kind::deleted)
+            deleted.insert(entries_[i].path);
+        else if (entries_[i].kind == Kind::created && !deleted.contains(entries_[i].path))
+            created.insert(entries_[i].path);
+    return created;
+}
+
 void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
     auto& records = info.getRecords();
     for (std::size_t i = from; i < entries_.size(); ++i) {
@@ -100,16 +110,19 @@ void ChangeJournal::takeBack(std::size_t from) {
 }
 
 std::string ChangeJournal::makeUndoText() const {
-    std::string text;
+    std::string text, back; // `back`: objects that were deleted after each other come back in their order
     for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
         if (!entry->isText || entry->isInternal)
             continue;
+        if (entry->kind == Kind::deleted) {
+            back.insert(0, entry->before);
+            continue;
+        }
+        text += std::exchange(back, {});
         if (entry->kind == Kind::created) {
             ActionBuilder action("delete");
             action.addParam(entry->path);
             text += action.getZAQ();
-        } else if (entry->kind == Kind::deleted) {
-            text += entry->before;
         } else if (entry->kind == Kind::changed) {
             std::string open, close;
             ZAQPath(entry->path).makeZAQPathAndEnd(open, close, 0);
@@ -117,7 +130,7 @@ std::string ChangeJournal::makeUndoText() const {
             text.append("\n").append(close);
         }
     }
-    return text;
+    return text + back;
 }
 
 } // namespace yol

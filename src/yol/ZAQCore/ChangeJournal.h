@@ -24,9 +24,9 @@ class ChangeJournal {
     void stop() { isRecording_ = false; }
     // Keep the state of deleted objects, which undo needs? Returns the previous setting.
     bool setKeepsDeleted(bool on) { return std::exchange(keepsDeleted_, on); }
-    class TextScope { // while blocks of command text are applied
+    class TextScope { // while blocks of command text are applied, which undo takes back
       public:
-        TextScope() : before_(std::exchange(instance().isText_, true)) {}
+        explicit TextScope(bool isOfUser) : before_(std::exchange(instance().isText_, isOfUser)) {}
         ~TextScope() { instance().isText_ = before_; }
         TextScope(const TextScope&) = delete;
         TextScope& operator=(const TextScope&) = delete;
@@ -39,7 +39,8 @@ class ChangeJournal {
     std::size_t size() const { return entries_.size(); }
     bool hasCreated(std::size_t from) const { return contains(Kind::created, from); }
     bool hasDeleted(std::size_t from) const { return contains(Kind::deleted, from); }
-    void takeBack(std::size_t from); // undoes everything since then, newest first
+    std::set<std::string> getNewPaths(std::size_t from) const; // of created objects that did not only come back
+    void takeBack(std::size_t from);                           // undoes everything since then, newest first
     void forget(std::size_t from) { entries_.resize(std::min(from, entries_.size()), {}); } // and leaves it done
     std::string makeUndoText() const; // command text that does the same later
     void fill(ZAQUpdateInfo& info, std::size_t from) const;

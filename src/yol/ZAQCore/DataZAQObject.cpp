@@ -1,5 +1,7 @@
 #include "yol/ZAQCore/DataZAQObject.h"
 
+#include "yol/ZAQCore/Reads.h"
+
 namespace yol {
 
 void DataZAQObject::typeChanged() {
@@ -20,10 +22,14 @@ const ParameterFacets* DataZAQObject::findFacets(const std::string& name) const 
 }
 
 bool DataZAQObject::hasParam(const std::string& name) const {
+    if (Reads::areNoted())
+        Reads::noteParameter(*this, name);
     return findFacets(name) != nullptr;
 }
 
 std::string DataZAQObject::getValue(const std::string& name) const {
+    if (Reads::areNoted())
+        Reads::noteParameter(*this, name);
     if (const int index = declaredIndex(*this, name); index >= 0) {
         const auto& parameter = declared_[static_cast<std::size_t>(index)];
         return parameter ? parameter->getText()
@@ -56,7 +62,12 @@ ParamDefinition& DataZAQObject::getOrAddParameter(const std::string& name) {
 }
 
 void DataZAQObject::setValueWithoutPending(const std::string& name, const std::string& value) {
-    getOrAddParameter(name).setText(value);
+    ParamDefinition& parameter = getOrAddParameter(name);
+    const Reads::Fact fact = Reads::parameter(*this, name);
+    if (parameter.getText() == value)
+        return Reads::written(fact);
+    parameter.setText(value);
+    Reads::changed(fact);
 }
 
 void DataZAQObject::visitParameters(const ParameterVisitor& visit) const {

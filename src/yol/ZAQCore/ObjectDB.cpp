@@ -4,6 +4,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
 
 namespace yol {
@@ -39,29 +40,20 @@ ObjectDB::~ObjectDB() = default;
 
 // ---- Looking up
 
+// Another object may get the name, or this one go.
+static Reads::Fact nameFact(std::string_view nameOrPath) {
+    return Reads::named("object", nameOrPath.substr(nameOrPath.find_last_of("/:") + 1));
+}
+
+static void noteName(std::string_view nameOrPath) {
+    if (Reads::areNoted())
+        Reads::note(nameFact(nameOrPath));
+}
+
 ZAQObject* ObjectDB::getObjectByPath(const std::string& path) const {
+    noteName(path);
     const auto found = byPath_.find(path);
     return found == byPath_.end() ? nullptr : found->second.get();
-}
-
-ZAQObject* ObjectDB::getObjectByName(const std::string& nameOrPath) const {
-    if (nameOrPath.starts_with('/'))
-        return getObjectByPath(nameOrPath);
-    const auto found = byName_.find(nameOrPath);
-    if (found == byName_.end())
-        return nullptr;
-    if (search_ && found->second.size() > 1)
-        if (ZAQObject* chosen = search_->findOneObjectByName(nameOrPath))
-            return chosen;
-    return found->second.begin()->second;
-}
-
-ZAQObject* ObjectDB::getObjectByName(const std::string& parentPath, const std::string& name) const {
-    if (const auto found = byName_.find(name); found != byName_.end())
-        for (const auto& [serial, object] : found->second)
-            if (object->getParentPath() == parentPath)
-                return object;
-    return nullptr;
 }
 
 ZAQObjects ObjectDB::getAllObjects() const {
@@ -72,6 +64,7 @@ ZAQObjects ObjectDB::getAllObjects() const {
 }
 
 ZAQObjects ObjectDB::getAllObjectsByName(const std::string& name) const {
+    noteName(name);
     return listed(byName_, name);
 }
 ZAQObjects ObjectDB::getAllObjectsByType(const std::string& type) const {
@@ -126,10 +119,6 @@ Names ObjectDB::getNamesByType(const std::string& type) const {
     return names;
 }
 
-void ObjectDB::registerSearchIF(ObjectSearchIF* search) {
-    search_ = search;
-}
-
 // ---- Coming and going
 
 // Enters the object into every list, or takes it out.
@@ -176,6 +165,7 @@ void ObjectDB::addObject(ZAQObject* object) {
             if (event->isPending())
                 Scheduler::instance().enqueue(*event);
     }
+    Reads::changed(nameFact(object->getPath()));
     ChangeJournal::instance().objectCreated(*object);
 }
 
@@ -200,7 +190,9 @@ void ObjectDB::deleteObject(const std::string& path) {
     if (computed)
         DependencyLinks::instance().disconnect(*computed);
     file(owned.get(), false);
+    Reads::changed(nameFact(wanted));
     owned->serial_ = 0;
+    DependencyLinks::instance().nameAppeared(owned->getName());
     if (computed && computed->isBeingCalculated())
         condemned_.push_back(std::move(owned));
 }

@@ -2,9 +2,11 @@
 
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 
 namespace yol {
 
@@ -27,13 +29,25 @@ SchedulerObject* Scheduler::firstEventToMark(SchedulerObject& event) {
 void Scheduler::mark(SchedulerObject& event) {
     std::vector<SchedulerObject*> toMark{&event};
     for (std::size_t i = 0; i < toMark.size(); ++i)
-        for (SchedulerObject* marked = firstEventToMark(*toMark[i]); marked && !marked->pending_;
-             marked = marked->next_) {
+        for (SchedulerObject* marked = firstEventToMark(*toMark[i]);
+             marked && (!marked->pending_ || marked->isPutOff()); marked = marked->next_) {
             marked->pending_ = true;
             if (marked->owner_->isInDatabase())
                 enqueue(*marked);
             toMark.insert(toMark.end(), marked->dependents_.begin(), marked->dependents_.end());
+            for (SchedulerObject* reader : Reads::readersOf(Reads::result(*marked)))
+                if (!reader->busy_) {
+                    reader->isOutdated_ = true;
+                    toMark.push_back(reader);
+                }
         }
+}
+
+void Scheduler::markOutdated(SchedulerObject& event) {
+    if (event.busy_)
+        return;
+    event.isOutdated_ = true;
+    mark(event);
 }
 
 void Scheduler::enqueue(SchedulerObject& event) {
@@ -68,6 +82,26 @@ void Scheduler::requeueWaiting() {
     }
 }
 
+// ---- What an interruption leaves undone
+
+bool SchedulerObject::isPutOff() const {
+    return pending_ && queueSlot_ == 0 && !waiting_ && !busy_ && owner_->isInDatabase();
+}
+
+// The user has stopped it: it stays pending, yet leaves the queue, or the next action would begin it all again.
+void Scheduler::putOff(std::size_t length) {
+    for (std::size_t i = length; i < queue_.size(); ++i)
+        if (queue_[i])
+            queue_[i]->queueSlot_ = 0;
+    queue_.resize(length);
+}
+
+void Scheduler::takeUp(GenericZAQObject& object) {
+    for (const auto& event : object.schedulers_)
+        if (event->isPutOff())
+            mark(*event);
+}
+
 // ---- Running it
 
 static void report(const std::string& object, const Error& error) {
@@ -84,26 +118,58 @@ std::string Scheduler::getErrorPrefix(const std::string& object, const std::stri
     return isNamed ? "" : object + ": ";
 }
 
-void Scheduler::updateSince(std::size_t length) {
+// One object that fails doesn't keep the others from their update, nor the actions after it. The first error leaves.
+class Scheduler::Failures {
+  public:
+    explicit Failures(Scheduler& scheduler) : scheduler_(scheduler) {}
+
+    void tryTo(const std::function<void()>& run) {
+        for (;;) // a parent that fails has left the queue; what waited for it goes on
+            try {
+                return run();
+            } catch (const Error& error) {
+                const std::string failed = scheduler_.takeFailedObject();
+                if (first_) {
+                    report(failed, error);
+                    continue;
+                }
+                first_ = std::current_exception();
+                firstFailed_ = failed;
+            }
+    }
+    void leave() {
+        if (!first_)
+            return;
+        scheduler_.failedObject_ = firstFailed_;
+        std::rethrow_exception(first_);
+    }
+
+  private:
+    Scheduler& scheduler_;
+    std::exception_ptr first_;
+    std::string firstFailed_;
+};
+
+void Scheduler::begin() {
+    if (calculations_ == 0)
+        ++updates_;
     if (mayResume_)
         requeueWaiting();
-    // One object that fails doesn't keep the others from it, nor the actions after this update. The first error leaves.
-    std::exception_ptr firstError;
-    std::string firstFailed;
-    for (std::size_t i = length; i < queue_.size();)
-        try {
-            if (queue_[i])
-                runWithParents({&queue_[i], 1});
-            ++i;
-        } catch (const Error& error) { // the failed event has left the queue; this may have been a parent of queue_[i]
-            const std::string failed = takeFailedObject();
-            if (firstError) {
-                report(failed, error);
-                continue;
-            }
-            firstError = std::current_exception();
-            firstFailed = failed;
-        }
+}
+
+void Scheduler::updateSince(std::size_t length) {
+    begin();
+    Failures failures(*this);
+    try {
+        for (std::size_t i = length; i < queue_.size(); ++i)
+            failures.tryTo([&] {
+                if (queue_[i])
+                    runWithParents({&queue_[i], 1});
+            });
+    } catch (const Interrupt&) {
+        putOff(length);
+        throw;
+    }
     // What is left waits for a calculation further out.
     std::size_t kept = length;
     for (std::size_t i = length; i < queue_.size(); ++i)
@@ -112,16 +178,20 @@ void Scheduler::updateSince(std::size_t length) {
             event->queueSlot_ = ++kept;
         }
     queue_.resize(kept);
-    if (firstError) {
-        failedObject_ = firstFailed;
-        std::rethrow_exception(firstError);
-    }
+    failures.leave();
 }
 
 void Scheduler::update(std::span<SchedulerObject* const> events) {
-    if (mayResume_)
-        requeueWaiting();
-    runWithParents(events);
+    begin();
+    Failures failures(*this);
+    try {
+        failures.tryTo([&] { runWithParents(events); });
+    } catch (const Interrupt&) {
+        if (calculations_ == 0)
+            putOff(0);
+        throw;
+    }
+    failures.leave();
 }
 
 // Depth first, without recursion: chains of dependent objects may be thousands long.
@@ -220,10 +290,26 @@ bool Scheduler::mustWait(const SchedulerObject& event) {
                        [](const auto* parent) { return parent->waiting_; });
 }
 
+// Two calculations that change what the other one has read would go on without an end.
+bool Scheduler::runsForEver(SchedulerObject& event) {
+    constexpr int enough = 25;
+    if (std::exchange(event.countedIn_, updates_) != updates_)
+        event.runs_ = 0;
+    if (++event.runs_ != enough)
+        return event.runs_ > enough;
+    ErrorReporter::instance().reportError(
+        {"Scheduler", "run",
+         UserMsg("'%1' depends on something that changes with it. It may be out of date.").arg(event.getPath()),
+         errorType::warning});
+    return true;
+}
+
 void Scheduler::run(SchedulerObject& event) {
     GenericZAQObject& owner = *event.owner_;
     dequeue(event);
     event.pending_ = false;
+    if (runsForEver(event))
+        return;
 
     // The object outlives its calculation even when that deletes it.
     struct Running {
@@ -240,6 +326,7 @@ void Scheduler::run(SchedulerObject& event) {
             ObjectDB::instance()->destroyIfCondemned(event.owner_);
         }
     } running(event);
+    const Reads::Calculation reading(&event);
 
     try {
         owner.calculate(event.type_);
@@ -256,8 +343,8 @@ void Scheduler::run(SchedulerObject& event) {
         if (!catchExceptions_)
             throw internal::error("Scheduler", "run", message, errorType::severe);
         ErrorReporter::instance().reportError(ErrorMsg("Scheduler", "run", message, errorType::severe));
-    } catch (...) { // an interruption
-        skipLaterEvents(event);
+    } catch (...) {                                // an interruption
+        event.pending_ = event.isOutdated_ = true; // half of what it makes may be there
         throw;
     }
 }
@@ -277,6 +364,7 @@ SchedulerObject::SchedulerObject(GenericZAQObject* owner, std::string type)
     : owner_(owner), type_(std::move(type)), number_(++lastNumber) {}
 
 SchedulerObject::~SchedulerObject() {
+    Reads::forget(*this);
     Scheduler::instance().forget(*this);
 }
 

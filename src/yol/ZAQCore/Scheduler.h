@@ -17,6 +17,8 @@ class Scheduler {
     static Scheduler& instance();
 
     void mark(SchedulerObject& event);
+    void markOutdated(SchedulerObject& event); // something has changed that it has read
+    void takeUp(GenericZAQObject& object);     // what an interruption left undone of it is pending again
 
     // Runs what became pending since the queue had this length, parents first, each event once.
     std::size_t queueLength() const { return queue_.size(); }
@@ -48,7 +50,11 @@ class Scheduler {
     };
 
     static SchedulerObject* firstEventToMark(SchedulerObject& event);
+    class Failures;
+    void begin();
     void dequeue(SchedulerObject& event);
+    void putOff(std::size_t length);
+    bool runsForEver(SchedulerObject& event);
     void requeueWaiting();
     void runWithParents(std::span<SchedulerObject* const> events);
     static bool isReady(const SchedulerObject& event);
@@ -62,6 +68,7 @@ class Scheduler {
     std::vector<Visit> visits_; // from the event that was asked for down to the one that runs
     std::string failedObject_;
     int calculations_ = 0; // under way, one inside the other
+    std::uint64_t updates_ = 0;
     unsigned lastVisit_ = 0;
     bool catchExceptions_ = false;
     bool mayResume_ = false;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace yol {
@@ -22,6 +23,7 @@ class SchedulerObject {
     const std::string& getPath() const;                  // the owner's
     const std::string& getType() const { return type_; } // the event; for an expression its name
     GenericZAQObject* getOwner() const { return owner_; }
+    std::uint64_t getNumber() const { return number_; } // its own for as long as the program runs
     // Links between objects; the order of events within an object is not among them.
     std::vector<SchedulerObject*> getDependents() const { return {dependents_.begin(), dependents_.end()}; }
     const std::vector<SchedulerObject*>& getParents() const { return parents_; }
@@ -29,6 +31,11 @@ class SchedulerObject {
     void setPending(); // with the later events of the object, and everything that depends on them
     bool isPending() const { return pending_; }
     bool isBusy() const { return busy_; }
+    // An interruption left it undone: it waits until its object is changed, shown or read.
+    bool isPutOff() const;
+    // Has something changed that it read when it ran last? Then nothing that it made then is worth keeping. Asking
+    // answers the question once.
+    bool takeOutdated() { return std::exchange(isOutdated_, false); }
     // Runs this event if it is pending, after those that it depends on; then, unless told otherwise, what depends on
     // it.
     void update(bool dependentsToo = true);
@@ -41,6 +48,7 @@ class SchedulerObject {
     friend class Scheduler;
     friend class DependencyLinks;
     friend class GenericZAQObject;
+    friend class Reads;
 
     struct Older {
         bool operator()(const SchedulerObject* a, const SchedulerObject* b) const { return a->number_ < b->number_; }
@@ -59,6 +67,10 @@ class SchedulerObject {
     bool waiting_ = false; // held back by a suspended object
     bool visited_ = false; // it waits for the event that is looked at now
     bool busy_ = false;
+    bool isOutdated_ = false;
+    std::vector<std::uint64_t> facts_; // what it has read, sorted; see Reads
+    int runs_ = 0;                     // in the update that counts them
+    std::uint64_t countedIn_ = 0;
 };
 
 } // namespace yol

@@ -8,8 +8,10 @@
 #include "yol/ZAQAPI/TypeDefinitions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/ChangeJournal.h"
+#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -63,12 +65,8 @@ static std::string findParentOfTopLevel(const ObjectBlock& block) {
     const auto definition = TypeDefinitions::instance().find(block.type);
     if (!definition || !(definition->isA("res-dependent") || block.type == "DOMAIN"))
         return "";
-    const ObjectDB& objects = *ObjectDB::instance();
-    ObjectDB::ZAQObjects named = objects.getAllObjectsByName(block.name);
-    named.insert(named.begin(), objects.getObjectByName(block.name)); // that of the active case
-    for (const ZAQObject* object : named)
-        if (object && object->getType() == block.type)
-            return object->getParentPath();
+    if (const ZAQObject* object = findNamedObject(block.name, {block.type}))
+        return object->getParentPath();
     throw zaq::invalid("ZAQCoreAPI", "processZAQ",
                        UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
 }
@@ -78,7 +76,7 @@ void TextRun::runBlock(const ObjectBlock& block) {
     ChangeJournal& journal = ChangeJournal::instance();
     const std::size_t before = journal.size();
     try {
-        const ChangeJournal::TextScope textScope;
+        const ChangeJournal::TextScope textScope(!Scheduler::instance().isCalculating());
         apply(block, findParentOfTopLevel(block));
     } catch (const Error& error) {
         journal.takeBack(before);
@@ -100,6 +98,8 @@ void TextRun::apply(const ObjectBlock& block, const std::string& parentPath) {
     ObjectDB& objects = *ObjectDB::instance();
     if (ZAQObject* known = objects.getObjectByPath(path.getFullPath())) {
         setParameters(*known, block);
+        if (auto* computed = dynamic_cast<GenericZAQObject*>(known))
+            Scheduler::instance().takeUp(*computed);
     } else {
         std::unique_ptr<ZAQObject> made(ObjectFactory::instance()->createObject(parentPath, block.type, block.name));
         if (!made)

@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ParamDefinition.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
@@ -54,6 +55,8 @@ template <class Read>
 auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     // A missing value is made room for, which changes nothing that can be seen.
     const ParamDefinition* parameter = const_cast<ZAQObject&>(object).getParam(name);
+    if (Reads::areNoted())
+        Reads::noteParameter(object, name);
     if (!parameter)
         throw data::invalid("ZAQObject", "getValue",
                             UserMsg("'%1' has no parameter '%2'.").arg(object.getPath()).arg(name));
@@ -177,27 +180,6 @@ std::vector<ZAQObject*> ZAQObject::getChildObjectsByType(const std::string& type
     std::vector<ZAQObject*> children = getChildObjects();
     std::erase_if(children, [&](const ZAQObject* child) { return child->getType() != type; });
     return children;
-}
-
-ZAQObject* ZAQObject::getRelativeObject(const std::string& path) const {
-    const ObjectDB& objects = *ObjectDB::instance();
-    ZAQObject* found = nullptr;
-    if (path.starts_with('/')) {
-        found = objects.getObjectByPath(path);
-    } else if (!path.empty()) {
-        const bool isName = path.find_first_of("/:") == std::string::npos;
-        for (ZAQPath scope(path_);; scope.pop_back()) {
-            found = objects.getObjectByPath(scope.getFullPath() + "/" + path);
-            if (!found && isName)
-                found = objects.getObjectByName(scope.getFullPath(), path);
-            if (found || scope.isRoot())
-                break;
-        }
-    }
-    if (!found)
-        throw data::notFound("ZAQObject", "getRelativeObject",
-                             UserMsg("'%1' names no object that '%2' can refer to.").arg(path).arg(path_));
-    return found;
 }
 
 void ZAQObject::registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className) {

@@ -6,6 +6,7 @@
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -21,7 +22,7 @@ void refresh(const std::string& which) {
             if (chart->isTimeChart())
                 chart->getChartUpdater().updateChart(true);
         }
-    } else if (ObjectDB::instance()->getObjectByName(which)) {
+    } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {
         throw data::invalid("ChartExecutor", "invoke", UserMsg("Object '%1' does not exist.").arg(which));

@@ -14,7 +14,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/FloatUtilities.h"
 #include "yol/Utilities/OperationTimer.h"

@@ -32,6 +32,7 @@
 #include "yol/Viewer/ViewerUpdateSentry.h"
 #include "yol/ZAQCore/ExpressionsZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -437,6 +438,7 @@ void DataReader::CaseLoad::showTimestep() {
             return;
     }
     isOpen_ = true;
+    Reads::changed(Reads::named("timestep", request_.caseName));
     const std::set<std::string> domains = reader_.getLoadedDomains(request_.caseName);
     DataStorage& store = *DataStorage::instance();
     for (const std::string& domain : domains)
@@ -461,11 +463,8 @@ void DataReader::CaseLoad::showTimestep() {
         moveMesh(domains);
     VariableUtilities::createVariableObjects(request_.caseName, results, domains,
                                              true); // coordinates have other ranges
-    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable")) {
-        auto& variable = dynamic_cast<VariableZAQObject&>(*object);
-        variable.forgetCompletedRange();
-        variable.setPending();
-    }
+    for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
+        dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
 
 // Objects on these domains keep their geometry; what was shown on it belongs to the timestep before.

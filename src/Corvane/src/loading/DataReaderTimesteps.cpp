@@ -85,7 +85,7 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
     for (const auto& [name, variable] : results->getVariableInfoMap())
         if (!before.contains(name))
             VariableUtilities::createVariableZAQObject(variable, options);
-    VariableUtilities::updateSolutionVariableRanges(results->getVariableInfoMap());
+    VariableUtilities::markResults(results->getVariableInfoMap());
     CaseUpdates::writeTimesteps(*CaseObjects::findCase(caseName), *results);
 }
 

@@ -3,6 +3,7 @@
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
@@ -58,6 +59,7 @@ ExpressionPreviewZAQObject::Result ExpressionPreviewZAQObject::evaluate(const In
     std::map<std::string, UnitDimensions> dimensions;
     for (const auto& [name, input] : inputs)
         dimensions[name] = input.dimensions;
+    const ExpressionCases chosen(getValue("Case Name")); // among locations of the same name
     const std::string expression = getValue("Preview Expression");
     const ExpressionProgram program = ExpressionEvaluator::compile({expression}, "", dimensions);
     Data data(inputs, count);

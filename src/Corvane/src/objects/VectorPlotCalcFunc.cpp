@@ -7,6 +7,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Units/Quantity.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
 
@@ -62,7 +63,8 @@ void applyProjection(const GeometricZAQObject& object, Geometry& points, Triplet
 float getLargestValue(const std::string& variable, VarType type) {
     const ZAQObject* object = VariableUtilities::findVariableObject(variable);
     const char* limit = type == VarType::Hybrid ? "HybridMax" : "VarMax";
-    return object && !object->getValue(limit).empty() ? object->getFloatValue(limit) : 0;
+    const std::string value = object ? object->getValue(limit) : "";
+    return value.empty() ? 0 : static_cast<float>(Quantity(value).convertToBase().getVal());
 }
 
 } // namespace

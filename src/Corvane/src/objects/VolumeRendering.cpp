@@ -72,7 +72,7 @@ std::array<Triplet, 3> makeDirections(Triplet across) {
 
 // Towards the eye of a view.
 Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& name) {
-    const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name));
+    const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name, "VIEW"));
     if (!view)
         throw data::notFound("VolumeRendering", "findEyeDirection",
                              UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));

@@ -4,7 +4,6 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/queries/Queries.h"
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -20,6 +19,8 @@
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -52,15 +53,8 @@ std::string answerVariableRange(const std::string& argument) {
     VariableZAQObject* variable = arguments.empty() ? nullptr : VariableUtilities::findVariableObject(arguments[0]);
     if (!variable)
         return "";
-    const bool hybrid =
-        isHybrid(*variable, arguments.size() > 1 ? arguments[1] : "") && !variable->getValue("HybridMin").empty();
-    const char* const low = hybrid ? "HybridMin" : "VarMin";
-    const char* const high = hybrid ? "HybridMax" : "VarMax";
-    if (variable->getValue(low).empty())
-        variable->updateUserVariableRange();
-    if (variable->getValue(low).empty() || variable->getValue(high).empty())
-        return "";
-    return writeRange(variable->getFloatValue(low), variable->getFloatValue(high), variable->getName());
+    const auto [min, max] = variable->getRange(isHybrid(*variable, arguments.size() > 1 ? arguments[1] : ""));
+    return writeRange(min, max, variable->getName());
 }
 
 std::string answerLocalRange(const std::string& argument) {
@@ -111,7 +105,7 @@ std::string answerParticles(const std::string&) {
 
 std::string answerLocatorCases(const std::string& location) {
     std::set<std::string> cases;
-    for (const ZAQObject* object : getObjectsByNameOrPath(location))
+    for (const ZAQObject* object : findNamedInEachCase(location, "geometry"))
         cases.insert(object->getValue("Case Name"));
     return joinSet(cases);
 }
@@ -120,7 +114,7 @@ std::string answerLocationDomains(const std::string& argument) {
     Names answers;
     for (const std::string& location : IQHCorvane::splitArguments(argument)) {
         std::set<std::string> domains;
-        for (ZAQObject* object : getObjectsByNameOrPath(location))
+        for (ZAQObject* object : findNamedInEachCase(location, "geometry"))
             if (const auto* region = dynamic_cast<GeometricZAQObject*>(object))
                 for (const std::string& domain : region->getDomainList())
                     domains.insert(StringUtilities::pathBaseName(domain));

@@ -15,10 +15,6 @@ namespace yol {
 
 namespace {
 
-GeometricZAQObject* findRegion(const std::string& nameOrPath) {
-    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(nameOrPath));
-}
-
 bool isRegion(const ZAQObject& object) {
     const std::string& type = object.getType();
     return type == "BOUNDARY" || type == "PRIMITIVE2D" || type.starts_with("COMPOSITE");
@@ -58,7 +54,7 @@ void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::v
 }
 
 bool pregenerateHighlightOfRegion(const std::string& name, const std::string& domain) {
-    GeometricZAQObject* region = name.empty() ? nullptr : findRegion(name);
+    GeometricZAQObject* region = name.empty() ? nullptr : GeometricZAQObject::find(name, "region");
     if (!region)
         return false;
     std::vector<std::string> domains = region->getDomainNameList();
@@ -91,7 +87,7 @@ void redrawRegionHighlights(const std::string& caseName) {
 
 void pregenerateShownRegionHighlights() {
     for (const std::string& path : ViewerInterface::instance()->getObjectPaths())
-        if (GeometricZAQObject* object = findRegion(path); object && isRegion(*object))
+        if (GeometricZAQObject* object = GeometricZAQObject::find(path, "region"); object && isRegion(*object))
             pregenerateRegionHighlightGeometry(object, object->getDomainNameList());
 }
 

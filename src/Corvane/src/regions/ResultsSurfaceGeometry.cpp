@@ -91,7 +91,6 @@ void ResultsSurfaceGeometry::readFaceVariable(const std::string& name) {
 
 Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<float> values, int components,
                                        VarLocation location) {
-    trovdi::DIVarRanges ranges = trovdi::DIVarRanges::of(values, components);
     Variable* variable = nullptr;
     if (components == 1) {
         variable = makeSystemVariable(name, FloatYOLVectorConcrete(std::move(values)), location, VarType::Local);
@@ -106,10 +105,6 @@ Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<floa
         });
         variable = makeSystemVariable(name, std::move(vectors), location, VarType::Local);
     }
-    const ZAQObject* object = ObjectDB::instance()->getObjectByPath(getName());
-    if (object && location == VarLocation::Vertex && object->getBoolValue("Update Variable Global Range") &&
-        DataStorage::instance()->hasVariableObject(name))
-        DataStorage::instance()->updateVariableRanges(variable, VarType::Conservative, ranges, 0);
     return variable;
 }
 

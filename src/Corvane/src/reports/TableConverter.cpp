@@ -4,6 +4,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
@@ -311,27 +312,10 @@ std::string importCSV(const DataConversionInfo& info) {
     return text.getZAQ();
 }
 
-// Among several cases, expressions mean the table's for as long as this lives.
-class CaseOfTable {
-  public:
-    explicit CaseOfTable(const ZAQObject& table) {
-        const std::string caseName = table.getValue("Table Default Case Name");
-        if (!caseName.empty() && OpenCases::getCurrentCaseList().size() > 1)
-            calculator_ = ZAQCoreAPI::instance()->getObjectByPath("/CALCULATOR");
-        if (!calculator_)
-            return;
-        before_ = calculator_->getValue("Case Name");
-        calculator_->setValueWithoutPending("Case Name", caseName);
-    }
-    ~CaseOfTable() {
-        if (calculator_)
-            calculator_->setValueWithoutPending("Case Name", before_);
-    }
-
-  private:
-    ZAQObject* calculator_ = nullptr;
-    std::string before_;
-};
+// Among several cases, expressions mean the table's.
+std::string getCaseOf(const ZAQObject& table) {
+    return OpenCases::getCurrentCaseList().size() > 1 ? table.getValue("Table Default Case Name") : "";
+}
 
 } // namespace
 
@@ -341,7 +325,7 @@ std::string answerTableValues(const std::string& pathAndCells) {
     const ZAQObject* cells = arguments.empty() ? nullptr : core.getObjectByPath(arguments[0] + "/TABLE CELLS");
     if (!cells)
         return "";
-    const CaseOfTable chosenCase(*core.getObjectByPath(arguments[0]));
+    const ExpressionCases ofTable(getCaseOf(*core.getObjectByPath(arguments[0])));
     const std::set<std::string> wanted(arguments.begin() + 1, arguments.end());
     ParamMap stored;
     cells->visitParameters([&](const ParameterFacets& facets, const std::string& text) {
@@ -362,7 +346,7 @@ void TableConverter::convert(DataConversionInfo& info) {
     if (info.getFormat() == DataConversionInfo::csvImport)
         return info.setResults(importCSV(info));
     const ZAQObject& table = *info.referenceObject();
-    const CaseOfTable chosenCase(table);
+    const ExpressionCases ofTable(getCaseOf(table));
     if (info.getFormat() == DataConversionInfo::text)
         info.setResults(exportText(table, separator_.value_or(separatorOf(table)), info));
     else if (info.getFormat() == DataConversionInfo::xml)

@@ -52,7 +52,7 @@ bool MonitoredCase::addFiles(const std::vector<std::string>& files) {
             RegionUtilities::createRegionZAQObjects(results, domains);
         if (results.getVariableInfoMap().size() != variableCount)
             VariableUtilities::createVariableObjects(name_, results, domains, true);
-        VariableUtilities::updateSolutionVariableRanges(results.getVariableInfoMap());
+        VariableUtilities::markResults(results.getVariableInfoMap());
         CaseUpdates::writeTimesteps(*CaseObjects::findCase(name_), results);
     }
     results.endDataStep();

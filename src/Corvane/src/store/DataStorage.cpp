@@ -4,11 +4,16 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -134,18 +139,53 @@ std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::
 }
 
 GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) {
-    if (nameOrPath.starts_with('/'))
-        return asVariable(ObjectDB::instance()->getObjectByPath(nameOrPath));
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(nameOrPath))
-        if (GenericZAQObject* variable = asVariable(object))
-            return variable;
-    return nullptr;
+    return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
-void DataStorage::cloneVariable(const std::string& name, const std::string& newName) {
+// Null when the results don't hold the values of a timestep as they are.
+std::unique_ptr<Variable> DataStorage::readAtTimestep(const std::string& name, const std::string& domain,
+                                                      int timestep) {
+    TROVDIImp& results = *OpenCases::getDI(domain, "");
+    const auto info = results.getVariableInfoMap().find(name);
+    if (info == results.getVariableInfoMap().end() || info->second.fourier ||
+        results.variableScatteringNeeded(domain) || !results.getTransientInfoMap().contains(timestep) ||
+        !ResGeometricZAQObject::findReady(domain))
+        return nullptr;
+    struct AtTimestep {
+        TROVDIImp& results;
+        const int before;
+        AtTimestep(TROVDIImp& shown, int wanted) : results(shown), before(shown.getCurrentTimestep()) {
+            results.setCurrentTimestep(wanted);
+        }
+        ~AtTimestep() { results.setCurrentTimestep(before); }
+    } journey(results, timestep);
+    bool undefined = false;
+    std::unique_ptr<Variable> variable = loadVariable(name, domain, undefined);
+    if (!variable || undefined)
+        return nullptr;
+    variable->setName(name);
+    variable->setDomain(domain);
+    makeHybridVariable(name, domain, variable.get(), false);
+    return variable;
+}
+
+void DataStorage::cloneVariable(const std::string& name, const std::string& newName,
+                                const std::map<std::string, int>& timesteps) {
     const bool isOwn = isOwnInCopies(name);
+    bool isOfNow = false;
     for (const std::string& domain : SupplementaryGeometryUtilities::getAllDomainGeometryPaths(
              ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), !isOwn)) {
+        const TROVDIImp* results = OpenCases::getDI(domain, "");
+        const auto wanted = results ? timesteps.find(results->getCaseName()) : timesteps.end();
+        if (results && !timesteps.empty() && wanted == timesteps.end())
+            continue; // its case was loaded later
+        const bool isOfOther = wanted != timesteps.end() && wanted->second != results->getCurrentTimestep();
+        if (std::unique_ptr<Variable> then = isOfOther ? readAtTimestep(name, domain, wanted->second) : nullptr) {
+            then->setName(newName);
+            setVariable(std::move(then), DIVarKey::VarType::clone);
+            continue;
+        }
+        isOfNow |= isOfOther;
         const Variable* variable = getVariable(name, domain);
         if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
             variable = mesh->getVariable(name);
@@ -156,6 +196,14 @@ void DataStorage::cloneVariable(const std::string& name, const std::string& newN
             setVariable(std::move(copy), DIVarKey::VarType::clone);
         }
     }
+    if (isOfNow)
+        ErrorReporter::instance().reportError(
+            {"DataStorage", "cloneVariable",
+             UserMsg("'%1' was copied from '%2' at another timestep, whose values can't be read again: it now holds "
+                     "those of the timestep that is shown.")
+                 .arg(newName)
+                 .arg(name),
+             errorType::warning});
 }
 
 // --- Phases and cases

@@ -3,10 +3,6 @@
 #include "yol/DataInterfaceBase/DITypes.h"
 #include "yol/GeomDataAccess/DataStorageBase.h"
 
-namespace trovdi {
-struct DIVarRanges;
-}
-
 namespace yol {
 
 class DomainGeometry;
@@ -50,7 +46,10 @@ class DataStorage : public DataStorageBase {
     std::vector<DIVarKey> getVariablesInDomain(const std::string& domain);
     GenericZAQObject* getVariableObject(const std::string& nameOrPath);
     bool hasVariableObject(const std::string& nameOrPath) override { return getVariableObject(nameOrPath) != nullptr; }
-    void cloneVariable(const std::string& name, const std::string& newName);
+    // The values that it has at these timesteps, by case, or everywhere at the current ones. Where those of another
+    // timestep can't be read again, the current ones are taken, with a warning.
+    void cloneVariable(const std::string& name, const std::string& newName,
+                       const std::map<std::string, int>& timesteps = {});
 
     enum ClearOptFilter {
         ClearResultsVariables = 0x01, // ordinary ones, differences of cases among them
@@ -64,19 +63,6 @@ class DataStorage : public DataStorageBase {
     void clearVariables() { clearVariables(ClearAllVariables); }
     // Of one domain, or of all. With element sets (from 1) the values at their vertices become 0 instead.
     void clearVariables(int filter, const std::string& domain = "", const std::set<int>& elementSets = {});
-
-    enum VariableUpdateMode { leave = 0, markPending = 1, updateNow = 2, markAndUpdate = 3 };
-    static void markObjectForUpdate(GenericZAQObject* object, int mode);
-
-    // Widens "VarMin", "VarMax" and their kin of the variable's object by the ranges that came with its values. True
-    // when one changed. updateMode: a VariableUpdateMode.
-    bool updateVariableRanges(const Variable* variable, VarType type, const trovdi::DIVarRanges& ranges,
-                              int updateMode);
-    // For the components of a vector: those that it has on the copies of its domain.
-    void widenRangesByCopies(const Variable& variable);
-    // Takes them anew from all stored values. True when there were any.
-    bool updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
-                              bool onlyMarkWhenFound);
 
     void readCustomVariables(); // from the files that TROVPOST_CUSTOM_VARIABLES names, where they have changed
 
@@ -109,9 +95,9 @@ class DataStorage : public DataStorageBase {
                                                    bool& isExpression) override;
     void makeHybridVariable(const std::string& name, const std::string& domain, Variable* variable,
                             bool overwrite) override;
-    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                           trovdi::DIVarRanges& ranges);
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
     void scatterToNodes(Variable& variable, const std::string& domain); // and on the other domains of the case
+    std::unique_ptr<Variable> readAtTimestep(const std::string& name, const std::string& domain, int timestep);
     std::unique_ptr<Variable> makeView(const std::string& name, const std::string& domain);
 
     OpenCases* cases_ = nullptr;

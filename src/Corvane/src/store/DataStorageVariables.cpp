@@ -33,43 +33,6 @@ namespace {
 
 using trovdi::DIVarRanges;
 
-struct RangeParameters {
-    const char* min;
-    const char* max;
-};
-constexpr RangeParameters ordinaryRange{"VarMin", "VarMax"}, hybridRange{"HybridMin", "HybridMax"},
-    faceRange{"FaceVarMin", "FaceVarMax"};
-
-float readLimit(const GenericZAQObject& object, const char* parameter) {
-    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter);
-}
-
-bool widen(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
-    if (min == UNDEFINED || max == UNDEFINED)
-        return false;
-    const std::string units = object.getValue("Base Units");
-    const float oldMin = readLimit(object, range.min), oldMax = readLimit(object, range.max);
-    const bool isLower = oldMin == UNDEFINED || min < oldMin, isHigher = oldMax == UNDEFINED || max > oldMax;
-    if (isLower)
-        object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
-    if (isHigher)
-        object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
-    return isLower || isHigher;
-}
-
-bool widenFaceRange(GenericZAQObject& object, float min, float max) {
-    const bool isChanged = widen(object, faceRange, min, max);
-    if (isChanged)
-        object.setValue("Has Face Values", "true");
-    return isChanged;
-}
-
-void replaceRange(GenericZAQObject& object, const RangeParameters& range, float min, float max) {
-    const std::string units = object.getValue("Base Units");
-    object.setValue(range.min, StringUtilities::floatAndUnitsToString(min, units));
-    object.setValue(range.max, StringUtilities::floatAndUnitsToString(max, units));
-}
-
 bool isSystemVariable(const std::string& name) {
     const std::vector<std::string>& names = TROVDIImp::getSystemVarNameList();
     for (const size_t i : {0, 1, 2, 10, 11, 12, 13, 14})
@@ -188,26 +151,6 @@ void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp
     }
 }
 
-// Colours objects of other cases anew when a variable's range has grown by the values of this one.
-void recolourDependents(const std::string& name, const std::string& domain) {
-    const GenericZAQObject* object = DataStorage::instance()->getVariableObject(name);
-    const SchedulerObject* top = object ? object->findScheduler("top") : nullptr;
-    const TROVDIImp* results = OpenCases::getDI(domain, "");
-    if (!top || !results)
-        return;
-    const std::vector<SchedulerObject*> dependents = top->getDependents(); // a copy: updates change the links
-    for (const SchedulerObject* dependent : dependents) {
-        const auto* plot = dynamic_cast<GeometricZAQObject*>(dependent->getOwner());
-        const std::vector<std::string> domains = plot ? plot->getAvailableDomainList() : std::vector<std::string>();
-        const bool isElsewhere = std::none_of(domains.begin(), domains.end(), [&](const std::string& path) {
-            return results->getDomainInfoMap().contains(path);
-        });
-        SchedulerObject* colour = plot && !domains.empty() && isElsewhere ? plot->findScheduler("colour") : nullptr;
-        if (colour && !colour->isBusy())
-            colour->setPending();
-    }
-}
-
 // The values that are meant when nobody says which: the solver's at boundaries, if the user wants and the file has
 // them.
 void chooseBoundaryValues(Variable& variable, const std::string& name) {
@@ -221,9 +164,9 @@ void chooseBoundaryValues(Variable& variable, const std::string& name) {
 
 // --- From the results file
 
-std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                                    DIVarRanges& ranges) {
-    std::unique_ptr<Variable> variable = cases_->loadVariable(name, domain, undefined, ranges);
+std::unique_ptr<Variable> DataStorage::loadVariable(const std::string& name, const std::string& domain,
+                                                    bool& undefined) {
+    std::unique_ptr<Variable> variable = cases_->loadVariable(name, domain, undefined);
     TROVDIImp& results = *OpenCases::getDI(domain, "");
     if (variable && results.needsValuesPerUnitArea(name))
         divideByFaceAreas(*variable, *getDomainGeometry(domain), results);
@@ -241,27 +184,19 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         toFaces.add(mesh, values);
     };
     add(domain, variable);
-    std::vector<const Variable*> others;
     for (const auto& [path, info] : results.getDomainInfoMap()) {
         const std::string& name = variable.getName();
         if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
             continue;
-        DIVarRanges ranges;
         bool undefined = false;
-        std::unique_ptr<Variable> other = loadVariable(name, path, undefined, ranges);
+        std::unique_ptr<Variable> other = loadVariable(name, path, undefined);
         if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0) {
             Variable* const stored = setVariable(std::move(other));
             add(path, *stored);
-            others.push_back(stored);
         }
     }
-    const DIVarRanges ranges = toNodes.scatter();
+    toNodes.scatter();
     toFaces.scatter();
-    if (hasVariableObject(variable.getName()) && updateVariableRanges(&variable, VarType::Conservative, ranges, 0) &&
-        cases_->isAppendMode())
-        recolourDependents(variable.getName(), domain);
-    for (const Variable* other : others)
-        widenRangesByCopies(*other);
 }
 
 // Coordinates and components of vectors are views of lists that are there already.
@@ -308,12 +243,10 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     }
     if (info->second.fourier)
         return nullptr; // generators make it of its coefficients
-    DIVarRanges ranges;
-    ranges.isValid = false;
     bool undefined = false;
     std::unique_ptr<Variable> variable;
     try {
-        variable = loadVariable(name, domain, undefined, ranges);
+        variable = loadVariable(name, domain, undefined);
     } catch (const Error& error) { // the caller finds no variable; this tells why
         ErrorReporter::instance().reportError(error);
         return nullptr;
@@ -324,11 +257,6 @@ std::unique_ptr<Variable> DataStorage::makeExternalVariable(const std::string& n
     if (variable && results->variableScatteringNeeded(domain) &&
         variable->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
         scatterToNodes(*variable, domain);
-    if (variable && !undefined && ranges.isValid && hasVariableObject(name) &&
-        updateVariableRanges(variable.get(), VarType::Conservative, ranges, 0) && cases_->isAppendMode())
-        recolourDependents(name, domain);
-    if (variable && !undefined)
-        widenRangesByCopies(*variable);
     return variable;
 }
 
@@ -340,10 +268,8 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     const auto info = results->getVariableInfoMap().find(name);
     if (info == results->getVariableInfoMap().end() || !info->second.hybrid)
         return;
-    DIVarRanges ranges;
-    ranges.isValid = false;
     trovdi::DIHybridData hybrid;
-    const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), &ranges);
+    const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), nullptr);
     if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
         ErrorReporter::instance().reportError(
             data::error("DataStorage", "makeHybridVariable",
@@ -352,8 +278,6 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                             .arg(OpenCases::getErrorText(*results, code))));
     if (code != 0 || hybrid.nothing)
         return;
-    if (ranges.isValid && hasVariableObject(name))
-        updateVariableRanges(variable, VarType::Hybrid, ranges, 0);
 
     // Only the vertices of boundaries have values of their own; the others keep the ordinary ones.
     const auto put = [&](auto& target, const auto& values) {
@@ -401,145 +325,6 @@ void DataStorage::clearVariables(int filter, const std::string& domain, const st
     }
     if (filter & ClearResultsVariables)
         massFlows_.clear();
-}
-
-// --- Ranges
-
-void DataStorage::markObjectForUpdate(GenericZAQObject* object, int mode) {
-    if (object && (mode == markPending || mode == markAndUpdate))
-        object->setPending();
-    if (object && (mode == updateNow || mode == markAndUpdate))
-        object->update();
-}
-
-bool DataStorage::updateVariableRanges(const Variable* variable, VarType type, const DIVarRanges& ranges,
-                                       int updateMode) {
-    GenericZAQObject* object = variable ? getVariableObject(variable->getName()) : nullptr;
-    if (variable && !object)
-        throw internal::error(
-            "DataStorage", "updateVariableRanges",
-            SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(variable->getName()));
-    if (!variable)
-        return false;
-    const bool isHybrid = type == VarType::Hybrid;
-    const RangeParameters& keys = isHybrid ? hybridRange : ordinaryRange;
-    bool isChanged = false;
-    if (variable->isVector() && ranges.hasComponentMin && ranges.hasComponentMax)
-        for (int i = 0; i < 3; ++i) {
-            GenericZAQObject* component =
-                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(variable->getName(), i));
-            if (!component)
-                continue;
-            bool isWider = widen(*component, keys, (isHybrid ? ranges.hybridComponentMin : ranges.componentMin)[i],
-                                 (isHybrid ? ranges.hybridComponentMax : ranges.componentMax)[i]);
-            if (!isHybrid && ranges.hasElementFace)
-                isWider |=
-                    widenFaceRange(*component, ranges.elementFaceComponentMin[i], ranges.elementFaceComponentMax[i]);
-            if (isWider)
-                markObjectForUpdate(component, updateMode);
-            isChanged |= isWider;
-        }
-
-    bool isWider = false;
-    if (isHybrid)
-        isWider = ranges.hasHybrid && widen(*object, keys, ranges.hybridMin, ranges.hybridMax);
-    else if (type == VarType::Conservative) {
-        isWider = widen(*object, keys, ranges.min, ranges.max);
-        if (ranges.hasElementFace)
-            isWider |= widenFaceRange(*object, ranges.elementFaceMin, ranges.elementFaceMax);
-    }
-    if (isWider)
-        markObjectForUpdate(object, updateMode);
-    return isChanged || isWider;
-}
-
-namespace {
-
-// The widest of several ranges.
-struct Span {
-    float min = UNDEFINED, max = UNDEFINED;
-    void add(float low, float high) {
-        if (low != UNDEFINED && (min == UNDEFINED || low < min))
-            min = low;
-        if (high != UNDEFINED && (max == UNDEFINED || high > max))
-            max = high;
-    }
-};
-
-} // namespace
-
-void DataStorage::widenRangesByCopies(const Variable& variable) {
-    const auto* domain =
-        dynamic_cast<const DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(variable.getDomain()));
-    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
-    if (!domain || !vector || domain->getCopies().empty() || !hasVariableObject(variable.getName()))
-        return;
-    const TripletYOLVector& values = vector->getTripletValues({VarType::Conservative, VarLocation::Vertex, "All"});
-    constexpr size_t grain = 1 << 14;
-    std::vector<std::array<Span, 3>> spans((values.size() + grain - 1) / grain);
-    parallelFor(values.size(), grain, [&](size_t begin, size_t end) {
-        for (const GeomTransformer& copy : domain->getCopies())
-            for (size_t i = begin; i < end; ++i) {
-                const Triplet turned = copy.transformDirection(values[i]);
-                for (size_t c = 0; c < 3; ++c)
-                    spans[begin / grain][c].add(turned[c], turned[c]);
-            }
-    });
-    DIVarRanges ranges;
-    ranges.hasComponentMin = ranges.hasComponentMax = true;
-    for (size_t c = 0; c < 3; ++c) {
-        Span whole;
-        for (const auto& span : spans)
-            whole.add(span[c].min, span[c].max);
-        ranges.componentMin[c] = whole.min;
-        ranges.componentMax[c] = whole.max;
-    }
-    updateVariableRanges(&variable, VarType::Conservative, ranges, 0);
-}
-
-bool DataStorage::updateVariableRanges(const std::string& name, VarType type, bool isVector, int updateMode,
-                                       bool onlyMarkWhenFound) {
-    GenericZAQObject* object = getVariableObject(name);
-    if (!object)
-        throw internal::error("DataStorage", "updateVariableRanges",
-                              SystemMsg("Cannot update variable data for '%1'. The object does not exist.").arg(name));
-    Span whole;
-    Span components[3];
-    bool isFound = false;
-    for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
-        for (const std::string& path :
-             SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false)) {
-            const Variable* variable = hasVariable(name, path) ? getVariable(name, path) : nullptr;
-            if (!variable)
-                continue;
-            isFound = true;
-            whole.add(variable->getMin(type), variable->getMax(type));
-            const auto* vector = dynamic_cast<const VectorVariable*>(variable);
-            if (isVector != (vector != nullptr))
-                throw internal::bad_cast("DataStorage", "updateVariableRanges",
-                                         SystemMsg("Bad cast of variable '%1' to %2.")
-                                             .arg(name)
-                                             .arg(isVector ? "VectorVariable" : "ScalarVariable"));
-            const VarType present = variable->resolve(type);
-            if (!vector || present == VarType::Current || vector->isUndef(present))
-                continue;
-            const Extents extents = getExtents(vector->getTripletValues({type, VarLocation::Vertex, "All"}));
-            for (size_t i = 0; i < 3; ++i)
-                components[i].add(extents.min[i], extents.max[i]);
-        }
-
-    const RangeParameters& keys = type == VarType::Hybrid ? hybridRange : ordinaryRange;
-    if (isFound || !isVector)
-        replaceRange(*object, keys, whole.min, whole.max);
-    for (int i = 0; isVector && isFound && i < 3; ++i)
-        if (GenericZAQObject* component =
-                getVariableObject(VariableDefStoreBase::instance()->getVarComponentName(name, i))) {
-            replaceRange(*component, keys, components[i].min, components[i].max);
-            markObjectForUpdate(component, updateMode);
-        }
-    if (isFound || !onlyMarkWhenFound)
-        markObjectForUpdate(object, updateMode);
-    return isFound;
 }
 
 } // namespace yol

@@ -12,6 +12,7 @@
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -38,6 +39,13 @@ TROVDIImp* OpenCases::getDI(const std::string& domain, const std::string& caseNa
     const std::string path = SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain);
     const std::string name = caseName.empty() ? data->getDomainCaseName(path) : caseName;
     return name.empty() || !data->isInitialized(name) ? nullptr : data->getImp(path, name);
+}
+
+TROVDIImp* OpenCases::getShownResults(const std::string& domain) {
+    TROVDIImp* results = getDI(domain, "");
+    if (results)
+        Reads::note(Reads::named("timestep", results->getCaseName()));
+    return results;
 }
 
 std::string OpenCases::getErrorText(const TROVDIImp& results, int code) {
@@ -147,8 +155,7 @@ class VariableFiller {
 
 } // namespace
 
-std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                                  trovdi::DIVarRanges& ranges) {
+std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const std::string& domain, bool& undefined) {
     undefined = false;
     TROVDIImp* results = getDI(domain, "");
     const Geometry* mesh = results ? DataStorage::instance()->getDomainGeometry(domain) : nullptr;
@@ -175,7 +182,7 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
             UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
     };
     if (includes(locations, VarLocation::Vertex)) {
-        check(results->readVertexVariable(name, domain, vertexValues, timestep, &ranges));
+        check(results->readVertexVariable(name, domain, vertexValues, timestep, nullptr));
         components = vertexValues.components;
     }
     if (includes(locations, VarLocation::Face))

@@ -32,6 +32,8 @@ class OpenCases {
 
     static TROVDI* getDI(); // null when no file is open
     static TROVDIImp* getDI(const std::string& domain, const std::string& caseName);
+    // The same for a domain, to read what belongs to its current timestep: who does that follows each change of it.
+    static TROVDIImp* getShownResults(const std::string& domain);
     static std::string getErrorText(const TROVDIImp& results, int code); // why a read failed; " " when it doesn't say
 
     // --- Cases and domains
@@ -50,8 +52,7 @@ class OpenCases {
 
     // The values of one domain at its current timestep, from the results file. undefined: the domain has no such
     // values. Throws data::error when they can't be read; null when the domain has no mesh.
-    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined,
-                                           trovdi::DIVarRanges& ranges);
+    std::unique_ptr<Variable> loadVariable(const std::string& name, const std::string& domain, bool& undefined);
 
   protected:
     OpenCases(); // the data store asks it from now on

@@ -1,6 +1,6 @@
 #include "Corvane/src/store/SymbolSizes.h"
 
-#include "yol/Exception/Exceptions.h"
+#include "yol/Units/Quantity.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -11,8 +11,9 @@ namespace {
 
 constexpr double symbolPart = 0.05;
 
-float getExtent(const ZAQObject& variable, const std::string& units = "") {
-    return variable.getFloatValue("VarMax", units) - variable.getFloatValue("VarMin", units);
+float getExtent(const ZAQObject& variable) {
+    return static_cast<float>(Quantity(variable.getValue("VarMax")).convertToBase().getVal() -
+                              Quantity(variable.getValue("VarMin")).convertToBase().getVal());
 }
 
 float getLargestExtent() {
@@ -30,12 +31,8 @@ float getTurboFactor(float factor) {
     const ZAQObject* theta = ObjectDB::instance()->getObjectByPath("/SCALAR VARIABLE:Theta");
     if (!theta || factor == 0)
         return 1;
-    try {
-        const float extent = getExtent(*theta, "radian");
-        return extent == 0 ? 1 : static_cast<float>(extent * symbolPart / factor);
-    } catch (const data::invalid&) { // its range is not known yet
-        return 1;
-    }
+    const float extent = theta->getValue("VarMax").empty() ? 0 : getExtent(*theta);
+    return extent == 0 ? 1 : static_cast<float>(extent * symbolPart / factor);
 }
 
 } // namespace

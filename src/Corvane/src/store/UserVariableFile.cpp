@@ -176,7 +176,6 @@ void DataStorage::readCustomVariables() {
                 variable->setDomain(variables.domain);
                 describe(column);
                 setVariable(std::move(variable), DIVarKey::VarType::clone); // a change of the object doesn't delete it
-                updateVariableRanges(column.name, VarType::Conservative, false, 0, true);
                 file.variables.insert({column.name, variables.domain});
                 stored.insert({column.name, variables.domain});
             }

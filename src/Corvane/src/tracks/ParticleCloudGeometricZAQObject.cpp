@@ -18,7 +18,7 @@ namespace {
 constexpr const char* className = "ParticleCloudGeometricZAQObject";
 
 TROVDIImp& getResults(const std::string& domain) {
-    TROVDIImp* results = OpenCases::getDI(domain, "");
+    TROVDIImp* results = OpenCases::getShownResults(domain);
     if (!results)
         throw internal::error(className, "buildGeometry", UserMsg("Domain '%1' not available.").arg(domain));
     return *results;

@@ -7,6 +7,7 @@
 #include "yol/Units/Quantity.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -89,6 +90,7 @@ std::vector<Filter> makeFilters(const ZAQObject& object, const std::vector<Track
 using Timesteps = std::map<int, trovdi::DITransientInfo>;
 
 Timesteps::const_iterator findCurrentStep(const TROVDIImp& results) {
+    Reads::note(Reads::named("timestep", results.getCaseName()));
     const Timesteps& steps = results.getTransientInfoMap();
     const int current = results.getCurrentTimestep();
     return steps.find(current == -1 ? results.getTimestepOfFinalState() : current);

@@ -5,6 +5,7 @@
 #include "Corvane/src/loading/CaseObserver.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/CircumferentialAverages.h"
 #include "Corvane/src/turbo/TurboBuilders.h"
 #include "Corvane/src/turbo/TurboExecutor.h"
@@ -28,7 +29,7 @@ namespace {
 
 class TurboObserver : public CaseObserver {
     void resultsRead(const std::string& caseName) override { TurboInitialization::followResults(caseName); }
-    void timestepChanged(const std::string&) override { TurboVariables::updateThetaRange(); }
+    void timestepChanged(const std::string&) override { updateSymbolSizeConversionFactors(); }
     void aboutToGo(const std::string& caseName, bool) override {
         for (const std::string& domain : DataStorage::instance()->getLoadedDomainsForCase(caseName))
             eraseComponents(domain);
@@ -36,7 +37,7 @@ class TurboObserver : public CaseObserver {
     }
     void gone(const std::string&) override { // the variables of the remaining cases were made anew
         TurboVariables::updateObjects();
-        TurboVariables::updateThetaRange();
+        updateSymbolSizeConversionFactors();
     }
     void allGone() override { CTransformDB::instance()->clearAll(); }
 };
@@ -54,7 +55,8 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
 bool makeAverageObject(const std::string& name) {
     const std::optional<AverageName> average = AverageName::parse(name);
     auto* object =
-        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object)) : nullptr;
+        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object, "turbo-object"))
+                : nullptr;
     return object && object->createCircAverageVarZAQObject(*average);
 }
 
@@ -69,6 +71,7 @@ void registerTurbo() {
     DomainGeometricZAQObject::setCalculation("render", drawComponents);
 
     GeometryInfo::setLocalVariableMaker(TurboVariables::createLocalTurboVariable);
+    VariableZAQObject::setRangeFinder("Theta", TurboVariables::findThetaRange);
     PostExpressionServer::addVariableMaker(makeAverageObject);
     static TurboFrameConverter frames;
     ViewerInterface::instance()->setFrameConverter(&frames);

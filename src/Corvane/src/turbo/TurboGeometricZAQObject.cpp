@@ -15,13 +15,6 @@ namespace {
 
 constexpr const char* relatedList = "Related Variable List";
 
-void copyCAVariableSettings(VariableZAQObject& average, VariableZAQObject& source) {
-    source.completeRange();
-    average.takeUnitsOf(source);
-    for (const char* limit : {"VarMin", "VarMax", "HybridMin", "HybridMax"})
-        average.setValueWithoutPending(limit, source.getValue(limit));
-}
-
 } // namespace
 
 TurboGeometricZAQObject::TurboGeometricZAQObject() {
@@ -130,7 +123,7 @@ bool TurboGeometricZAQObject::createCircAverageVarZAQObject(const AverageName& a
     const std::vector<VariableZAQObject*> own = VariableUtilities::findVariableObject(name)->withComponents();
     const std::vector<VariableZAQObject*> sources = source->withComponents();
     for (size_t i = 0; i < std::min(own.size(), sources.size()); ++i)
-        copyCAVariableSettings(*own[i], *sources[i]);
+        own[i]->takeUnitsOf(*sources[i]);
 
     if (const std::string list = getValue(relatedList); !StringUtilities::isInList(list, name))
         setValue(relatedList, list.empty() ? name : list + ", " + name);

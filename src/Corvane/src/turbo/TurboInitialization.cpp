@@ -4,6 +4,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/store/SymbolSizes.h"
 #include "Corvane/src/turbo/ComponentSettings.h"
 #include "Corvane/src/turbo/CTransformDB.h"
 #include "Corvane/src/turbo/TurboVariables.h"
@@ -154,7 +155,7 @@ void updateGlobalThetaOffsets(const NameSet& cases) {
     for (const ZAQObject* caseObject : getCases(cases))
         if (CTransformDB::instance()->getObject(caseObject->getName()).updateGlobalThetaOffset())
             announceChange(true);
-    TurboVariables::updateThetaRange();
+    updateSymbolSizeConversionFactors();
 }
 
 void followParameters(DomainGeometricZAQObject& domain) {
@@ -168,7 +169,7 @@ void followParameters(DomainGeometricZAQObject& domain) {
     TurboVariables::updateObjects();
     if (hasOtherAxes || hasOtherComponents)
         announceChange(hasOtherAxes);
-    TurboVariables::updateThetaRange();
+    updateSymbolSizeConversionFactors();
     if (precomputes)
         precompute(domain.getPath());
 }

@@ -151,13 +151,6 @@ void createObject(const Description& description) {
     }
 }
 
-void writeRange(ZAQObject& variable, const std::string& min, const std::string& max) {
-    for (const std::string kind : {"Var", "Hybrid"}) {
-        variable.setValue(kind + "Min", min);
-        variable.setValue(kind + "Max", max);
-    }
-}
-
 // --- Values
 
 template <class List, class F>
@@ -258,31 +251,26 @@ void resetTurboVariables(bool cylindricalToo) {
     for (VariableZAQObject* object : getTurboObjects())
         if (cylindricalToo || object->getValue(typeParameter) == "Turbo") {
             object->calculate("top"); // its values go now, before anybody reads them
-            writeRange(*object, "", "");
             object->setPending();
         }
 }
 
-// It sizes the symbols of turbo views, so it is known before anybody asks; but no mesh is read for it.
-void updateThetaRange() {
-    if (!findEntry("Theta"))
-        return;
-    float min = UNDEFINED, max = -UNDEFINED;
+// It sizes the symbols of turbo views, so it is known without values; but no mesh is read for it.
+VariableZAQObject::Range findThetaRange() {
+    VariableZAQObject::Range whole;
     for (const std::string& domain : DataStorage::instance()->getLoadedDomains()) {
         CTransform& transform = CTransformDB::instance()->getObjectByDomainPath(domain);
         const Names paths = SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domain}, false);
         if (paths.empty() || !transform.isInitialized(domain, ConversionType::Cylindrical))
             continue;
         if (!DataStorage::instance()->getGeometryInStorage(domain))
-            return;
+            return {};
         const ThetaRange range = transform.getThetaRange(paths);
-        min = std::min(min, static_cast<float>(range.min));
-        max = std::max(max, static_cast<float>(range.max));
+        const auto min = static_cast<float>(range.min), max = static_cast<float>(range.max);
+        whole = whole.isKnown() ? VariableZAQObject::Range{std::min(whole.min, min), std::max(whole.max, max)}
+                                : VariableZAQObject::Range{min, max};
     }
-    if (min <= max)
-        writeRange(*VariableUtilities::findVariableObject("Theta"), StringUtilities::toString(min) + " [radian]",
-                   StringUtilities::toString(max) + " [radian]");
-    updateSymbolSizeConversionFactors();
+    return whole;
 }
 
 } // namespace yol::TurboVariables

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/turbo/DomainCoordinates.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
 
 #include <memory>
 #include <string>
@@ -34,7 +35,7 @@ bool createLocalTurboVariable(const std::string& name, Geometry& geometry);
 void updateObjects();
 // The coordinates are others now: what is made of them follows.
 void resetTurboVariables(bool cylindricalToo);
-void updateThetaRange();
+VariableZAQObject::Range findThetaRange();
 
 } // namespace TurboVariables
 

@@ -9,6 +9,7 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Expressions/LocatorFunctions.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Units/Quantity.h"
@@ -79,6 +80,7 @@ void CalculateExecutor::invoke(const Names& tokens) {
     for (const std::string& name : StringUtilities::stringToVector(calculator.getValue("Case Name"), ','))
         if (!CaseObjects::findCase(StringUtilities::pathBaseName(resolveComparisonCaseName(name, false))))
             throw data::notFound("CalculateExecutor", "invoke", UserMsg("Case '%1' is not loaded.").arg(name));
+    const ExpressionCases ofCalculator(calculator.getValue("Case Name"));
     // "Global_X" is the axis X, "Global" alone none.
     std::string axis = StringUtilities::replaceSubstring(calculator.getValue("Axis"), "Global_", "");
     if (axis == "Global")

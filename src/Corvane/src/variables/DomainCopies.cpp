@@ -45,33 +45,12 @@ void updateCopies(DomainGeometricZAQObject& domain) {
         updateRangesOfCopies();
 }
 
+// Places and directions reach as far as the copies do.
 void updateRangesOfCopies() {
-    DataStorage& store = *DataStorage::instance();
-    const std::set<std::string> domains = store.getLoadedDomains();
-    for (size_t axis = 0; axis < 3; ++axis) {
-        trovdi::DIVariableInfo info;
-        info.ranges.isValid = false;
-        for (const std::string& path : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-                 {domains.begin(), domains.end()}, false))
-            if (const Geometry* mesh = store.getGeometryInStorage(path)) {
-                trovdi::DIVarRanges part;
-                part.min = mesh->getExtents().min[axis];
-                part.max = mesh->getExtents().max[axis];
-                info.ranges.merge(part);
-            }
-        if (VariableZAQObject* object = VariableUtilities::findVariableObject(TROVDIImp::getSystemVarNameList()[axis]))
-            object->updateSolutionVariableRange(info, false, -1);
-    }
-    for (const auto& [name, info] : TROVDI::instance()->getVariableInfoMap("")) {
-        if (info.type != 3)
-            continue;
-        for (const auto& [index, component] : VariableUtilities::getVectorComponentNames(name))
-            if (VariableZAQObject* object = VariableUtilities::findVariableObject(component))
-                object->updateSolutionVariableRange(info, false, index);
-        for (const std::string& domain : domains)
-            if (store.hasVariable(name, domain))
-                store.widenRangesByCopies(*store.getVariable(name, domain));
-    }
+    for (ZAQObject* variable : ObjectDB::instance()->getAllObjectsByCategory("fundamental-variable"))
+        if (const std::string& name = variable->getName();
+            name == "X" || name == "Y" || name == "Z" || variable->getValue("Recipe") == "Vector Component")
+            dynamic_cast<GenericZAQObject&>(*variable).setPending();
     updateSymbolSizeConversionFactors();
 }
 

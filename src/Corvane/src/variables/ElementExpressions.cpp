@@ -2,7 +2,7 @@
 
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
-#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/parallelFor.h"
 
 namespace yol {
@@ -129,10 +129,8 @@ class Evaluation {
     static std::vector<std::string> findTexts(const std::string& name) {
         std::vector<std::string> texts;
         int components = 1;
-        bool isExpression = false, unused = false;
-        float min = 0, max = 0;
-        std::string units;
-        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts, unused, min, max, units);
+        bool isExpression = false;
+        Geometry::getGeometryInfo()->getVariableInfo(name, components, isExpression, texts);
         return isExpression ? texts : std::vector<std::string>();
     }
 

@@ -16,6 +16,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -83,10 +84,6 @@ bool isWall(const ZAQObject& region) {
     });
 }
 
-float readLimit(const ZAQObject& object, const char* parameter, const std::string& units) {
-    return object.getValue(parameter).empty() ? UNDEFINED : object.getFloatValue(parameter, units);
-}
-
 } // namespace
 
 // --- Variables
@@ -101,9 +98,31 @@ void GeometryInfo::getDomainVariables(const std::string& name, std::vector<std::
         variables.push_back(store().getVariable(name, domain));
 }
 
-void GeometryInfo::completeRange(const std::string& variable) const {
-    if (VariableZAQObject* object = VariableUtilities::findVariableObject(variable))
-        object->completeRange();
+void GeometryInfo::valuesRead(const std::string& variable) const {
+    if (!Reads::areNoted())
+        return;
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    if (!object)
+        return;
+    SchedulerObject* const event = object->findScheduler("top");
+    Reads::noteResult(*event);
+    if (event->isPending())
+        event->update(false); // its turn comes later, yet it is needed now
+}
+
+std::unique_ptr<GeometryInfoInterface::Making> GeometryInfo::beginMaking(const std::string& variable) const {
+    struct Recorded : Making {
+        explicit Recorded(SchedulerObject* event) : reading(event, Reads::Calculation::Kind::more) {}
+        Reads::Calculation reading;
+    };
+    const GenericZAQObject* object = store().getVariableObject(variable);
+    return object ? std::make_unique<Recorded>(object->findScheduler("top")) : nullptr;
+}
+
+std::optional<std::pair<float, float>> GeometryInfo::getGlobalRange(const std::string& variable, bool isHybrid) const {
+    VariableZAQObject* object = VariableUtilities::findVariableObject(variable);
+    const VariableZAQObject::Range range = object ? object->getGlobalRange(isHybrid) : VariableZAQObject::Range();
+    return range.isKnown() ? std::optional(std::pair(range.min, range.max)) : std::nullopt;
 }
 
 std::vector<const GeomTransformer*> GeometryInfo::followMasters(const std::string& variable,
@@ -146,9 +165,7 @@ std::vector<std::string> GeometryInfo::getFluids(const std::string& domain) {
 }
 
 bool GeometryInfo::getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                                   std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
-                                   std::string& units) const {
-    secondFlag = false;
+                                   std::vector<std::string>& expressions) const {
     const GenericZAQObject* object = store().getVariableObject(name);
     isExpression = object ? isExpressionObject(*object) : !isPlainName(name);
     if (!object)
@@ -156,9 +173,6 @@ bool GeometryInfo::getVariableInfo(const std::string& name, int& components, boo
     components = ExpressionServer::countComponents(*object);
     if (isExpression)
         expressions = getExpressions(*object);
-    units = getUnits(name, object);
-    min = readLimit(*object, "VarMin", units);
-    max = readLimit(*object, "VarMax", units);
     return true;
 }
 

@@ -20,9 +20,10 @@ class GeometryInfo : public GeometryInfoInterface {
     bool calculateVariableOnGeometry(const std::string& name, Geometry* geometry) const override;
     std::vector<std::string> getFluids(const std::string& domain) override;
     bool getVariableInfo(const std::string& name, int& components, bool& isExpression,
-                         std::vector<std::string>& expressions, bool& secondFlag, float& min, float& max,
-                         std::string& units) const override;
-    void completeRange(const std::string& variable) const override;
+                         std::vector<std::string>& expressions) const override;
+    void valuesRead(const std::string& variable) const override;
+    std::unique_ptr<Making> beginMaking(const std::string& variable) const override;
+    std::optional<std::pair<float, float>> getGlobalRange(const std::string& variable, bool isHybrid) const override;
     bool variableExists(const std::string& name, const std::string& domain) const override;
     bool isExpression(const std::string& name) const override;
     bool getVariableBaseUnits(const std::string& name, std::string& units) const override;

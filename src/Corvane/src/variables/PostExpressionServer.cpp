@@ -7,7 +7,7 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
-#include "yol/Geometry/ExpressionScope.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -19,20 +19,19 @@ namespace {
 
 std::set<PostExpressionServer::VariableMaker> variableMakers;
 
-// The case that names of expressions belong to: that of the domain on which one is being evaluated, else that of the
-// calculator. Several with commas between them, or "".
-std::string getCalculatorCaseName() {
+// The case that names of expressions belong to: that of the domain on which one is being evaluated, else the one that
+// whoever asks has given. Several with commas between them, or "".
+std::string getScopeCaseName() {
     const std::vector<ZAQObject*> cases = CaseObjects::getCases();
     for (const ZAQObject* object : cases)
         if (cases.size() == 1 || ExpressionScope::getDomain().starts_with(object->getPath() + "/"))
             return object->getName();
-    const std::vector<ZAQObject*> calculators = ObjectDB::instance()->getAllObjectsByType("CALCULATOR");
-    return calculators.empty() ? "" : calculators.front()->getValue("Case Name");
+    return ExpressionCases::getNames();
 }
 
 std::string getCaseNameOf(std::string locator) {
     std::string caseName;
-    return PostWylLocatorsIF::parseLocatorForCase(locator, caseName) ? caseName : getCalculatorCaseName();
+    return PostWylLocatorsIF::parseLocatorForCase(locator, caseName) ? caseName : getScopeCaseName();
 }
 
 bool isCaseExpression(const std::string& name) {
@@ -61,7 +60,7 @@ bool PostExpressionServer::getVariable(const std::string& name, VariableDescript
 std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const std::string& name) {
     if (!isCaseExpression(name))
         return ExpressionServer::getExpression(name);
-    const std::string caseName = getCalculatorCaseName();
+    const std::string caseName = getScopeCaseName();
     std::vector<std::string> candidates = StringUtilities::stringToVector(caseName, ',');
     if (candidates.empty())
         for (const ZAQObject* object : CaseObjects::getCases())
@@ -82,7 +81,7 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
 }
 
 std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::string& locator) {
-    const bool isPath = locator.starts_with('/'); // it names its object whatever the calculator works on
+    const bool isPath = locator.starts_with('/'); // it names its object whatever case is meant
     std::vector<std::string> domains;
     const std::vector<std::string> names = StringUtilities::stringToVector(getCaseNameOf(locator), ',');
     for (const ZAQObject* object : CaseObjects::getCases()) {
@@ -113,7 +112,7 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
     std::string location = locator, caseName;
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);
     if (location.starts_with('/') && !comparedCaseAliasOfPath(location).empty())
-        location = StringUtilities::pathBaseName(location);
+        location = ZAQPath(location).getComponent(ZAQPath(location).size() - 1); // "BOUNDARY:Outlet"
     return {"CASE:1." + location, "CASE:2." + location};
 }
 

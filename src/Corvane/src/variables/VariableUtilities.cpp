@@ -184,7 +184,6 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         whole->setValue("Variable Description",
                         info.description.empty() ? VariableDefStoreBase::instance()->getVariableDescription(info.name)
                                                  : info.description);
-    whole->updateSolutionVariableRange(info, whole.keepsSettings(), -1);
     if (options.isLocal)
         whole->setValue("Is Local Variable", "Yes");
     if (info.type == 1)
@@ -197,7 +196,6 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
         component->setValue("Variable", info.name);
         component->setValue("Component Index", std::to_string(index + 1));
         component->setValue("Variable Location", whole->getValue("Variable Location"));
-        component->updateSolutionVariableRange(info, component.keepsSettings(), index);
         if (options.isLocal)
             component->setValue("Is Local Variable", "Yes");
     }
@@ -218,10 +216,10 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
     updateCaseVariables(append, caseName, results);
 }
 
-void VariableUtilities::updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
+void VariableUtilities::markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos) {
     for (const auto& [name, info] : infos)
         if (VariableZAQObject* object = findVariableObject(name))
-            object->updateSolutionVariableRange(info, true, -1);
+            object->setPending();
 }
 
 Variable* VariableUtilities::storeGenerated(const std::string& name, const std::string& domain,
@@ -233,10 +231,10 @@ Variable* VariableUtilities::storeGenerated(const std::string& name, const std::
 
 namespace {
 
-// Of derived variables all must go; the user's own go with the only one that they are made of.
+// A derived variable goes with all that it is made of. The user's own stay: other results may have what they need.
 bool goesWith(const VariableZAQObject& variable, const std::set<const ZAQObject*>& gone) {
     const std::set<ZAQObject*> sources = variable.getSchedulerParentObjects();
-    return !sources.empty() && (sources.size() == 1 || variable.isA("fundamental-variable")) &&
+    return !sources.empty() && variable.isA("fundamental-variable") &&
            std::all_of(sources.begin(), sources.end(), [&](const ZAQObject* source) { return gone.contains(source); });
 }
 

@@ -37,7 +37,7 @@ class VariableUtilities {
     // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows.
     static void createVariableObjects(const std::string& caseName, const TROVDIImp& results,
                                       const std::set<std::string>& domains, bool append);
-    static void updateSolutionVariableRanges(const std::map<std::string, trovdi::DIVariableInfo>& infos);
+    static void markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos); // files have grown
     // Takes computed values of a domain into the data store.
     static Variable* storeGenerated(const std::string& name, const std::string& domain,
                                     std::unique_ptr<Variable> values);

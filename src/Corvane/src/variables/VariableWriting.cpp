@@ -177,11 +177,6 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
 // The object tells what the file holds now.
 void VariableZAQObject::followFile(TROVDIImp& results, bool isReplaced) {
     setReplaced(isReplaced);
-    if (const auto info = results.getVariableInfoMap().find(getName()); info != results.getVariableInfoMap().end()) {
-        updateSolutionVariableRange(info->second, false, -1);
-        for (VariableZAQObject* component : getComponentObjects())
-            component->updateSolutionVariableRange(info->second, false, component->getIntValue("Component Index") - 1);
-    }
     writeVariableExpressions(results);
     setPending();
     update();

@@ -1,7 +1,9 @@
 #include "Corvane/src/variables/VariableZAQObject.h"
 
+#include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
@@ -30,17 +32,28 @@ E refusal(const MessageText& text) {
     return E("VariableZAQObject", "recalculateUserVariable", text);
 }
 
-void widenRange(float& min, float& max, float low, float high) {
-    if (isDefined(low) && (!isDefined(min) || low < min))
-        min = low;
-    if (isDefined(high) && (!isDefined(max) || high > max))
-        max = high;
-}
-
 // The turbo surface or line on which a variable is an average round the axis; null for other variables.
 const GenericZAQObject* findTurboOwner(const std::string& relatedObject) {
     const ZAQObject* owner = relatedObject.empty() ? nullptr : ObjectDB::instance()->getObjectByPath(relatedObject);
     return owner && owner->isA("turbo-object") ? dynamic_cast<const GenericZAQObject*>(owner) : nullptr;
+}
+
+// "Case pump=10, Case duct=0"
+std::string describeShownTimesteps() {
+    Names steps;
+    for (const ZAQObject* object : CaseObjects::getCases())
+        if (const TROVDIImp* results = OpenCases::getDI("", object->getName()))
+            steps.push_back(object->getName() + "=" + std::to_string(results->getCurrentTimestep()));
+    return StringUtilities::vectorToString(steps, ", ");
+}
+
+std::map<std::string, int> readTimesteps(const std::string& text) {
+    std::map<std::string, int> timesteps;
+    for (const std::string& item : StringUtilities::stringToVector(text, ','))
+        if (const size_t equals = item.rfind('='); equals != std::string::npos)
+            timesteps[std::string(StringUtilities::trimmed(item.substr(0, equals)))] =
+                std::atoi(item.c_str() + equals + 1);
+    return timesteps;
 }
 
 } // namespace
@@ -101,6 +114,7 @@ void VariableZAQObject::findDependencies(const ParameterFacets& facets, const st
 
 void VariableZAQObject::calculate(const std::string& event) {
     if (getBoolValue("Is Local Variable")) {
+        ranges_.clear();
         // A variable of the user knows its units only once it is calculated, and gets others with another expression.
         if (event == "top" && findTurboOwner(getValue("Related Object")))
             if (const ZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable")))
@@ -111,6 +125,7 @@ void VariableZAQObject::calculate(const std::string& event) {
         applyBoundaryValues();
     if (event != "top")
         return;
+    ranges_.clear();
     for (const ZAQObject* expressions : ObjectDB::instance()->getAllObjectsByType("EXPRESSIONS"))
         if (expressions->hasParam(getName()))
             warn(UserMsg("There is already an expression called '%1', which will be hidden now that you have created a "
@@ -137,7 +152,6 @@ void VariableZAQObject::describeDifference() {
     const bool isComponent = getValue("Recipe") == "Vector Component";
     setValueWithoutPending("Variable Group", (isComponent ? "" : "Difference/") + source->getValue("Variable Group"));
     setValueWithoutPending("Is Temperature Difference", getValue("Quantity Type") == "Temperature" ? "True" : "False");
-    forgetRange();
 }
 
 // What objects and domains hold of this variable was computed before it changed.
@@ -172,24 +186,16 @@ std::vector<std::string> VariableZAQObject::getExpressions() const {
 
 void VariableZAQObject::recalculate() {
     const std::string recipe = getValue("Recipe");
-    bool hasRange = recipe == "Gradient" || recipe == "Vector Component";
+    bool isSound = true;
     if (recipe == "Frozen Copy")
         copyFrozen();
     else if (recipe == "Gradient")
         describeGradient();
     else if (recipe == "Expression")
-        hasRange = describeExpression() && getBoolValue("Calculate Global Range");
+        isSound = describeExpression();
     updateLocation();
-    if (hasRange)
-        try {
-            updateUserVariableRange();
-        } catch (const expressions::error&) {
-            if (recipe == "Expression")
-                throw;
-            forgetRange(); // the variable that this one is made of has told why
-        }
-    else if (recipe == "Expression") // that of the expression before is no longer true
-        forgetRange();
+    if (recipe == "Expression" && isSound && getBoolValue("Calculate Global Range"))
+        getRange(false); // tells now what is wrong with the values
     if (getType() == "USER VECTOR VARIABLE" || recipe == "Gradient")
         updateComponents();
     else
@@ -212,10 +218,12 @@ void VariableZAQObject::copyFrozen() {
             UserMsg("Variable '%1' cannot be a copy of the scalar '%2', because it is a vector.")
                 .arg(getName())
                 .arg(source));
-    DataStorage::instance()->cloneVariable(source, getName());
+    // A copy that comes back, from a state or by undo, was made at other timesteps than those of now.
+    if (std::exchange(hasCopied_, true) || getValue("Copied Timesteps").empty())
+        setValue("Copied Timesteps", describeShownTimesteps());
+    DataStorage::instance()->cloneVariable(source, getName(), readTimesteps(getValue("Copied Timesteps")));
     frozenSource_ = source;
-    for (const char* parameter : {"VarMin", "VarMax", "Has Hybrid Values", "HybridMin", "HybridMax", "Has Face Values",
-                                  "FaceVarMin", "FaceVarMax", "Variable Dimensions", "User Units", "Base Units",
+    for (const char* parameter : {"Has Hybrid Values", "Variable Dimensions", "User Units", "Base Units",
                                   "Boundary Only", "Quantity Type", "Is Temperature Difference", "Related Object"})
         setValue(parameter, original->getValue(parameter));
     setValue("Variable Group", "User Defined");
@@ -258,7 +266,8 @@ bool VariableZAQObject::describeExpression() {
         for (const std::string& expression : getExpressions())
             dimensions.push_back(ExpressionEvaluator::getDimensions(expression, getName()));
     } catch (const expressions::error& error) { // it may become right when its variables are there
-        ErrorReporter::instance().reportError(error);
+        if (!CaseObjects::getCases().empty())
+            ErrorReporter::instance().reportError(error);
         return false;
     }
     const UnitsConverter& converter = UnitsConverter::instance();
@@ -345,106 +354,6 @@ void VariableZAQObject::applyBoundaryValues() {
     const std::vector<SchedulerObject*> dependents = findScheduler("top")->getDependents(); // a copy: the links change
     for (SchedulerObject* dependent : dependents)
         dependent->setPending();
-}
-
-// --- Ranges
-
-void VariableZAQObject::setRange(float min, float max, bool hybrid, bool widen) {
-    const char* const low = hybrid ? "HybridMin" : "VarMin";
-    const char* const high = hybrid ? "HybridMax" : "VarMax";
-    const std::string units = getValue("Base Units");
-    const auto read = [&](const char* parameter) {
-        return getValue(parameter).empty() ? UNDEFINED : getFloatValue(parameter, units);
-    };
-    if (widen) {
-        float oldMin = read(low), oldMax = read(high);
-        widenRange(oldMin, oldMax, min, max);
-        min = oldMin;
-        max = oldMax;
-    }
-    const auto write = [&](const char* parameter, float value) {
-        setValue(parameter, value == UNDEFINED ? ""
-                                               : StringUtilities::toString(value, "%.10e") +
-                                                     (units.empty() ? "" : " [" + units + "]"));
-    };
-    write(low, min);
-    write(high, max);
-}
-
-void VariableZAQObject::forgetRange() {
-    setRange(UNDEFINED, UNDEFINED, false, false);
-    setRange(UNDEFINED, UNDEFINED, true, false);
-}
-
-void VariableZAQObject::updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component) {
-    const trovdi::DIVarRanges& ranges = info.ranges;
-    float min = UNDEFINED, max = UNDEFINED, hybridMin = UNDEFINED, hybridMax = UNDEFINED;
-    if (component < 0) {
-        if (ranges.isValid)
-            std::tie(min, max) = std::pair(ranges.min, ranges.max);
-        if (info.hybrid && ranges.hasHybrid)
-            std::tie(hybridMin, hybridMax) = std::pair(ranges.hybridMin, ranges.hybridMax);
-    } else {
-        if (ranges.hasComponentMin && ranges.hasComponentMax)
-            std::tie(min, max) = std::pair(ranges.componentMin[component], ranges.componentMax[component]);
-        if (info.hybrid && ranges.hasHybrid)
-            std::tie(hybridMin, hybridMax) =
-                std::pair(ranges.hybridComponentMin[component], ranges.hybridComponentMax[component]);
-    }
-    setRange(min, max, false, widen);
-    const bool hasHybrid = hybridMin != UNDEFINED && hybridMax != UNDEFINED;
-    setRange(hasHybrid ? hybridMin : min, hasHybrid ? hybridMax : max, true, widen);
-}
-
-void VariableZAQObject::updateUserVariableRange() {
-    // What is made from variables of objects, such as the averages along a line, has values on those alone.
-    std::vector<Geometry*> places;
-    bool isOfObjects = false;
-    for (const std::string& name : ExpressionEvaluator::getVariablesUsed(getExpressions(), false, ""))
-        if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
-            if (GeometricZAQObject* owner = GeometricZAQObject::find(source->getValue("Related Object"))) {
-                std::ranges::copy(owner->getGeometry(), std::back_inserter(places));
-                isOfObjects = true;
-            }
-    for (const std::string& domain : SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
-             ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false))
-        if (!isOfObjects &&
-            ResGeometricZAQObject::findReady(
-                SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(domain)))
-            places.push_back(DataStorage::instance()->getGeometry(domain));
-
-    float min = UNDEFINED, max = UNDEFINED;
-    for (Geometry* place : places)
-        if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
-            widenRange(min, max, variable->getMin(), variable->getMax());
-    setRange(min, max, false, false);
-    setRange(min, max, true, false);
-}
-
-void VariableZAQObject::completeRange() {
-    if (isA("user-variable") || !getValue("VarMin").empty())
-        return;
-    DataStorage& store = *DataStorage::instance();
-    const std::vector<std::string> domains = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN");
-    const Variable* known = nullptr;
-    for (const std::string& domain :
-         SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths({domains.begin(), domains.end()}, false))
-        if (const Variable* variable = store.getVariable(getName(), domain))
-            known = variable;
-    if (!known)
-        return; // flows and the like have no values in domains
-    const bool isVector = known->isVector();
-    store.updateVariableRanges(getName(), VarType::Conservative, isVector, DataStorage::leave, true);
-    if (getBoolValue("Has Hybrid Values"))
-        store.updateVariableRanges(getName(), VarType::Hybrid, isVector, DataStorage::leave, true);
-    isRangeCompleted_ = true;
-    for (VariableZAQObject* component : getComponentObjects())
-        component->isRangeCompleted_ = true;
-}
-
-void VariableZAQObject::forgetCompletedRange() {
-    if (std::exchange(isRangeCompleted_, false))
-        forgetRange();
 }
 
 // --- Questions

@@ -1,10 +1,7 @@
 #pragma once
 
+#include "yol/DataHandling/Triplet.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
-
-namespace trovdi {
-struct DIVariableInfo;
-}
 
 namespace yol {
 
@@ -31,15 +28,20 @@ class VariableZAQObject : public GenericZAQObject {
     std::vector<VariableZAQObject*> withComponents();            // itself first
     bool isSurfaceOnlyVariable() const;
 
-    // --- Ranges, written as "VarMin", "HybridMin" and their kin
-    // Of results, from what their file tells: no values are read. component: 0 to 2, or -1 for the whole variable;
-    // widen: they join the ranges of other cases.
-    void updateSolutionVariableRange(const trovdi::DIVariableInfo& info, bool widen, int component);
-    void updateUserVariableRange(); // from the values in all available domains
-    // Where no file tells the range: takes it from the values in all loaded domains, which are made for it. Leaves the
-    // variables of the user alone, who decides about theirs.
-    void completeRange();
-    void forgetCompletedRange(); // another timestep has other values
+    // --- Ranges over all loaded cases, in base units. Nothing writes them: what files tell counts for the whole run,
+    // else they come from the values of the timestep that is shown, which are made for it.
+    struct Range {
+        float min = UNDEFINED, max = UNDEFINED;
+        bool isKnown() const { return isDefined(min) && isDefined(max); }
+    };
+    Range getRange(bool isHybrid);
+    // For a variable whose range is known without its values.
+    static void setRangeFinder(const std::string& variable, Range (*find)());
+    // The same, but nothing for variables for which the user doesn't want it. Also the parameters "VarMin", "VarMax",
+    // "HybridMin" and "HybridMax", which therefore can't be set.
+    Range getGlobalRange(bool isHybrid);
+    std::string getValue(const std::string& name) const override;
+    std::string setValue(const std::string& name, const std::string& value) override;
 
     void setQuantityTypeByBaseUnits();
     void takeUnitsOf(const ZAQObject& source); // as an average does; nothing becomes pending
@@ -60,9 +62,10 @@ class VariableZAQObject : public GenericZAQObject {
     void updateLocation();
     void updateComponents();
     void deleteComponents() const;
-    void forgetRange();
     void applyBoundaryValues();
-    void setRange(float min, float max, bool hybrid, bool widen);
+    Range findRange(bool isHybrid) const;
+    Range findToldRange(bool isHybrid) const;
+    Range findRangeOfValues(bool isHybrid) const;
     std::vector<std::string> getExpressionParameters() const;
     std::vector<std::string> getExpressions() const;
     bool restoreSolverValues(TROVDIImp& results);
@@ -72,8 +75,9 @@ class VariableZAQObject : public GenericZAQObject {
     void setReplaced(bool isReplaced);
     static void writeVariableExpressions(TROVDIImp& results);
 
-    bool isRangeCompleted_ = false;
-    std::string frozenSource_; // what the values in the store are a frozen copy of
+    std::map<bool, Range> ranges_; // by isHybrid; until the next "top"
+    std::string frozenSource_;     // what the values in the store are a frozen copy of
+    bool hasCopied_ = false;       // another copy is one of now
 };
 
 } // namespace yol

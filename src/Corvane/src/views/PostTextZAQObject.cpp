@@ -1,6 +1,8 @@
 #include "Corvane/src/views/PostTextZAQObject.h"
 
 #include "Corvane/src/views/TextQueryEvaluator.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/Quantity.h"
 #include "yol/Units/UnitsConverter.h"
@@ -87,9 +89,16 @@ std::string PostTextZAQObject::determineOverlayString(const OverlayZAQObject& ov
             continue;
         std::string text = StringUtilities::getStringFromSafeZAQ(item->getValue("Text String"));
         if (item->getBoolValue("Embed Auto Annotation")) {
-            std::string value;
-            if (!evaluateAnnotation(*item, value))
-                continue;
+            std::string value = "undefined";
+            try {
+                if (!evaluateAnnotation(*item, value))
+                    continue;
+            } catch (const Error& error) { // the rest of the text is worth showing
+                ErrorReporter::instance().reportError(
+                    {"PostTextZAQObject", "determineOverlayString",
+                     UserMsg("%1: %2").arg(getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())),
+                     errorType::warning});
+            }
             // Numbers come right-aligned for tables; in a sentence that is a gap.
             text = StringUtilities::replaceSubstring(text, "<aa>", StringUtilities::removeWhitespace(value));
         }

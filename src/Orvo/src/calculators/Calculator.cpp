@@ -177,9 +177,6 @@ void Calculator::calculateCases() {
             text += "&nbsp;&nbsp;" + equivalentExpression(caseName).toHtmlEscaped() + "<br>";
         appendResult(text + "&nbsp;&nbsp;" + withUnits(result.value("Result"), result.value("Result Units")) + "<br>");
     }
-    if (cases.size() > 1) // expressions go by the calculator's case, so it must not stay at the last one
-        engine().sendZAQWithoutUpdate(EngineInterface::makeZAQ({{calculator, {{"Case Name", case_->getValue()}}}}),
-                                      false);
 }
 
 QString Calculator::header(bool isDifference) const {

@@ -135,12 +135,9 @@ ParamMap PreviewPage::ask(ParamMap values, const QString& query) {
     }
     values["Preview Expression"] = name_;
     values["Case Name"] = case_->getValue();
-    ParamCollection question = {{preview, values}};
-    if (case_->isShown()) // by which the engine chooses among locations of the same name
-        question["/CALCULATOR"]["Case Name"] = case_->getValue();
     const ParamMap held = engine().getObjectParamsByPath(preview, EngineInterface::storedUnits);
-    if (question.size() > 1 || !std::ranges::includes(held, values))
-        setQuestion(question);
+    if (!std::ranges::includes(held, values))
+        setQuestion({{preview, values}});
     ParamMap answer;
     for (const QString& item : qStringToQStringList(engine().sendQuery(query)))
         answer.insert(splitNameValue(item));

@@ -158,10 +158,7 @@ class GeometryVariableTest : public testing::Test, public GeometryInfoInterface 
     }
     bool isExpression(const std::string&) const override { return true; }
     std::vector<std::string> getFluids(const std::string&) override { return {}; }
-    bool getVariableInfo(const std::string&, int&, bool&, std::vector<std::string>&, bool&, float&, float&,
-                         std::string&) const override {
-        return false;
-    }
+    bool getVariableInfo(const std::string&, int&, bool&, std::vector<std::string>&) const override { return false; }
     bool variableExists(const std::string&, const std::string&) const override { return false; }
     bool getVariableBaseUnits(const std::string&, std::string&) const override { return false; }
     void getDomainGeometries(std::vector<std::string>, std::vector<Geometry*>&) const override {}

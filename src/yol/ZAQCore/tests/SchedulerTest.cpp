@@ -1,4 +1,5 @@
 #include "CoreFixture.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 using namespace yol;
 
@@ -135,4 +136,45 @@ TEST_F(SchedulerTest, ForceUpdate) {
     EXPECT_EQ(takeCalculated(), (Names{"C top", "C geometry", "C render", "D geometry", "D render"}));
     run("> forceupdate PLANE");
     EXPECT_EQ(takeCalculated().size(), 12u);
+}
+
+TEST_F(SchedulerTest, WhatACalculationHasReadMakesItRunAgain) {
+    onCalculate = [](Plane& plane, const std::string& event) {
+        if (plane.getName() == "Reader" && event == "geometry")
+            (void)(plane.getValue("X") + findNamedObject("Read")->getValue("X"));
+    };
+    run("PLANE: Read\nEND\nPLANE: Reader\nEND\nPLANE: Other\nEND");
+    takeCalculated();
+    run("PLANE: Other\nX = 1\nEND");
+    EXPECT_EQ(takeCalculated(), (Names{"Other top", "Other geometry", "Other render"}));
+    run("PLANE: Read\nX = 1\nEND");
+    const Names again = takeCalculated();
+    EXPECT_EQ(std::ranges::count(again, "Reader geometry"), 1);
+    EXPECT_EQ(std::ranges::count(again, "Reader top"), 0);
+    onCalculate = [](Plane&, const std::string&) {};
+    run("PLANE: Reader\nX = 2\nEND");
+    takeCalculated();
+    run("PLANE: Read\nX = 2\nEND");
+    EXPECT_EQ(takeCalculated().size(), 3u) << "it no longer reads it";
+}
+
+TEST_F(SchedulerTest, AnInterruptionLeavesTheRestForWhoeverNeedsIt) {
+    run(diamond);
+    takeCalculated();
+    onCalculate = [](Plane& plane, const std::string& event) {
+        if (plane.getName() == "B" && event == "geometry")
+            throw Interrupt("Test", "calculate");
+    };
+    EXPECT_THROW(run("PLANE: A\nX = 1\nEND"), Interrupt);
+    onCalculate = nullptr;
+    takeCalculated();
+    run("PLANE: Unrelated\nEND");
+    EXPECT_EQ(takeCalculated().size(), 3u) << "the user has stopped the others";
+    run("PLANE: B\nX = 0 [m]\nEND"); // the same once more
+    const Names applied = takeCalculated();
+    EXPECT_EQ(std::ranges::count(applied, "B geometry"), 1);
+    run("> update");
+    takeCalculated();
+    run("PLANE: A\nX = 2\nEND");
+    EXPECT_EQ(takeCalculated().size(), 9u) << "nothing is left undone";
 }

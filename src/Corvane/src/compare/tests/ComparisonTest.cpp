@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/Expressions/ExpressionScope.h"
 #include "yol/Units/Quantity.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 
@@ -63,10 +64,13 @@ TEST_F(Comparison, FunctionsOfTheCaseDifferenceTakeDifferences) {
         EXPECT_NEAR(evaluate(expression), answer, 1e-3) << expression;
     EXPECT_THROW(evaluate("sum(Mass Flow)@CASE:Difference.Cut"), Error); // not that of the first case
 
+    const double ofBoth = evaluate("areaAve(Pressure)@Cut");
     for (const auto& [name, answer] : {std::pair{"Case:1", 110}, {"Difference", -5}, {"Case:2", 115}}) {
         run("CALCULATOR:\n Function = areaAve\n Location = Cut\n Expression = Pressure\n Case Name = " +
             std::string(name) + "\nEND\n> calculate\n");
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), answer, 1e-3) << name;
+        EXPECT_EQ(evaluate("areaAve(Pressure)@Cut"), ofBoth) << "a question changes no other one";
+        const ExpressionCases chosen(name);
         EXPECT_NEAR(evaluate("areaAve(Pressure)@Cut"), answer, 1e-3) << name;
     }
 
@@ -87,6 +91,7 @@ TEST_F(Comparison, FunctionsWithoutAVariableSubtractTheirResults) {
         EXPECT_NEAR(std::stod(value("/CALCULATOR", "Result")), flow, 1e-3) << location;
     }
     EXPECT_NEAR(evaluate("volume()@CASE:Difference."), 0.5, 1e-3);
+    const ExpressionCases difference("Difference");
     EXPECT_NEAR(evaluate("massFlow()@Outlet"), -0.5, 1e-3);
     set("Absolute Value of Difference = On");
     EXPECT_NEAR(evaluate("massFlow()@Outlet"), 0.5, 1e-3);

@@ -374,10 +374,10 @@ TEST_F(Load, SamplesThePeriodOfBladeRows) {
     run("USER SCALAR VARIABLE:Swing\n  Expression = Force X.Trnsdv\nEND\n");
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> unload case=Case duct\n");
-    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "its case is still there";
     load("duct.res", resultswriter::writeDuct, ", multifile=append");
     run("> unload case=Case rows\n> unload case=Case second\n");
-    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing")) << "the duct has forces, but no statistics of them";
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Force X.Trnsdv")) << "the duct has forces, but no statistics of them";
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Swing")) << "it is the user's";
     load("duct.res", resultswriter::writeDuct, ", multifile=new");
     EXPECT_EQ(expression("Phase"), "") << "of a case that is gone";
 }
@@ -394,7 +394,7 @@ TEST_F(Load, APhaseAndStatisticsBelongToTheirCase) {
     load("shaking.res", resultswriter::writeVibratingAnnulus, ", multifile=append", 500);
     run("USER SCALAR VARIABLE:Swing\n  Expression = Total Mesh Displacement.Trnsdv\nEND\n");
     run("> unload case=Case shaking\n");
-    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Swing"));
+    EXPECT_FALSE(exists("/SCALAR VARIABLE:Total Mesh Displacement.Trnsdv"));
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure.Trnsdv"));
 }
 

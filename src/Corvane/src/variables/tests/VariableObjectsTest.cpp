@@ -122,7 +122,7 @@ TEST_F(VariableObjects, GoWithTheLastCaseThatHasThem) {
     run("> unload case=Case pump\n");
     EXPECT_FALSE(exists("/VECTOR VARIABLE:Total Mesh Displacement"));
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Total Mesh Displacement Z"));
-    EXPECT_FALSE(exists("/USER SCALAR VARIABLE:Shift"));
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Shift")) << "other results may have what it needs";
     EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Mixed"));
     EXPECT_TRUE(exists("/VECTOR VARIABLE:Velocity.Curl"));
     EXPECT_TRUE(exists("/SCALAR VARIABLE:Pressure"));

@@ -41,7 +41,7 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     EXPECT_FALSE(user.isTicked("Walls"));
     EXPECT_LT(difference(user.select("Wireframe").picture(), bare), 0.002); // a selected region is outlined
 
-    user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Cut 1");
+    user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Inlet");
     EXPECT_TRUE(user.box().startsWith("Already exists"));
     user.press("OK").rightClick("Cut 1").menu("Duplicate").press("OK");
     EXPECT_TRUE(user.isTicked("Cut 2"));
@@ -80,6 +80,8 @@ TEST(Outline, NewObjectsStartOnTheSelectedLocations) {
     EXPECT_EQ(outline(user).currentItem()->text(0), "Ends");
     user.rightClick("Ends").menu("Delete");
     EXPECT_FALSE(user.sees("Apply"));
+    user.menu("Insert", "Location", "Plane").name("PLANE").press("Apply"); // like its type
+    EXPECT_TRUE(user.isTicked("PLANE"));
 }
 
 TEST(Outline, AnUpdateKeepsSelectionFoldingAndScrolling) {

@@ -19,4 +19,19 @@ class ExpressionScope {
     std::string before_;
 };
 
+// The cases that names of locations and expressions belong to where no domain tells it, with commas between them. Who
+// asks for a value says which case he means; without a scope all are meant.
+class ExpressionCases {
+  public:
+    explicit ExpressionCases(const std::string& names);
+    ~ExpressionCases();
+    ExpressionCases(const ExpressionCases&) = delete;
+    ExpressionCases& operator=(const ExpressionCases&) = delete;
+
+    static const std::string& getNames();
+
+  private:
+    std::string before_;
+};
+
 } // namespace yol

@@ -1,0 +1,217 @@
+// The range of a variable over all that is loaded: worked out when somebody asks, and kept until the variable changes.
+
+#include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
+#include "Corvane/src/store/DataStorage.h"
+#include "Corvane/src/store/DomainGeometricZAQObject.h"
+#include "Corvane/src/store/OpenCases.h"
+#include "Corvane/src/variables/VariableUtilities.h"
+#include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
+#include "yol/Units/UnitsConverter.h"
+#include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/Reads.h"
+#include "yol/ZAQCore/SchedulerObject.h"
+
+#include <cmath>
+
+namespace yol {
+
+using Range = VariableZAQObject::Range;
+
+namespace {
+
+void widen(Range& range, float min, float max) {
+    if (!isDefined(min) || !isDefined(max) || !std::isfinite(min) || !std::isfinite(max))
+        return;
+    range.min = range.isKnown() ? std::min(range.min, min) : min;
+    range.max = range.isKnown() ? std::max(range.max, max) : max;
+}
+
+std::vector<std::string> getAllPlaces() {
+    return SupplementaryGeometryUtilities::getAllAvailableDomainGeometryPaths(
+        ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"), false);
+}
+
+bool isReady(const std::string& path) {
+    return ResGeometricZAQObject::findReady(
+        SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
+}
+
+// A mesh that is still in its file counts when it is there.
+Range findExtent(size_t axis) {
+    Range range;
+    for (const std::string& path : getAllPlaces())
+        if (const Geometry* mesh = isReady(path) ? DataStorage::instance()->getGeometry(path) : nullptr)
+            widen(range, mesh->getExtents().min[axis], mesh->getExtents().max[axis]);
+    return range;
+}
+
+bool hasCopies() {
+    const auto domains = ObjectDB::instance()->getAllObjectsByType("DOMAIN");
+    return std::ranges::any_of(domains, [](const ZAQObject* object) {
+        const auto* domain = dynamic_cast<const DomainGeometricZAQObject*>(object);
+        return domain && !domain->getCopies().empty();
+    });
+}
+
+} // namespace
+
+// What the files of all cases tell of the whole run, without reading any values. Nothing when one of them doesn't.
+Range VariableZAQObject::findToldRange(bool isHybrid) const {
+    const bool isComponent = getValue("Recipe") == "Vector Component";
+    const std::string source = isComponent ? getValue("Variable") : getName();
+    const int component = isComponent ? getIntValue("Component Index") - 1 : 0;
+    if (isComponent && hasCopies())
+        return {}; // the turned ones reach further
+    Range range;
+    for (const ZAQObject* object : CaseObjects::getCases()) {
+        const TROVDIImp* results = OpenCases::getDI("", object->getName());
+        if (!results || !results->getVariableInfoMap().contains(source))
+            continue;
+        const trovdi::DIVariableInfo& info = results->getVariableInfoMap().at(source);
+        const trovdi::DIVarRanges& told = info.ranges;
+        Range own;
+        if (!isComponent && told.isValid)
+            widen(own, told.min, told.max);
+        if (isComponent && told.hasComponentMin && told.hasComponentMax)
+            widen(own, told.componentMin[component], told.componentMax[component]);
+        if (!own.isKnown())
+            return {};
+        widen(range, own.min, own.max);
+        // Only boundaries have values of their own of this kind; elsewhere they are the ordinary ones.
+        if (isHybrid && info.hybrid && told.hasHybrid)
+            widen(range, isComponent ? told.hybridComponentMin[component] : told.hybridMin,
+                  isComponent ? told.hybridComponentMax[component] : told.hybridMax);
+    }
+    return range;
+}
+
+Range VariableZAQObject::findRangeOfValues(bool isHybrid) const {
+    // What belongs to objects, as tracks and averages along a line do, or is made of that, has values on those alone.
+    std::vector<Geometry*> places;
+    bool isOfObjects = false;
+    const auto addOwnersOf = [&](const VariableZAQObject& variable) {
+        for (const std::string& path : StringUtilities::stringToVector(variable.getValue("Related Object"), ','))
+            if (GeometricZAQObject* owner = GeometricZAQObject::find(path)) {
+                std::ranges::copy(owner->getGeometry(), std::back_inserter(places));
+                isOfObjects = true;
+            }
+    };
+    addOwnersOf(*this);
+    if (getValue("Recipe") == "Expression")
+        for (const std::string& name : ExpressionEvaluator::getVariablesUsed(getExpressions(), false, ""))
+            if (const VariableZAQObject* source = VariableUtilities::findVariableObject(name))
+                addOwnersOf(*source);
+    if (!isOfObjects)
+        for (const std::string& path : getAllPlaces())
+            if (isReady(path))
+                places.push_back(DataStorage::instance()->getGeometry(path));
+    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByCategory("res-user-surface"))
+        if (object->getBoolValue("Update Variable Global Range")) // the solver wrote values for it alone
+            std::ranges::copy(dynamic_cast<GeometricZAQObject&>(*object).getGeometry(), std::back_inserter(places));
+
+    const VarType type = isHybrid ? VarType::Hybrid : isA("user-variable") ? VarType::Current : VarType::Conservative;
+    Range range;
+    for (Geometry* place : places)
+        if (const Variable* variable = place ? place->getVariable(getName()) : nullptr)
+            widen(range, variable->getMin(type), variable->getMax(type));
+    return range;
+}
+
+static std::map<std::string, Range (*)()>& rangeFinders() {
+    static std::map<std::string, Range (*)()> finders;
+    return finders;
+}
+
+void VariableZAQObject::setRangeFinder(const std::string& variable, Range (*find)()) {
+    rangeFinders()[variable] = find;
+}
+
+Range VariableZAQObject::findRange(bool isHybrid) const {
+    if (const auto finder = rangeFinders().find(getName()); finder != rangeFinders().end() && !isA("user-variable"))
+        return finder->second();
+    if (getBoolValue("Is Local Variable")) { // an average lies between the values that it is made of
+        VariableZAQObject* source = VariableUtilities::findVariableObject(getValue("Variable"));
+        return source && source != this ? source->getRange(isHybrid) : findRangeOfValues(isHybrid);
+    }
+    const std::vector<std::string>& system = TROVDIImp::getSystemVarNameList();
+    const auto axis = static_cast<size_t>(std::find(system.begin(), system.begin() + 3, getName()) - system.begin());
+    if (axis < 3)
+        return findExtent(axis);
+    if (isA("user-variable") || isDifferenceVariable(getName()))
+        return findRangeOfValues(isHybrid);
+    const Range told = findToldRange(isHybrid);
+    return told.isKnown() ? told : findRangeOfValues(isHybrid);
+}
+
+Range VariableZAQObject::getRange(bool isHybrid) {
+    SchedulerObject* const event = findScheduler("top");
+    Reads::noteResult(*event);
+    if (const auto known = ranges_.find(isHybrid); known != ranges_.end() && !event->isPending())
+        return known->second;
+    const Reads::Calculation reading(event, Reads::Calculation::Kind::more);
+    return ranges_[isHybrid] = findRange(isHybrid);
+}
+
+Range VariableZAQObject::getGlobalRange(bool isHybrid) {
+    const bool isWanted =
+        !isA("user-variable") || getValue("Recipe") != "Expression" || getBoolValue("Calculate Global Range");
+    return isWanted ? getRange(isHybrid) : Range();
+}
+
+// --- As parameters
+
+namespace {
+
+struct RangeParameter {
+    const char* name;
+    bool isHybrid;
+    float Range::*limit;
+};
+constexpr RangeParameter rangeParameters[] = {{"VarMin", false, &Range::min},
+                                              {"VarMax", false, &Range::max},
+                                              {"HybridMin", true, &Range::min},
+                                              {"HybridMax", true, &Range::max}};
+
+const RangeParameter* findRangeParameter(const std::string& name) {
+    const auto found = std::ranges::find(rangeParameters, name, &RangeParameter::name);
+    return found == std::end(rangeParameters) ? nullptr : found;
+}
+
+} // namespace
+
+static std::string getBaseUnitsOf(const std::string& dimensions) {
+    UnitDimensions exponents;
+    int quantity = 0;
+    for (const std::string& text : StringUtilities::stringToVector(dimensions, ','))
+        if (float exponent = 0; quantity < UnitDimensions::count && StringUtilities::toNumber(text, exponent))
+            exponents.setValue(quantity++, exponent);
+    return UnitsConverter::instance().getBaseUnitName(exponents);
+}
+
+std::string VariableZAQObject::getValue(const std::string& name) const {
+    const RangeParameter* parameter = isInDatabase() ? findRangeParameter(name) : nullptr;
+    if (!parameter)
+        return GenericZAQObject::getValue(name);
+    const Range range = const_cast<VariableZAQObject*>(this)->getGlobalRange(parameter->isHybrid);
+    const std::string units = getValue("Base Units");
+    return !range.isKnown() ? ""
+                            : StringUtilities::toString(range.*parameter->limit, "%.10e") +
+                                  (units.empty() ? "" : " [" + units + "]");
+}
+
+// Files of earlier releases hold them as settings.
+std::string VariableZAQObject::setValue(const std::string& name, const std::string& value) {
+    if (findRangeParameter(name))
+        return getPath() + "/" + name + " = " + getValue(name);
+    std::string result = GenericZAQObject::setValue(name, value);
+    if (name == "Variable Dimensions" && getValue("Base Units").empty()) // states hold no units
+        GenericZAQObject::setValue("Base Units", getBaseUnitsOf(value));
+    return result;
+}
+
+} // namespace yol

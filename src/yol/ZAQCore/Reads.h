@@ -1,0 +1,81 @@
+#pragma once
+
+#include "yol/Expressions/ExpressionScope.h"
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+namespace yol {
+
+class SchedulerObject;
+class ZAQObject;
+
+// What calculations read while they run: when something of it changes, they run again.
+//
+// Whoever hands out a fact notes it, whoever changes it tells so. A fact is a parameter of an object, what an event has
+// made, or something else that has a name:
+//
+//     Reads::note(Reads::named("timestep", caseName));
+//     Reads::changed(Reads::named("timestep", caseName));
+//
+// Links of this kind have no order and refuse no circle; those that follow from the texts of parameters do
+// (DependencyLinks). Facts are noted on the command thread only: a parallel loop reads what was fetched before it.
+class Reads {
+  public:
+    using Fact = std::uint64_t; // a hash: two facts that share one cost a calculation too many, never one too few
+
+    static Fact parameter(const ZAQObject& object, std::string_view name);
+    static Fact result(const SchedulerObject& event); // what the event has made
+    static Fact named(std::string_view topic, std::string_view name);
+
+    static bool areNoted() { return current_ != nullptr; }
+    static void note(Fact fact) {
+        if (current_)
+            current_->facts.insert(fact);
+    }
+    static void noteParameter(const ZAQObject& object, std::string_view name);
+    static void noteResult(const SchedulerObject& event);
+
+    // Makes pending what has read it. What a calculation writes itself is not among the things that it depends on.
+    static void changed(Fact fact);
+    static void written(Fact fact); // the same value once more: no reader is told
+
+    // While one lives, what is read belongs to the event. A calculation that fails keeps what it has read so far, so
+    // that it runs again when something of that changes.
+    class Calculation {
+      public:
+        enum class Kind {
+            whole, // replaces what the event has read before
+            more   // a value that belongs to the event and is made now, when somebody asks for it
+        };
+        explicit Calculation(SchedulerObject* event, Kind kind = Kind::whole); // null: belongs to nobody
+        ~Calculation();
+        Calculation(const Calculation&) = delete;
+        Calculation& operator=(const Calculation&) = delete;
+
+      private:
+        friend class Reads;
+        SchedulerObject* event_;
+        Kind kind_;
+        std::unordered_set<Fact> facts;
+        std::unordered_set<Fact> own; // written meanwhile
+        Calculation* outer_;
+        // What it makes doesn't depend on the case that the one means who asks for it.
+        std::optional<ExpressionScope> anyDomain_;
+        std::optional<ExpressionCases> allCases_;
+    };
+
+    static const std::vector<SchedulerObject*>& readersOf(Fact fact);
+    static void forget(SchedulerObject& event); // it is about to be destroyed
+
+  private:
+    static void keep(SchedulerObject& event, std::vector<Fact> facts);
+
+    inline static thread_local Calculation* current_ = nullptr;
+};
+
+} // namespace yol
