@@ -35,6 +35,7 @@ class ViewerConnection {
     void launch(const std::string& program);
     void acceptViewer(std::unique_ptr<Socket> listening);
     void join(std::unique_ptr<Socket> commands, std::unique_ptr<Socket> replies);
+    void leaveWhenItHangs();
 
     ViewerIFSocket link_;
     std::unique_ptr<Socket> commands_, replies_;
