@@ -98,6 +98,14 @@ TEST_F(PrintTest, SceneWithSomethingOfEverything) {
     viewer->setRedrawClient(nullptr);
 }
 
+TEST_F(PrintTest, AViewerThatWasKilledHasASuccessor) {
+    lookFromFront();
+    drawSquare();
+    const QImage before = print("PNG", 40, 30);
+    QProcess::execute("pkill", {"-KILL", "-P", QString::number(QCoreApplication::applicationPid()), "Pallix"});
+    EXPECT_EQ(print("PNG", 40, 30), before);
+}
+
 TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {
     EXPECT_THROW(viewer->print("picture", "XYZ", "0", 100, 50, 50, 100, false, true, false, true), file::error);
     EXPECT_THROW(viewer->print(folder.filePath("missing/picture").toStdString(), "PNG", "0", 100, 50, 50, 100, false,

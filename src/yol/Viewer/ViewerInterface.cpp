@@ -1,9 +1,9 @@
 #include "yol/Viewer/ViewerInterface.h"
 
-#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
 #include "yol/Viewer/GraphicObject.h"
@@ -18,6 +18,8 @@
 #include <variant>
 
 namespace yol {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -86,32 +88,35 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     throw file::error("ViewerInterface", "print", text);
 }
 
-// A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
+// The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const std::filesystem::path& wanted) try
-        : wanted_(wanted), folder_(wanted.parent_path()) {
-    } catch (const std::system_error&) {
-        failToPrint(wanted);
+    explicit UnfinishedPicture(const fs::path& wanted) : wanted_(wanted), picture_(wanted) {
+        if (fs::is_regular_file(getPath()))
+            fs::remove(getPath()); // else a viewer with a window would ask the user
     }
 
-    std::filesystem::path getPath() const { return folder_.path() / wanted_.filename(); }
+    fs::path getPath() const { return picture_.getUnfinishedPath(); }
     // False when there is no picture or it can't take its place.
-    bool finish() const {
+    bool finish() {
         std::error_code error;
-        if (std::filesystem::file_size(getPath(), error) == 0 || error)
+        if (getPath() == wanted_) // a device
+            return true;
+        if (fs::file_size(getPath(), error) == 0 || error)
             return false;
         // VRML makes a file of each viewport.
-        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_.path(), error), {}};
-        for (const std::filesystem::path& file : files)
-            if (!error)
-                std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
+        const std::vector<fs::path> files{fs::directory_iterator(getPath().parent_path(), error), {}};
+        for (const fs::path& file : files)
+            if (!error && file != getPath())
+                fs::rename(file, wanted_.parent_path() / file.filename(), error);
+        if (!error)
+            picture_.commit();
         return !error;
     }
 
   private:
-    std::filesystem::path wanted_;
-    TemporaryFolder folder_;
+    fs::path wanted_;
+    FileReplacement picture_;
 };
 
 bool isFlat(const std::string& frame) {

@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/withoutActions.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
 namespace yol {
@@ -91,7 +92,8 @@ std::string getUserColourMaps() {
     if (maps == "None" || maps.empty())
         return "";
     std::replace(maps.begin(), maps.end(), '!', '\n');
-    return maps + "\n";
+    Names actions; // none belongs there
+    return withoutActions(maps + "\n", actions);
 }
 
 } // namespace
