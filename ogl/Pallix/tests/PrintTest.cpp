@@ -6,6 +6,8 @@
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerInterface.h"
 
+#include <unistd.h>
+
 #include <QImage>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -102,7 +104,7 @@ TEST_F(PrintTest, AViewerThatWasKilledHasASuccessor) {
     lookFromFront();
     drawSquare();
     const QImage before = print("PNG", 40, 30);
-    QProcess::execute("pkill", {"-KILL", "-P", QString::number(QCoreApplication::applicationPid()), "Pallix"});
+    QProcess::execute("pkill", {"-KILL", "-P", QString::number(::getpid()), "Pallix"});
     EXPECT_EQ(print("PNG", 40, 30), before);
 }
 

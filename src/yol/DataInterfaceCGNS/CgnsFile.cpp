@@ -57,44 +57,32 @@ std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
     return found;
 }
 
-CgnsFile::CgnsFile(const std::string& path) {
-    const auto open = [this](const std::string& file) {
-        descriptors_.push_back(::open(file.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
-        stamps_.push_back(getStamp(descriptors_.back()));
-    };
-    open(path); // before it is read
-    try {
-        tree_ = readCgnsTree(path);
-        std::for_each(tree_.files.begin() + 1, tree_.files.end(), open);
-        requireUnchanged();
-        if (const CgnsNode* version = root().labelled("CGNSLibraryVersion_t"); version && version->count() == 1)
-            readInto(*version, &version_);
-    } catch (...) {
-        closeFiles();
-        throw;
-    }
+CgnsFile::CgnsFile(const std::string& path) : stamps_{getStamp(path)}, tree_(readCgnsTree(path)) {
+    for (size_t i = 1; i < tree_.files.size(); ++i)
+        stamps_.push_back(getStamp(tree_.files[i]));
+    requireUnchanged();
+    if (const CgnsNode* version = root().labelled("CGNSLibraryVersion_t"); version && version->count() == 1)
+        readInto(*version, &version_);
+    for (const std::string& file : tree_.files)
+        descriptors_.push_back(::open(file.c_str(), O_RDONLY | O_CLOEXEC));
 }
 
 CgnsFile::~CgnsFile() {
-    closeFiles();
-}
-
-void CgnsFile::closeFiles() {
     for (const int descriptor : descriptors_)
         if (descriptor >= 0)
             close(descriptor);
 }
 
-CgnsFile::Stamp CgnsFile::getStamp(int descriptor) {
+CgnsFile::Stamp CgnsFile::getStamp(const std::string& path) {
     struct stat status {};
-    if (descriptor < 0 || fstat(descriptor, &status) != 0)
+    if (stat(path.c_str(), &status) != 0)
         return {};
     return {int64_t(status.st_ino), status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
 }
 
 void CgnsFile::requireUnchanged() const {
-    for (size_t i = 0; i < descriptors_.size(); ++i)
-        if (getStamp(descriptors_[i]) != stamps_[i])
+    for (size_t i = 0; i < stamps_.size(); ++i)
+        if (getStamp(tree_.files[i]) != stamps_[i])
             throw trovdi::DIFailure(trovdi::errorCode::fileChanged,
                                     tree_.files[i] + " has changed since it was opened.");
 }
@@ -131,14 +119,7 @@ void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) cons
         std::memcpy(values, node.values.data(), node.values.size());
         return;
     }
-    std::call_once(isLibraryOpen_, [this] {
-        library_ = std::make_unique<CgnsLibraryFile>(path());
-        const int now = ::open(path().c_str(), O_RDONLY | O_CLOEXEC); // another file may have taken its place
-        const bool isSame = getStamp(now) == stamps_[0];
-        close(now);
-        if (!isSame)
-            throw trovdi::DIFailure(trovdi::errorCode::fileChanged, path() + " has changed since it was opened.");
-    });
+    std::call_once(isLibraryOpen_, [this] { library_ = std::make_unique<CgnsLibraryFile>(path()); });
     library_->read(node.path, type, values);
     requireUnchanged();
 }

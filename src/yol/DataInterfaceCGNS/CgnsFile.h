@@ -56,16 +56,16 @@ class CgnsFile {
     // A solver that writes the file anew would give new velocities over old pressures.
     void requireUnchanged() const;
 
-    CgnsTree tree_;
-    double version_ = 0;
-    std::vector<int> descriptors_; // of the tree's files; -1 for one that can't be opened
     struct Stamp {
         int64_t file = 0, size = 0, seconds = 0, nanoseconds = 0;
         bool operator==(const Stamp&) const = default;
     };
-    static Stamp getStamp(int descriptor);
-    void closeFiles();
-    std::vector<Stamp> stamps_; // of each, when it was opened
+    static Stamp getStamp(const std::string& path);
+
+    std::vector<Stamp> stamps_; // of the tree's files, as they were when it was read
+    CgnsTree tree_;
+    double version_ = 0;
+    std::vector<int> descriptors_; // of the tree's files; -1 for one that can't be opened
     mutable std::once_flag isLibraryOpen_;
     mutable std::unique_ptr<CgnsLibraryFile> library_; // once a node needs it
 };

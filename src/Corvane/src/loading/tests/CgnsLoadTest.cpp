@@ -60,12 +60,9 @@ TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
     EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
     const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
     writeGrid(folder + "grid.cgns", 0);
-    try {
-        scalar("Pressure", domain);
-        ADD_FAILURE() << "read from another file";
-    } catch (const Error& error) {
-        EXPECT_NE(error.getMessage().find("has changed since it was opened"), std::string::npos) << error.getMessage();
-    }
+    EXPECT_TRUE(scalar("Pressure", domain).empty());
+    ASSERT_FALSE(errors.empty());
+    EXPECT_NE(errors[0].find("has changed since it was opened"), std::string::npos) << errors[0];
     run("> load filename=" + folder + "grid.cgns, force_reload=true\n");
     EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
 }
