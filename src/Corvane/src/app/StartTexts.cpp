@@ -11,6 +11,7 @@
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -112,37 +113,41 @@ std::string makeInitialObjects() {
     }
     std::string maps;
     if (!ObjectDB::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
-        maps = ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
+        maps = ColourMapZAQObject::getSystemColourMaps(
+            makeZAQValue(Preferences::instance()->getPrefValue("Default Colour Map")));
     return text.getZAQ() + maps;
 }
 
 void applyPreferences(const std::set<std::string>& changedKeys) {
-    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    const auto apply = [&](const char* key, const std::function<std::string()>& makeText) {
-        if (!changedKeys.empty() && !changedKeys.contains(key))
-            return;
+    const Preferences& preferences = *Preferences::instance();
+    const auto counts = [&](const char* key) { return changedKeys.empty() || changedKeys.contains(key); };
+    const auto run = [](const char* key, const std::function<std::string()>& makeText) {
         try {
-            core.processZAQ(makeText(), zaqUpdateLater);
+            ZAQCoreAPI::instance()->processZAQ(makeText(), zaqUpdateNormal);
+            return true;
         } catch (const Error& error) {
             ErrorReporter::instance().reportError(
                 {"StartTexts", "applyPreferences",
                  UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()), errorType::warning});
+            return false;
         }
     };
-    apply("Colour Maps", getUserColourMaps);
-    for (const auto& [object, parameter, key] : preferredSettings)
-        apply(key, [&] {
-            const std::string value = Preferences::instance()->getPrefValue(key);
+    if (counts("Colour Maps"))
+        run("Colour Maps", getUserColourMaps);
+    for (const auto& [object, parameter, key] : preferredSettings) {
+        if (!counts(key) || !ObjectFactory::instance()->canCreate(ZAQPath(object).getLastType()))
+            continue;
+        const auto makeText = [&](bool factory) {
             ZAQBuilder text;
-            if (!ObjectFactory::instance()->canCreate(ZAQPath(object).getLastType()) ||
-                (value.empty() && std::string_view(object) == "/UNIT SYSTEM"))
-                return std::string();
             text.pushRoot(object);
-            text.addParam(parameter, value);
+            text.addParam(parameter, preferences.getPrefValue(key, factory));
             text.popAll();
             return text.getZAQ();
-        });
-    core.updateNow();
+        };
+        const bool isUnset = preferences.getPrefValue(key).empty() && std::string_view(object) == "/UNIT SYSTEM";
+        if (!isUnset && !run(key, [&] { return makeText(false); }))
+            run(key, [&] { return makeText(true); }); // what was refused may stand in the object all the same
+    }
 }
 
 } // namespace yol

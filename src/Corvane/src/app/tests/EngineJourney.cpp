@@ -135,6 +135,18 @@ TEST_F(EngineJourney, EndsWithAnHonestResult) {
     }
 }
 
+TEST_F(EngineJourney, OddPreferencesAreLeftOut) {
+    write("preferences",
+          "Viewer Background Colour = nonsense\nDefault Colour Map = a\\nb\nViewer Axis Visibility = a\\nb\n");
+    write("good.cse", "> load filename=duct.res\nPLANE:P\nEND\n");
+    ::setenv("YOL_PREFERENCES_DIR", folder.c_str(), 1);
+    EXPECT_EQ(run("-b good.cse"), 0);
+    ::unsetenv("YOL_PREFERENCES_DIR");
+    for (const char* name : {"Viewer Background Colour", "Default Colour Map", "Viewer Axis Visibility"})
+        EXPECT_NE(read("errors.txt").find("The preference '" + std::string(name) + "' is left out."), std::string::npos)
+            << read("errors.txt");
+}
+
 // A script would take what was written for what it asked. At the console the user sees the warning and goes on.
 TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
     const std::string line = "LINE:L\n Point 1 = 0.1, 0.5, 0.5\n Point 2 = 0.9, 0.5, 0.5\nEND\n";
