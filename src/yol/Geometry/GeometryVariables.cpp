@@ -268,37 +268,6 @@ Variable* Geometry::interpolateVariable(const std::string& name, VarLocation loc
 
 // ------------------------------------------------------------------------------------------------------- Expressions
 
-namespace {
-
-// Variables that expressions define, and that others need: each stands behind those that it is made from. `variables`
-// are what the expression of `name` uses.
-std::vector<std::string> listSources(const std::string& name, const std::vector<std::string>& variables,
-                                     const std::function<std::vector<std::string>(const std::string&)>& getTexts) {
-    std::vector<std::string> order, open = variables;
-    std::set<std::string> begun{name}, done{name};
-    while (!open.empty()) {
-        const std::string next = open.back();
-        if (!begun.insert(next).second) {
-            if (done.insert(next).second)
-                order.push_back(next);
-            open.pop_back();
-            continue;
-        }
-        const std::vector<std::string> texts = getTexts(next);
-        if (texts.empty()) {
-            done.insert(next);
-            open.pop_back();
-            continue;
-        }
-        for (const std::string& source : ExpressionEvaluator::getVariablesUsed(texts, false, ""))
-            if (!begun.contains(source))
-                open.push_back(source);
-    }
-    return order;
-}
-
-} // namespace
-
 Variable* Geometry::evaluateExpression(const std::string& name, VarLocation location) {
     if (!s_geometryInfo)
         return nullptr;
@@ -325,23 +294,6 @@ Variable* Geometry::evaluateExpression(const std::string& name, VarLocation loca
     }
     if (isNothingButItself(name, *program))
         return nullptr;
-
-    // In order, so that a long chain of variables isn't evaluated one within the other.
-    const auto getTexts = [&](const std::string& variable) {
-        std::vector<std::string> definition;
-        if (findVariable(variable, location))
-            return definition;
-        int count = 1;
-        bool isDefined = false, unused = false;
-        float low = 0, high = 0;
-        std::string itsUnits;
-        s_geometryInfo->getVariableInfo(variable, count, isDefined, definition, unused, low, high, itsUnits);
-        if (!isDefined)
-            definition.clear();
-        return definition;
-    };
-    for (const std::string& source : listSources(name, program->variables(), getTexts))
-        getVariable(source, false, location);
 
     PointsOfGeometry points(*this, location);
     const size_t size = points.size();
