@@ -52,6 +52,15 @@ int64_t sizeOfFile(const std::string& path) {
     return error ? 0 : int64_t(size);
 }
 
+// A pipe, for example, to which a file links: the library would wait for somebody who writes there.
+bool isNoFile(const std::string& file, const std::string& link) {
+    const auto isOther = [](const std::filesystem::path& path) {
+        std::error_code error;
+        return std::filesystem::exists(path, error) && !std::filesystem::is_regular_file(path, error);
+    };
+    return !link.empty() && (isOther(std::filesystem::path(file).parent_path() / link) || isOther(link));
+}
+
 // Of texts and numbers; 0 for all else.
 size_t bytesOf(const std::string& type) {
     static const std::map<std::string, size_t> bytes = {{"C1", 1}, {"I4", 4}, {"U4", 4}, {"R4", 4},
@@ -165,16 +174,6 @@ class TreeReader {
         return H5Pget_driver(access.id) == H5FD_SEC2;
     }
 
-    // A pipe, for example: the library would wait for somebody who writes there.
-    bool isNoFile(const std::string& name) const {
-        const std::filesystem::path beside = std::filesystem::path(tree.files[0]).parent_path() / name;
-        const auto isOther = [](const std::filesystem::path& path) {
-            std::error_code error;
-            return std::filesystem::exists(path, error) && !std::filesystem::is_regular_file(path, error);
-        };
-        return !name.empty() && (isOther(beside) || isOther(name));
-    }
-
     // False for a link that leads nowhere.
     bool followLink(const CgnsNode& node, double id, int& file) {
         int length = 0;
@@ -186,7 +185,7 @@ class TreeReader {
         char name[CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH + 2] = {}, target[sizeof name] = {};
         library_.check(cgio_get_link(library_.handle(), id, name, target));
         if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {};
-            isNoFile(name) || cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
+            isNoFile(tree.files[0], name) || cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
             tree.brokenLinks.push_back(node.name + " (" + (*name ? name : target) + ")");
             return false;
         }
