@@ -172,8 +172,8 @@ bool ViewerIFSocket::connectToEngine(int port) {
     return true;
 }
 
-bool ViewerIFSocket::waitFor(int handle, short event) const {
-    pollfd waiting = {handle, event, 0};
+bool ViewerIFSocket::waitForRoom() const {
+    pollfd waiting = {writeHandle_, POLLOUT, 0};
     while (::poll(&waiting, 1, 1000) <= 0)
         if (isWorthWaiting && !isWorthWaiting())
             return false;
@@ -185,7 +185,7 @@ bool ViewerIFSocket::send(const std::byte* data, std::size_t size) {
     while (size > 0) {
         const ssize_t sent =
             socket ? ::send(writeHandle_, data, size, MSG_NOSIGNAL | MSG_DONTWAIT) : ::write(writeHandle_, data, size);
-        if (sent < 0 && (errno == EINTR || (errno == EAGAIN && waitFor(writeHandle_, POLLOUT))))
+        if (sent < 0 && (errno == EINTR || (errno == EAGAIN && waitForRoom())))
             continue;
         if (sent <= 0)
             return false;
@@ -215,10 +215,12 @@ bool ViewerIFSocket::writePlain(const std::byte* data, std::size_t size) {
 }
 
 bool ViewerIFSocket::readPlain(std::byte* data, std::size_t size) {
+    while (isWorthWaiting && readConnected_ && !waitForData(1000))
+        if (!isWorthWaiting())
+            return false;
+
     std::byte* const begin = data;
     for (std::size_t left = size; left > 0;) {
-        if (isWorthWaiting && readConnected_ && !waitFor(readHandle_, POLLIN))
-            return false;
         const ssize_t read = ::read(readHandle_, data, left);
         if (read < 0 && errno == EINTR)
             continue;

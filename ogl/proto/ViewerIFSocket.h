@@ -54,7 +54,7 @@ class ViewerIFSocket : public ViewerIF {
   private:
     bool writePlain(const std::byte* data, std::size_t size);
     bool send(const std::byte* data, std::size_t size);
-    bool waitFor(int handle, short event) const;
+    bool waitForRoom() const;
 
     int readHandle_ = -1;
     int writeHandle_ = -1;

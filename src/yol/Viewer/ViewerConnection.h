@@ -24,6 +24,7 @@ class ViewerConnection {
 
     bool isOpen() const { return link_.HasWriteSocket(); }
     bool isPrintServer() const { return isOpen() && printServer_.getProcessId() > 0; }
+    bool hasPrintServerEnded() { return isPrintServer() && !printServer_.isRunning(); } // somebody has killed it
     // Ends a print server; a GUI goes on without us.
     void close();
 

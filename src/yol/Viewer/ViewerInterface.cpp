@@ -596,6 +596,10 @@ struct ViewerInterface::Impl {
     }
     std::string getPrintServer() const { return printServer.empty() ? defaultPrintServer() : printServer; }
     void needViewer() {
+        if (connection.hasPrintServerEnded()) {
+            connection.close();
+            forgetViewer();
+        }
         if (connection.isOpen())
             return;
         connection.startPrintServer(getPrintServer());
@@ -819,45 +823,42 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     else
         std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
     const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
-    const auto draw = [&] {
-        impl_->needViewer();
-        if (impl_->redraw)
-            impl_->redraw->finishDrawing();
+    const bool hasServed = impl_->connection.isPrintServer();
+    impl_->needViewer();
+    if (impl_->redraw)
+        impl_->redraw->finishDrawing();
 
-        if (impl_->connection.isPrintServer())
-            impl_->placeForPicture();
-        else
-            impl_->fitDue();
-        ViewerIF& link = impl_->link();
-        // The picture answers only while drawing is held; else the drawing before it would.
-        ViewerUpdateSentry hold;
-        impl_->begin();
-        std::string size = "-1 -1";
-        int percent = scale;
-        if (width > 0 && height > 0) {
-            size = std::to_string(int64_t{width} * scale / 100) + ' ' + std::to_string(int64_t{height} * scale / 100);
-            percent = 100;
-        }
-        const bool sent =
-            link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
-            link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
-            link.WriteTextParameter(PRINT_FILE, path.string()) && link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
-            link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) &&
-            link.WriteIntParameter(PRINT_QUALITY_FACTOR, quality) &&
-            link.WriteTextParameter(PRINT_TOLERANCE, tolerance) && link.WriteIntParameter(PRINT_ANTIALIAS, antialias) &&
-            link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
-            link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
-            link.SetParametersBracket(false);
-        if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
+    if (impl_->connection.isPrintServer())
+        impl_->placeForPicture();
+    else
+        impl_->fitDue();
+    ViewerIF& link = impl_->link();
+    // The picture answers only while drawing is held; else the drawing before it would.
+    ViewerUpdateSentry hold;
+    impl_->begin();
+    std::string size = "-1 -1";
+    int percent = scale;
+    if (width > 0 && height > 0) {
+        size = std::to_string(int64_t{width} * scale / 100) + ' ' + std::to_string(int64_t{height} * scale / 100);
+        percent = 100;
+    }
+    const bool sent =
+        link.SendCommand(ViewerCommand::RESPOND_AFTER_UPDATE) && link.SetParametersBracket(true) &&
+        link.WriteTextParameter(PRINT_TYPE, std::string(type.word)) &&
+        link.WriteTextParameter(PRINT_FILE, path.string()) && link.WriteTextParameter(PRINT_RASTER_SIZE, size) &&
+        link.WriteIntParameter(PRINT_SCALE_FACTOR, percent) && link.WriteIntParameter(PRINT_QUALITY_FACTOR, quality) &&
+        link.WriteTextParameter(PRINT_TOLERANCE, tolerance) && link.WriteIntParameter(PRINT_ANTIALIAS, antialias) &&
+        link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
+        link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
+        link.SetParametersBracket(false);
+    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
+        if (!hasServed)
             impl_->lost("print");
-    };
-    const bool hasSuccessor = impl_->connection.isPrintServer(); // it may have ended since its last picture
-    try {
-        draw();
-    } catch (const comm::error&) {
-        if (!hasSuccessor)
-            throw;
-        draw();
+        impl_->connection.close();
+        impl_->forgetViewer();
+        unfinished.reset();
+        return print(name, format, tolerance, scale, width, height, quality, whiteBackground, antialias, screenCapture,
+                     wait); // by its successor
     }
     if (unfinished && !unfinished->finish())
         failToPrint(wanted);
