@@ -1,5 +1,7 @@
 #include "ogl/proto/ViewerIFSocket.h"
 
+#include "yol/System/Socket.h"
+
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <netinet/in.h>
@@ -76,7 +78,8 @@ int listenAnywhere(int& port) {
     return handle;
 }
 
-// The next connection, or -1 when the engine, known through another connection, has gone away.
+// The engine's next connection, or -1 when the engine, known through another connection, has gone away. What it sends
+// can write files, so nobody else may.
 int acceptWhileAlive(int listening, int engine) {
     pollfd waiting[] = {{listening, POLLIN, 0}, {engine, POLLRDHUP, 0}};
     while (true) {
@@ -87,7 +90,11 @@ int acceptWhileAlive(int listening, int engine) {
         }
         if (waiting[0].revents) {
             const int handle = ::accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
-            return handle >= 0 ? handle : fail("Error in ConnectReadSock: accept");
+            if (handle < 0)
+                return fail("Error in ConnectReadSock: accept");
+            if (yol::Socket::isOwnPeer(handle))
+                return handle;
+            ::close(handle);
         }
         if (waiting[1].revents)
             return fail("Error in ConnectReadSock: the engine has closed the connection");
@@ -165,12 +172,20 @@ bool ViewerIFSocket::connectToEngine(int port) {
     return true;
 }
 
+bool ViewerIFSocket::waitForRoom() const {
+    pollfd waiting = {writeHandle_, POLLOUT, 0};
+    while (::poll(&waiting, 1, 1000) <= 0)
+        if (isWorthWaiting && !isWorthWaiting())
+            return false;
+    return true;
+}
+
 bool ViewerIFSocket::send(const std::byte* data, std::size_t size) {
     const bool socket = isSocket(writeHandle_);
     while (size > 0) {
         const ssize_t sent =
-            socket ? ::send(writeHandle_, data, size, MSG_NOSIGNAL) : ::write(writeHandle_, data, size);
-        if (sent < 0 && errno == EINTR)
+            socket ? ::send(writeHandle_, data, size, MSG_NOSIGNAL | MSG_DONTWAIT) : ::write(writeHandle_, data, size);
+        if (sent < 0 && (errno == EINTR || (errno == EAGAIN && waitForRoom())))
             continue;
         if (sent <= 0)
             return false;
@@ -200,6 +215,10 @@ bool ViewerIFSocket::writePlain(const std::byte* data, std::size_t size) {
 }
 
 bool ViewerIFSocket::readPlain(std::byte* data, std::size_t size) {
+    while (isWorthWaiting && readConnected_ && !waitForData(1000))
+        if (!isWorthWaiting())
+            return false;
+
     std::byte* const begin = data;
     for (std::size_t left = size; left > 0;) {
         const ssize_t read = ::read(readHandle_, data, left);

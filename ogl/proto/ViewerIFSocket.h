@@ -2,6 +2,8 @@
 
 #include "ogl/proto/ViewerIF.h"
 
+#include <functional>
+
 // Carries the viewer protocol over two connections, one to read and one to write. Either may also be an open file: a
 // recorded stream is replayed and a state file written through the same object. Handles belong to the caller until
 // CloseReadSocket or CloseWriteSocket is called.
@@ -32,6 +34,10 @@ class ViewerIFSocket : public ViewerIF {
     // for a file.
     bool waitForData(int milliseconds) const;
 
+    // Asked every second while the peer neither takes nor sends anything; false gives it up, as if it had ended.
+    // Without this we wait for ever.
+    std::function<bool()> isWorthWaiting;
+
     // The viewer's way to an engine that listens on this port of this computer: afterwards both connections stand.
     bool connectToEngine(int port);
 
@@ -48,6 +54,7 @@ class ViewerIFSocket : public ViewerIF {
   private:
     bool writePlain(const std::byte* data, std::size_t size);
     bool send(const std::byte* data, std::size_t size);
+    bool waitForRoom() const;
 
     int readHandle_ = -1;
     int writeHandle_ = -1;

@@ -1,7 +1,9 @@
 #include "ogl/proto/ViewerIFSocket.h"
+#include "yol/System/Socket.h"
 
 #include <fcntl.h>
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -275,6 +277,37 @@ TEST(ViewerNames, AreFoundAgain) {
     EXPECT_EQ(findToken("VERTEX"), ViewerToken::unknown);
     EXPECT_EQ(findCommand("SET_PARAMETERS"), ViewerCommand::unknown);
     EXPECT_EQ(TokenName(ViewerToken::failed), "");
+}
+
+// What commands the viewer can write files, so it must be the engine that has started it.
+TEST(ViewerLink, TakesNoCommandsFromOtherUsers) {
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can act as another user";
+    unsigned short port = 0;
+    yol::Socket engine(port);
+    ViewerIFSocket viewer;
+    std::thread connecting([&] { EXPECT_TRUE(viewer.connectToEngine(port)); });
+    engine.waitForConnection(10);
+    int commandPort = 0;
+    EXPECT_GT(engine.recvInt(commandPort), 0);
+    const pid_t stranger = ::fork();
+    if (stranger == 0) {
+        const bool isOther = ::setuid(65534) == 0;
+        yol::Socket link("127.0.0.1", static_cast<unsigned short>(commandPort));
+        char answer = 0;
+        ::_exit(isOther && link.sendChar("bad", 3) == 3 && link.recvChar(&answer, 1) < 0 ? 0 : 1);
+    }
+    int status = -1;
+    ::waitpid(stranger, &status, 0);
+    EXPECT_EQ(status, 0) << "he was not shut out";
+    yol::Socket commands("127.0.0.1", static_cast<unsigned short>(commandPort));
+    connecting.join();
+    commands.sendChar("good", 4);
+    std::array<char, 4> received{};
+    EXPECT_EQ(::read(viewer.GetReadSocket(), received.data(), 4), 4);
+    EXPECT_EQ(std::string_view(received.data(), 4), "good");
+    viewer.CloseReadSocket();
+    viewer.CloseWriteSocket();
 }
 
 // The engine asks, the viewer answers, over two connected sockets.

@@ -4,6 +4,7 @@
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/SceneFiles.h"
 #include "ogl/window/trovViewer.h"
+#include "yol/System/Socket.h"
 
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -22,6 +23,7 @@
 #include <QTemporaryDir>
 #include <QUrl>
 #include <QWheelEvent>
+#include <thread>
 
 namespace {
 
@@ -225,6 +227,22 @@ TEST_F(WindowTest, ScenesComeFromAddressesAndDevices) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(loadScene(viewer, file));
     EXPECT_EQ(viewer.objects().size(), 2u);
+}
+
+TEST_F(WindowTest, AnAddressThatSendsWithoutEndIsLeft) {
+    unsigned short port = 0;
+    yol::Socket server(port);
+    std::thread serving([&] {
+        server.waitForConnection(20);
+        const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 9000000000\r\n\r\n-1\n";
+        server.sendChar(answer.data(), static_cast<int>(answer.size()));
+        char rest = 0;
+        while (server.recvSome(&rest, 1) > 0) {
+        }
+    });
+    jeqViewer other; // which opens no box
+    EXPECT_FALSE(loadScene(other, "http://127.0.0.1:" + std::to_string(port) + "/scene.wqs"));
+    serving.join();
 }
 
 TEST_F(WindowTest, NormalsShowOnTheScreenOnly) {

@@ -1,6 +1,7 @@
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -20,7 +21,7 @@ ViewZAQObject& findView(const std::string& pathOrName) {
     throw zaq::invalid("VisibilityExecutor", "findView", UserMsg("There is no view '%1'.").arg(pathOrName));
 }
 
-Names findPaths(const Names& objects) {
+Names findPaths(const Names& objects, bool mustExist) {
     Names paths, unknown;
     for (const std::string& name : objects) {
         if (const GeometricZAQObject* object = GeometricZAQObject::find(name, "viewer-viewable"))
@@ -31,8 +32,9 @@ Names findPaths(const Names& objects) {
     if (!unknown.empty()) {
         const UserMsg text = UserMsg("Objects that don't exist are not shown or hidden: %1.")
                                  .arg(StringUtilities::vectorToString(unknown, ", "));
-        ErrorReporter::instance().reportError(
-            {"VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text), errorType::warning});
+        const ErrorMsg warning("VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text),
+                               errorType::warning);
+        mustExist ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
     }
     return paths;
 }
@@ -89,7 +91,7 @@ std::string VisibilityExecutor::parseAction(const Names& tokens, std::string& vi
 
 void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Names& objects) const {
     const ViewZAQObject& view = findView(viewPath);
-    const Names shown = findPaths(objects);
+    const Names shown = findPaths(objects, true);
     Names list = getList(view);
     for (const std::string& path : shown)
         if (std::find(list.begin(), list.end(), path) == list.end())
@@ -100,7 +102,7 @@ void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Names& objects) const {
     const ViewZAQObject& view = findView(viewPath);
     Names list = getList(view);
-    for (const std::string& path : findPaths(objects))
+    for (const std::string& path : findPaths(objects, false))
         std::erase(list, path);
     apply(view, list, {});
 }
@@ -108,7 +110,7 @@ void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::toggleVisibility(const std::string& viewPath, const Names& objects) const {
     const std::set<std::string> shown = findView(viewPath).getObjectVisibilitySet();
     Names hide, show;
-    for (const std::string& path : findPaths(objects))
+    for (const std::string& path : findPaths(objects, false))
         (shown.contains(path) ? hide : show).push_back(path);
     if (!hide.empty())
         hideObjectInView(viewPath, hide);

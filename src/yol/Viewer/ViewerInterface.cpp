@@ -1,9 +1,9 @@
 #include "yol/Viewer/ViewerInterface.h"
 
-#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
 #include "yol/Viewer/FittedView.h"
@@ -19,6 +19,8 @@
 #include <variant>
 
 namespace yol {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -87,32 +89,35 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     throw file::error("ViewerInterface", "print", text);
 }
 
-// A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
+// The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const std::filesystem::path& wanted) try
-        : wanted_(wanted), folder_(wanted.parent_path()) {
-    } catch (const std::system_error&) {
-        failToPrint(wanted);
+    explicit UnfinishedPicture(const fs::path& wanted) : wanted_(wanted), picture_(wanted) {
+        if (fs::is_regular_file(getPath()))
+            fs::remove(getPath()); // else a viewer with a window would ask the user
     }
 
-    std::filesystem::path getPath() const { return folder_.path() / wanted_.filename(); }
+    fs::path getPath() const { return picture_.getUnfinishedPath(); }
     // False when there is no picture or it can't take its place.
-    bool finish() const {
+    bool finish() {
         std::error_code error;
-        if (std::filesystem::file_size(getPath(), error) == 0 || error)
+        if (getPath() == wanted_) // a device
+            return true;
+        if (fs::file_size(getPath(), error) == 0 || error)
             return false;
         // VRML makes a file of each viewport.
-        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_.path(), error), {}};
-        for (const std::filesystem::path& file : files)
-            if (!error)
-                std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
+        const std::vector<fs::path> files{fs::directory_iterator(getPath().parent_path(), error), {}};
+        for (const fs::path& file : files)
+            if (!error && file != getPath())
+                fs::rename(file, wanted_.parent_path() / file.filename(), error);
+        if (!error)
+            picture_.commit();
         return !error;
     }
 
   private:
-    std::filesystem::path wanted_;
-    TemporaryFolder folder_;
+    fs::path wanted_;
+    FileReplacement picture_;
 };
 
 int toAxisType(const std::string& frame) {
@@ -190,10 +195,12 @@ struct ViewerInterface::Impl {
     }
     bool check(bool sent) {
         if (!sent && connection.isOpen()) {
+            const bool hasSuccessor = connection.isPrintServer(); // with the next picture
             connection.close();
             forgetViewer();
-            ErrorReporter::instance().reportError(
-                ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
+            if (!hasSuccessor)
+                ErrorReporter::instance().reportError(
+                    ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
         }
         return sent;
     }
@@ -589,6 +596,10 @@ struct ViewerInterface::Impl {
     }
     std::string getPrintServer() const { return printServer.empty() ? defaultPrintServer() : printServer; }
     void needViewer() {
+        if (connection.hasPrintServerEnded()) {
+            connection.close();
+            forgetViewer();
+        }
         if (connection.isOpen())
             return;
         connection.startPrintServer(getPrintServer());
@@ -812,6 +823,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     else
         std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
     const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
+    const bool hasServed = impl_->connection.isPrintServer();
     impl_->needViewer();
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
@@ -839,8 +851,15 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
         link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
         link.SetParametersBracket(false);
-    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
-        impl_->lost("print");
+    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
+        if (!hasServed)
+            impl_->lost("print");
+        impl_->connection.close();
+        impl_->forgetViewer();
+        unfinished.reset();
+        return print(name, format, tolerance, scale, width, height, quality, whiteBackground, antialias, screenCapture,
+                     wait); // by its successor
+    }
     if (unfinished && !unfinished->finish())
         failToPrint(wanted);
 }

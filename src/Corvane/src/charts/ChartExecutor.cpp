@@ -62,9 +62,11 @@ void ChartExecutor::invoke(const Names& tokens) {
         else
             refuseOption(token, word);
     }
-    if (prints)
-        viewer.print(name.empty() ? viewer.getChart() : ChartZAQObject::find(name), parameters);
-    else if (!name.empty())
+    if (prints) {
+        ChartZAQObject& chart = name.empty() ? viewer.getChart() : ChartZAQObject::find(name);
+        viewer.print(chart, parameters);
+        chart.getChartUpdater().reportEmptySeries();
+    } else if (!name.empty())
         ChartZAQObject::find(name).getChartUpdater().updateChart(false);
     printParameters_ = parameters;
 }

@@ -206,13 +206,15 @@ void ReportBuilder::saveXmlReport(const std::string& file) {
 
 void ReportBuilder::saveQrbReport(const std::string& file) try {
     checkFolderOf(file);
+    FileReplacement archive(file);
     const TemporaryFolder folder;
     const std::string page = folder.path() + YOLFile::getBasename(file) + ".html";
     DataConversionInfo info(DataConversionInfo::html, true);
     info.setReportFile(page, false);
     info.setViewerFileFormat("QZV");
     YOLFile::replaceContents(page, makeHtml(info));
-    zipResourceFolder(folder.path(), file);
+    zipResourceFolder(folder.path(), archive.getUnfinishedPath());
+    archive.commit();
 } catch (const Error&) {
     throw;
 } catch (const std::runtime_error& error) {
