@@ -24,6 +24,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -558,6 +559,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 }
 
 void DataReader::CaseLoad::updateViews() const {
+    if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+        manager->applyToViewer(); // its ruler is in the units of the results
     const ZAQObject& readerObject = CaseObjects::getReader();
     if (readerObject.getBoolValue("Open to Compare"))
         return; // the comparison arranges them
