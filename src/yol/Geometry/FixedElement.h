@@ -103,6 +103,7 @@ class FixedElement {
             if constexpr (fields == 0)
                 volumes_[nodes[i]] += middle.dot(sectors[i]) * (1.0 / 3);
             else
+#pragma GCC unroll 3
                 for (size_t axis = 0; axis < 3; ++axis)
                     moments_[axis][nodes[i]] += sectors[i] * middle[axis];
 #pragma GCC unroll 8

@@ -276,6 +276,7 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
         auto& sum = sums[nodes[i]];
         for (size_t field = 0; field < fields; ++field)
             sum.of[field] += Triplet(element.sum(field, i));
+#pragma GCC unroll 3
         for (size_t axis = 0; axis < 3; ++axis)
             sum.moments[axis] += Triplet(element.moment(axis, i));
     }
