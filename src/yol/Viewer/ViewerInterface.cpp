@@ -414,12 +414,14 @@ struct ViewerInterface::Impl {
             const std::string& view = stateOf(viewport).view;
             if (viewIn[viewport] == view)
                 continue;
-            const int leader = getLeader(viewport);
-            if (leader != viewport || !viewsSent.contains(view)) {
+            if (const int leader = getLeader(viewport); leader != viewport) {
                 const CameraState camera = requestCamera(leader);
                 turnViewport(viewport, [&] { return writeCamera(view, camera); });
-            } else
+            } else if (viewsSent.contains(view)) {
                 turnViewport(viewport, [&] { return link().WriteTextParameter(VIEWPORT_CAMERA, view); });
+            } else {
+                sendCamera(viewport, cameras.getPlacement(view, {}));
+            }
         }
     }
     // A view that changes its frame leaves its camera behind, as the user has turned it.
@@ -536,22 +538,24 @@ struct ViewerInterface::Impl {
         }
         return contents;
     }
+    ViewCameras::Placement getPlacement(const std::string& view, int viewport) const {
+        const bool isFitted = cameras.getPlacedBy(view) == ViewCameras::PlacedBy::fit;
+        return cameras.getPlacement(view, isFitted ? describeContents(viewport) : ViewCameras::Contents());
+    }
     // Without a window each picture is made as if it were the only one: only the frames of a movie belong together.
     void placeForPicture() {
         for (const int viewport : getLeaders()) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            const ViewCameras::Placement placement = cameras.getPlacement(view, contents);
+            const ViewCameras::Placement placement = getPlacement(view, viewport);
             sendCamera(viewport, placement);
             if (lodOff > 0)
-                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, contents);
+                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, {});
         }
     }
     void keepFits() {
         std::set<int> fitted = getLeaders();
         std::erase_if(fitted, [this](int viewport) {
-            const ViewCameras::Contents contents = describeContents(viewport);
-            return contents.empty() || !cameras.getPlacement(stateOf(viewport).view, contents).mustFit;
+            return !getPlacement(stateOf(viewport).view, viewport).mustFit || describeContents(viewport).empty();
         });
         if (fitted.empty())
             return;
@@ -560,9 +564,8 @@ struct ViewerInterface::Impl {
             redraw->finishDrawing();
         for (const int viewport : fitted) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            sendCamera(viewport, cameras.getPlacement(view, contents));
-            cameras.noteFit(view, requestCamera(viewport), contents);
+            sendCamera(viewport, getPlacement(view, viewport));
+            cameras.noteFit(view, requestCamera(viewport), describeContents(viewport));
         }
     }
 
@@ -720,7 +723,7 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
 
 CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
     if (!hasWindow()) // nobody but the engine has moved the camera
-        return impl_->cameras.getPlacement(viewName, impl_->describeContents(viewport)).camera;
+        return impl_->getPlacement(viewName, viewport).camera;
     impl_->fitDue();
     return impl_->requestCamera(viewport);
 }
@@ -731,6 +734,12 @@ CameraState ViewerInterface::getLastCamera(const std::string& viewName, const Ca
     if (!hasWindow())
         return impl_->cameras.getPlacement(viewName, {}).camera;
     return impl_->viewsSent.contains(viewName) ? impl_->requestNamedCamera(viewName) : own;
+}
+
+void ViewerInterface::forgetCamera(const std::string& viewName) {
+    impl_->cameras.forget(viewName);
+    impl_->viewsSent.erase(viewName);
+    std::erase_if(impl_->viewIn, [&](const auto& shown) { return shown.second == viewName; });
 }
 
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
