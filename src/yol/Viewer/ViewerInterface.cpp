@@ -715,6 +715,12 @@ void ViewerInterface::centerView(bool allViewports) {
         centerView(viewport);
 }
 
+void ViewerInterface::centerUnplacedViews() {
+    for (const int viewport : impl_->getLeaders())
+        if (impl_->cameras.getPlacedBy(impl_->stateOf(viewport).view) != ViewCameras::PlacedBy::engine)
+            centerView(viewport);
+}
+
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
     impl_->cameras.place(viewName, camera, ViewCameras::PlacedBy::engine);
     if (hasWindow() && impl_->isInLayout(viewport))
