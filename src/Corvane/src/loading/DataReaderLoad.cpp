@@ -510,6 +510,9 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     const auto shown = timesteps.find(results.getCurrentTimestep());
     set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
     set(caseObject, "Current Timestep", request_.timestep);
+    static const BoolFromEnvironment isToldToReader("TROVPOST_SET_DR_CURRENT_TS");
+    if (isToldToReader)
+        set(CaseObjects::getReader(), "Current Timestep", request_.timestep);
     set(caseObject, "Current Timevalue",
         shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
     CaseUpdates::writeTimesteps(caseObject, results);
