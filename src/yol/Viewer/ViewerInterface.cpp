@@ -9,6 +9,7 @@
 #include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/GraphicSender.h"
+#include "yol/Viewer/ViewCameras.h"
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerConnection.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -171,7 +172,8 @@ struct ViewerInterface::Impl {
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
-    std::set<int> dueFits; // of a window, once more when the update ends: only then all is drawn
+    int fittedViewport = 0; // by a FittedView
+    std::set<int> dueFits;  // of a window, once more when the update ends: only then all is drawn
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -401,6 +403,11 @@ struct ViewerInterface::Impl {
             check(link().SendCommand(ViewerCommand::CENTER_VIEW));
         if (holders > 0 && !connection.isPrintServer())
             dueFits.insert(getLeader(viewport));
+    }
+    void sendAutoFit(int viewport, bool on) {
+        sendParameters([&] {
+            return link().WriteIntParameter(VIEWER_PORT, viewport) && link().WriteIntParameter(VIEWPORT_AUTOFIT, on);
+        });
     }
     void fitDue() {
         for (const int viewport : std::set<int>(dueFits))
@@ -835,6 +842,8 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         impl_->placeForPicture();
     else
         impl_->fitDue();
+    if (impl_->fittedViewport > 0)
+        impl_->sendAutoFit(impl_->fittedViewport, true);
     ViewerIF& link = impl_->link();
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;
@@ -870,17 +879,20 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
     impl.release();
 }
 
-FittedView::FittedView(int viewport) : viewport_(viewport), before_(ViewerInterface::instance()->impl_->cameras) {
+FittedView::FittedView(int viewport) : viewport_(viewport) {
     ViewerInterface& viewer = *ViewerInterface::instance();
     if (viewer.hasWindow())
         seen_ = viewer.getCamera("", viewport);
-    viewer.centerView(viewport);
+    viewer.impl_->fittedViewport = viewport;
 }
 
 FittedView::~FittedView() {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    viewer.impl_->cameras = before_;
-    if (viewer.hasWindow() && viewer.impl_->isInLayout(viewport_))
+    viewer.impl_->fittedViewport = 0;
+    if (!viewer.isConnected() || !viewer.impl_->isInLayout(viewport_))
+        return;
+    viewer.impl_->sendAutoFit(viewport_, viewer.impl_->stateOf(viewport_).autoCentre);
+    if (viewer.hasWindow())
         viewer.impl_->sendCamera(viewport_, {seen_, false});
 }
 
