@@ -558,6 +558,8 @@ struct ViewerInterface::Impl {
             if (lodOff > 0)
                 cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, {});
         }
+        if (fittedViewport > 0)
+            sendAutoFit(fittedViewport, true);
     }
     void keepFits() {
         std::set<int> fitted = getLeaders();
@@ -842,8 +844,6 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         impl_->placeForPicture();
     else
         impl_->fitDue();
-    if (impl_->fittedViewport > 0)
-        impl_->sendAutoFit(impl_->fittedViewport, true);
     ViewerIF& link = impl_->link();
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;
@@ -881,9 +881,11 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
 
 FittedView::FittedView(int viewport) : viewport_(viewport) {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    if (viewer.hasWindow())
-        seen_ = viewer.getCamera("", viewport);
     viewer.impl_->fittedViewport = viewport;
+    if (!viewer.hasWindow())
+        return;
+    seen_ = viewer.getCamera("", viewport);
+    viewer.impl_->sendAutoFit(viewport, true);
 }
 
 FittedView::~FittedView() {
