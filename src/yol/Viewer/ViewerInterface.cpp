@@ -9,6 +9,7 @@
 #include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/GraphicSender.h"
+#include "yol/Viewer/ViewCameras.h"
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerConnection.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -176,7 +177,8 @@ struct ViewerInterface::Impl {
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
-    std::set<int> dueFits; // of a window, once more when the update ends: only then all is drawn
+    int fittedViewport = 0; // by a FittedView
+    std::set<int> dueFits;  // of a window, once more when the update ends: only then all is drawn
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
@@ -409,6 +411,11 @@ struct ViewerInterface::Impl {
         if (holders > 0 && !connection.isPrintServer())
             dueFits.insert(getLeader(viewport));
     }
+    void sendAutoFit(int viewport, bool on) {
+        sendParameters([&] {
+            return link().WriteIntParameter(VIEWER_PORT, viewport) && link().WriteIntParameter(VIEWPORT_AUTOFIT, on);
+        });
+    }
     void fitDue() {
         for (const int viewport : std::set<int>(dueFits))
             fit(viewport);
@@ -421,12 +428,14 @@ struct ViewerInterface::Impl {
             const std::string& view = stateOf(viewport).view;
             if (viewIn[viewport] == view)
                 continue;
-            const int leader = getLeader(viewport);
-            if (leader != viewport || !viewsSent.contains(view)) {
+            if (const int leader = getLeader(viewport); leader != viewport) {
                 const CameraState camera = requestCamera(leader);
                 turnViewport(viewport, [&] { return writeCamera(view, camera); });
-            } else
+            } else if (viewsSent.contains(view)) {
                 turnViewport(viewport, [&] { return link().WriteTextParameter(VIEWPORT_CAMERA, view); });
+            } else {
+                sendCamera(viewport, cameras.getPlacement(view, {}));
+            }
         }
     }
     // A view that changes its frame leaves its camera behind, as the user has turned it.
@@ -543,22 +552,26 @@ struct ViewerInterface::Impl {
         }
         return contents;
     }
+    ViewCameras::Placement getPlacement(const std::string& view, int viewport) const {
+        const bool isFitted = cameras.getPlacedBy(view) == ViewCameras::PlacedBy::fit;
+        return cameras.getPlacement(view, isFitted ? describeContents(viewport) : ViewCameras::Contents());
+    }
     // Without a window each picture is made as if it were the only one: only the frames of a movie belong together.
     void placeForPicture() {
         for (const int viewport : getLeaders()) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            const ViewCameras::Placement placement = cameras.getPlacement(view, contents);
+            const ViewCameras::Placement placement = getPlacement(view, viewport);
             sendCamera(viewport, placement);
             if (lodOff > 0)
-                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, contents);
+                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, {});
         }
+        if (fittedViewport > 0)
+            sendAutoFit(fittedViewport, true);
     }
     void keepFits() {
         std::set<int> fitted = getLeaders();
         std::erase_if(fitted, [this](int viewport) {
-            const ViewCameras::Contents contents = describeContents(viewport);
-            return contents.empty() || !cameras.getPlacement(stateOf(viewport).view, contents).mustFit;
+            return !getPlacement(stateOf(viewport).view, viewport).mustFit || describeContents(viewport).empty();
         });
         if (fitted.empty())
             return;
@@ -567,9 +580,8 @@ struct ViewerInterface::Impl {
             redraw->finishDrawing();
         for (const int viewport : fitted) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            sendCamera(viewport, cameras.getPlacement(view, contents));
-            cameras.noteFit(view, requestCamera(viewport), contents);
+            sendCamera(viewport, getPlacement(view, viewport));
+            cameras.noteFit(view, requestCamera(viewport), describeContents(viewport));
         }
     }
 
@@ -723,6 +735,12 @@ void ViewerInterface::centerView(bool allViewports) {
         centerView(viewport);
 }
 
+void ViewerInterface::centerUnplacedViews() {
+    for (const int viewport : impl_->getLeaders())
+        if (impl_->cameras.getPlacedBy(impl_->stateOf(viewport).view) != ViewCameras::PlacedBy::engine)
+            centerView(viewport);
+}
+
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
     impl_->cameras.place(viewName, camera, ViewCameras::PlacedBy::engine);
     if (hasWindow() && impl_->isInLayout(viewport))
@@ -731,7 +749,7 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
 
 CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
     if (!hasWindow()) // nobody but the engine has moved the camera
-        return impl_->cameras.getPlacement(viewName, impl_->describeContents(viewport)).camera;
+        return impl_->getPlacement(viewName, viewport).camera;
     impl_->fitDue();
     return impl_->requestCamera(viewport);
 }
@@ -742,6 +760,12 @@ CameraState ViewerInterface::getLastCamera(const std::string& viewName, const Ca
     if (!hasWindow())
         return impl_->cameras.getPlacement(viewName, {}).camera;
     return impl_->viewsSent.contains(viewName) ? impl_->requestNamedCamera(viewName) : own;
+}
+
+void ViewerInterface::forgetCamera(const std::string& viewName) {
+    impl_->cameras.forget(viewName);
+    impl_->viewsSent.erase(viewName);
+    std::erase_if(impl_->viewIn, [&](const auto& shown) { return shown.second == viewName; });
 }
 
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
@@ -874,17 +898,22 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
     impl.release();
 }
 
-FittedView::FittedView(int viewport) : viewport_(viewport), before_(ViewerInterface::instance()->impl_->cameras) {
+FittedView::FittedView(int viewport) : viewport_(viewport) {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    if (viewer.hasWindow())
-        seen_ = viewer.getCamera("", viewport);
-    viewer.centerView(viewport);
+    viewer.impl_->fittedViewport = viewport;
+    if (!viewer.hasWindow())
+        return;
+    seen_ = viewer.getCamera("", viewport);
+    viewer.impl_->sendAutoFit(viewport, true);
 }
 
 FittedView::~FittedView() {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    viewer.impl_->cameras = before_;
-    if (viewer.hasWindow() && viewer.impl_->isInLayout(viewport_))
+    viewer.impl_->fittedViewport = 0;
+    if (!viewer.isConnected() || !viewer.impl_->isInLayout(viewport_))
+        return;
+    viewer.impl_->sendAutoFit(viewport_, viewer.impl_->stateOf(viewport_).autoCentre);
+    if (viewer.hasWindow())
         viewer.impl_->sendCamera(viewport_, {seen_, false});
 }
 

@@ -543,7 +543,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     CaseUpdates::writeCaseList();
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
     const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
-    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    const bool mustCentre = isSeenAnew || readerObject.getBoolValue("Clear All Objects");
     if (isSeenAnew)
         resetCameras();
     set(readerObject, "Keep Camera Position", true);
@@ -565,6 +565,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         redrawRegionHighlights(request_.caseName);
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
+    else if (isFirstCase)
+        ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase)
         reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);
