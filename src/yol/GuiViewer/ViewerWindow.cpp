@@ -15,8 +15,6 @@
 #include "yol/GuiViewer/ViewportCaption.h"
 #include "yol/Utilities/ViewerName.h"
 
-#include <poll.h>
-
 #include <QActionGroup>
 #include <QMouseEvent>
 #include <QSocketNotifier>
@@ -221,13 +219,13 @@ void ViewerWindow::disablePickingActionAvailability(bool isDisabled) {
 // Engine and user each have a current viewport: that of the engine must not take the focus from the user, and the
 // user's must not get what the engine goes on sending.
 void ViewerWindow::checkViewerSocket() {
-    pollfd input{static_cast<int>(notifier_->socket()), POLLIN, 0};
-    if (isReading_ || !notifier_->isEnabled() || ::poll(&input, 1, 0) <= 0)
-        return;
     jeqViewer& viewer = getViewer();
+    if (isReading_ || !notifier_->isEnabled() || !viewer.socket().waitForData(0))
+        return;
     isReading_ = true;
     viewer.SetCurrentViewportByNumber(engineViewport_);
-    viewer.CheckForCommand(0);
+    if (viewer.CheckForCommand(0)) // what has been received already doesn't wake the notifier
+        QTimer::singleShot(0, this, &ViewerWindow::checkViewerSocket);
     engineViewport_ = numberOfCurrentViewport(viewer);
     viewer.SetCurrentViewportByNumber(ViewUtilities::getCurrentViewport());
     isReading_ = false;
