@@ -1,29 +1,15 @@
 #pragma once
 
+#include "yol/DataInterfaceCGNS/CgnsTree.h"
 #include "yol/Utilities/largeList.h"
 
-#include <cstdint>
-#include <string>
-#include <string_view>
-#include <vector>
+#include <memory>
+#include <mutex>
 
 namespace yol {
 
-// A node of a CGNS file, without its data. Links are followed.
-struct CgnsNode {
-    std::string name, label, type; // "Pressure", "DataArray_t", "R8"
-    std::vector<int64_t> sizes;
-    std::vector<CgnsNode> children;
-    double id = 0;
-
-    int64_t count() const; // of its values
-    // The first such child; null when there is none.
-    const CgnsNode* named(std::string_view name) const;
-    const CgnsNode* labelled(std::string_view label) const;
-    std::vector<const CgnsNode*> all(std::string_view label) const;
-};
-
-// A CGNS file of any version open for reading, HDF5 or ADF: a tree of nodes. Failures throw trovdi::DIFailure.
+// A CGNS file of any version open for reading, HDF5 or ADF: a tree of nodes. Several threads may read at once. Failures
+// throw trovdi::DIFailure.
 class CgnsFile {
   public:
     explicit CgnsFile(const std::string& path);
@@ -31,10 +17,10 @@ class CgnsFile {
     CgnsFile(const CgnsFile&) = delete;
     CgnsFile& operator=(const CgnsFile&) = delete;
 
-    const std::string& path() const { return path_; }
-    const CgnsNode& root() const { return root_; }
+    const std::string& path() const { return tree_.files[0]; }
+    const CgnsNode& root() const { return tree_.root; }
     double version() const { return version_; } // of the library that wrote it; 0 when it doesn't tell
-    const std::vector<std::string>& brokenLinks() const { return brokenLinks_; } // "name (file)"
+    const std::vector<std::string>& brokenLinks() const { return tree_.brokenLinks; } // "name (file)"
 
     // All values of a node as int, float or double, whichever way they are stored. No node has no values.
     template <class T, class Vector = std::vector<T>>
@@ -63,21 +49,16 @@ class CgnsFile {
     static const char* nodeAtWork();
 
   private:
-    void open();
-    void check(int status) const; // of a call of the library
-    void readChildren(CgnsNode&, std::vector<std::string>& labelsAbove);
-    bool followLink(const CgnsNode&);
     size_t checkedCount(const CgnsNode&) const;
     std::string characters(const CgnsNode*) const;
     void readAs(const CgnsNode&, const char* type, void* values) const;
+    void readPlace(const CgnsNode&, size_t firstByte, size_t bytes, void* values) const;
 
-    std::string path_;
-    int handle_ = 0;
-    bool isHdf5_ = false;
+    CgnsTree tree_;
     double version_ = 0;
-    int64_t size_ = 0; // with that of linked files
-    CgnsNode root_;
-    std::vector<std::string> brokenLinks_;
+    std::vector<int> descriptors_; // of the tree's files; -1 for one that can't be opened
+    mutable std::once_flag isLibraryOpen_;
+    mutable std::unique_ptr<CgnsLibraryFile> library_; // once a node needs it
 };
 
 } // namespace yol

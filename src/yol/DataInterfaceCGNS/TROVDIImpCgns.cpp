@@ -61,9 +61,10 @@ FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, con
 } // namespace
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
-    : caseName_(options.caseName), file_(options.file), contents_(file_), names_(std::move(options.generator)),
-      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
-                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+    : caseName_(options.caseName), source_(CgnsSource::open(options.file)), file_(source_->file),
+      contents_(source_->contents), names_(std::move(options.generator)), units_(unitsOf(contents_)),
+      variables_(file_, contents_, options.translateNames,
+                 Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;

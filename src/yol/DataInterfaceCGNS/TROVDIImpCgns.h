@@ -3,8 +3,8 @@
 #include "yol/DataInterfaceBase/DIModule.h"
 #include "yol/DataInterfaceBase/NameMap.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
-#include "yol/DataInterfaceCGNS/CgnsContents.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/DataInterfaceCGNS/CgnsSource.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include <functional>
@@ -93,8 +93,9 @@ class TROVDIImpCgns : public TROVDIImp {
     FieldValues readValues(const CgnsVariables::Entry&, bool atCells, const CgnsZone&, int timestep) const;
 
     std::string caseName_;
-    CgnsFile file_;
-    CgnsContents contents_;
+    const std::shared_ptr<const CgnsSource> source_;
+    const CgnsFile& file_;
+    const CgnsContents& contents_;
     NameMap names_;
     FileUnits units_;
     CgnsVariables variables_;

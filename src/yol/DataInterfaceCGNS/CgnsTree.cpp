@@ -1,0 +1,454 @@
+#include "yol/DataInterfaceCGNS/CgnsTree.h"
+
+#include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/workInCopies.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <cgns_io.h>
+#include <hdf5.h>
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <set>
+#include <thread>
+
+namespace yol {
+
+namespace {
+
+constexpr size_t fewBytes = 1 << 10; // of values that go with the tree
+constexpr const char* brokenLink = "LK";
+
+// Nodes whose children tell something about meshes and results.
+bool isWorthEntering(const std::string& label) {
+    static const std::set<std::string> labels = {"CGNSBase_t",
+                                                 "Zone_t",
+                                                 "Family_t",
+                                                 "GridCoordinates_t",
+                                                 "Elements_t",
+                                                 "FlowSolution_t",
+                                                 "DataArray_t",
+                                                 "ZoneBC_t",
+                                                 "BC_t",
+                                                 "BCDataSet_t",
+                                                 "BCData_t",
+                                                 "ZoneGridConnectivity_t",
+                                                 "GridConnectivity_t",
+                                                 "GridConnectivity1to1_t",
+                                                 "GridConnectivityProperty_t",
+                                                 "Periodic_t",
+                                                 "BaseIterativeData_t",
+                                                 "ZoneIterativeData_t"};
+    return labels.contains(label);
+}
+
+int64_t sizeOfFile(const std::string& path) {
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    return error ? 0 : int64_t(size);
+}
+
+// Of texts and numbers; 0 for all else.
+size_t bytesOf(const std::string& type) {
+    static const std::map<std::string, size_t> bytes = {{"C1", 1}, {"I4", 4}, {"U4", 4}, {"R4", 4},
+                                                        {"I8", 8}, {"U8", 8}, {"R8", 8}};
+    const auto known = bytes.find(type);
+    return known == bytes.end() ? 0 : known->second;
+}
+
+[[noreturn]] void failDamaged(const std::string& path, const std::string& reason) {
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt, path + " is damaged: " + reason + ".");
+}
+
+// --- Texts between the processes
+
+class Sender {
+  public:
+    void add(int64_t number) { text_.append(reinterpret_cast<const char*>(&number), sizeof number); }
+    void add(const std::string& text) {
+        add(int64_t(text.size()));
+        text_ += text;
+    }
+    template <class T>
+    void add(const std::vector<T>& list) {
+        add(int64_t(list.size()));
+        for (const T& item : list)
+            add(item);
+    }
+    void add(const CgnsNode& node) {
+        for (const std::string* text : {&node.name, &node.label, &node.type, &node.values, &node.path})
+            add(*text);
+        add(node.sizes);
+        add(node.file);
+        add(node.offset);
+        add(node.children);
+    }
+    std::string take() { return std::move(text_); }
+
+  private:
+    std::string text_;
+};
+
+class Receiver {
+  public:
+    explicit Receiver(const std::string& text) : at_(text.data()) {}
+    void take(int64_t& number) {
+        std::memcpy(&number, at_, sizeof number);
+        at_ += sizeof number;
+    }
+    void take(std::string& text) {
+        const int64_t size = number();
+        text.assign(at_, size_t(size));
+        at_ += size;
+    }
+    template <class T>
+    void take(std::vector<T>& list) {
+        list.resize(size_t(number()));
+        for (T& item : list)
+            take(item);
+    }
+    void take(CgnsNode& node) {
+        for (std::string* text : {&node.name, &node.label, &node.type, &node.values, &node.path})
+            take(*text);
+        take(node.sizes);
+        node.file = int(number());
+        take(node.offset);
+        take(node.children);
+    }
+    int64_t number() {
+        int64_t number = 0;
+        take(number);
+        return number;
+    }
+
+  private:
+    const char* at_;
+};
+
+// --- The library
+
+class Handle {
+  public:
+    explicit Handle(hid_t opened) : id(opened) {}
+    Handle(const Handle&) = delete;
+    Handle& operator=(const Handle&) = delete;
+    ~Handle() {
+        if (id >= 0)
+            H5Idec_ref(id);
+    }
+    const hid_t id;
+};
+
+// One of several that read a tree together: of long lists of nodes each takes its share.
+class TreeReader {
+  public:
+    TreeReader(const std::string& path, size_t share, size_t shares)
+        : library_(path), share_(share), shares_(shares), size_(sizeOfFile(path)) {
+        tree.files = {path};
+        if (library_.isHdf5())
+            isPlain_ = {isOrdinaryFile(library_.root())};
+        std::vector<std::string> labels;
+        readChildren(tree.root, library_.root(), "", 0, labels, true);
+    }
+
+    CgnsTree tree;
+
+  private:
+    // Not in parts, or by a driver that keeps it elsewhere.
+    static bool isOrdinaryFile(double node) {
+        const Handle file(H5Iget_file_id(std::bit_cast<hid_t>(node)));
+        const Handle access(H5Fget_access_plist(file.id));
+        return H5Pget_driver(access.id) == H5FD_SEC2;
+    }
+
+    // False for a link that leads nowhere.
+    bool followLink(const CgnsNode& node, double id, int& file) {
+        int length = 0;
+        library_.check(cgio_is_link(library_.handle(), id, &length));
+        if (length <= 0)
+            return true;
+        if (length > CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH)
+            failDamaged(tree.files[0], "the link " + node.name + " is too long");
+        char name[CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH + 2] = {}, target[sizeof name] = {};
+        library_.check(cgio_get_link(library_.handle(), id, name, target));
+        if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {}; cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
+            tree.brokenLinks.push_back(node.name + " (" + (*name ? name : target) + ")");
+            return false;
+        }
+        if (*name)
+            file = addFile(name, id);
+        return true;
+    }
+
+    int addFile(const std::string& name, double node) {
+        const std::string beside = std::filesystem::path(tree.files[0]).parent_path() / name;
+        std::string path = sizeOfFile(beside) > 0 ? beside : name;
+        if (library_.isHdf5()) {
+            char known[4096] = {};
+            if (const ssize_t length = H5Fget_name(std::bit_cast<hid_t>(node), known, sizeof known);
+                length > 0 && size_t(length) < sizeof known)
+                path = known;
+        }
+        const auto found = std::ranges::find(tree.files, path);
+        if (found == tree.files.end()) {
+            size_ += sizeOfFile(path);
+            tree.files.push_back(path);
+            isPlain_.push_back(library_.isHdf5() && isOrdinaryFile(node));
+            return int(tree.files.size()) - 1;
+        }
+        return int(found - tree.files.begin());
+    }
+
+    // In one piece, as this machine keeps numbers.
+    bool findPlace(CgnsNode& node, double id, int file) const {
+        if (!library_.isHdf5() || !isPlain_[size_t(file)])
+            return false;
+        const hid_t type = node.type == "C1"                        ? H5T_NATIVE_CHAR
+                           : node.type == "I4" || node.type == "U4" ? H5T_NATIVE_INT32
+                           : node.type == "I8" || node.type == "U8" ? H5T_NATIVE_INT64
+                           : node.type == "R4"                      ? H5T_NATIVE_FLOAT
+                                                                    : H5T_NATIVE_DOUBLE;
+        const Handle data(H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT));
+        if (data.id < 0)
+            return false;
+        const Handle storedType(H5Dget_type(data.id));
+        const haddr_t offset = H5Dget_offset(data.id);
+        if (offset == HADDR_UNDEF || H5Tequal(storedType.id, type) <= 0 ||
+            H5Dget_storage_size(data.id) != size_t(node.count()) * bytesOf(node.type))
+            return false;
+        node.file = file;
+        node.offset = int64_t(offset);
+        return true;
+    }
+
+    void readValues(CgnsNode& node, double id, const std::string& path, int file) const {
+        const int64_t count = node.count();
+        const size_t bytes = bytesOf(node.type);
+        if (count <= 0 || bytes == 0)
+            return;
+        if (size_t(count) <= fewBytes / bytes) {
+            node.values.resize(size_t(count) * bytes);
+            library_.read(id, node.type, node.values.data());
+        } else if (!findPlace(node, id, file))
+            node.path = path;
+    }
+
+    void readChildren(CgnsNode& parent, double parentId, const std::string& path, int file,
+                      std::vector<std::string>& labelsAbove, bool isShared) {
+        const AtCgnsNode atParent(parent);
+        const int handle = library_.handle();
+        int count = 0;
+        library_.check(cgio_number_children(handle, parentId, &count));
+        if (count < 0 || count > size_)
+            failDamaged(tree.files[0], parent.name + " has more parts than the file can hold");
+        std::vector<double> ids(size_t(count), 0.0);
+        if (count > 0)
+            library_.check(cgio_children_ids(handle, parentId, 1, count, &count, ids.data()));
+        const bool isDivided = isShared && size_t(count) >= 2 * shares_;
+        parent.children.resize(size_t(count));
+        for (size_t i = 0; i < size_t(count); ++i) {
+            if (isDivided && i % shares_ != share_)
+                continue;
+            noteProgressOfCopy();
+            CgnsNode& node = parent.children[i];
+            const double id = ids[i];
+            char text[256] = {};
+            library_.check(cgio_get_name(handle, id, text));
+            node.name = text;
+            const AtCgnsNode atChild(node);
+            int fileOfNode = file;
+            if (!followLink(node, id, fileOfNode)) {
+                node.type = brokenLink;
+                continue;
+            }
+            library_.check(cgio_get_label(handle, id, text));
+            node.label = text;
+            library_.check(cgio_get_data_type(handle, id, text));
+            node.type = text;
+            const std::string ownPath = path + "/" + node.name;
+            if (node.type != "MT") {
+                int dimensions = 0;
+                cgsize_t sizes[32] = {};
+                library_.check(cgio_get_dimensions(handle, id, &dimensions, sizes));
+                node.sizes.assign(sizes, sizes + std::clamp(dimensions, 0, CGIO_MAX_DIMENSIONS));
+                readValues(node, id, ownPath, fileOfNode);
+            }
+            // No such node holds one of its own kind, unless links run in a circle.
+            if (isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0) {
+                labelsAbove.push_back(node.label);
+                readChildren(node, id, ownPath, fileOfNode, labelsAbove, isShared && !isDivided);
+                labelsAbove.pop_back();
+            }
+        }
+    }
+
+    const CgnsLibraryFile library_;
+    const size_t share_, shares_;
+    int64_t size_;              // of all files
+    std::vector<char> isPlain_; // of each file: its arrays may be read without the library
+};
+
+// --- The shares together
+
+// Puts in what another reader has found.
+void take(const std::string& path, CgnsNode& whole, CgnsNode& share) {
+    if (whole.children.size() != share.children.size())
+        failDamaged(path, "another program is writing it");
+    for (size_t i = 0; i < whole.children.size(); ++i) {
+        CgnsNode& node = share.children[i];
+        if (node.type.empty())
+            continue;
+        if (whole.children[i].type.empty())
+            whole.children[i] = std::move(node);
+        else
+            take(path, whole.children[i], node);
+    }
+}
+
+void renumberFiles(CgnsNode& node, const std::vector<int>& numbers) {
+    if (node.file >= 0)
+        node.file = numbers[size_t(node.file)];
+    for (CgnsNode& child : node.children)
+        renumberFiles(child, numbers);
+}
+
+void removeBrokenLinks(CgnsNode& node) {
+    std::erase_if(node.children, [](const CgnsNode& child) { return child.type == brokenLink; });
+    std::ranges::for_each(node.children, removeBrokenLinks);
+}
+
+template <class T>
+int positionIn(std::vector<T>& list, const T& item) {
+    const auto found = std::ranges::find(list, item);
+    const int position = int(found - list.begin());
+    if (found == list.end())
+        list.push_back(item);
+    return position;
+}
+
+std::string readShare(const std::string& path, size_t share, size_t shares) {
+    Sender sender;
+    try {
+        const CgnsTree tree = TreeReader(path, share, shares).tree;
+        sender.add(0);
+        sender.add(std::string());
+        sender.add(tree.files);
+        sender.add(tree.brokenLinks);
+        sender.add(tree.root);
+    } catch (const trovdi::DIFailure& failure) {
+        sender.add(failure.code);
+        sender.add(std::string(failure.what()));
+    } catch (const std::bad_alloc&) {
+        sender.add(trovdi::errorCode::outOfMemory);
+        sender.add(std::string("Not enough memory."));
+    }
+    return sender.take();
+}
+
+thread_local const char* currentNode = "";
+
+// HDF5 has one state for the whole process.
+std::mutex& libraryMutex() {
+    static std::mutex mutex;
+    return mutex;
+}
+
+} // namespace
+
+CgnsTree readCgnsTree(const std::string& path) {
+    constexpr int64_t bytesPerReader = 4 << 20; // below, a further process costs more than it spares
+    const size_t readers = size_t(
+        std::clamp<int64_t>(sizeOfFile(path) / bytesPerReader, 1, std::max(1u, std::thread::hardware_concurrency())));
+    const auto answers = workInCopies(readers, [&](size_t number) { return readShare(path, number, readers); });
+    if (!std::ranges::all_of(answers, [](const auto& answer) { return answer.has_value(); }))
+        failDamaged(path, "its list of contents can't be read");
+    std::vector<CgnsTree> shares(readers);
+    parallelFor(readers, 1, [&](size_t i, size_t) {
+        Receiver receiver(*answers[i]);
+        const auto code = int(receiver.number());
+        std::string message;
+        receiver.take(message);
+        if (code != 0)
+            throw trovdi::DIFailure(code, message);
+        receiver.take(shares[i].files);
+        receiver.take(shares[i].brokenLinks);
+        receiver.take(shares[i].root);
+    });
+    CgnsTree tree = std::move(shares[0]);
+    for (size_t i = 1; i < readers; ++i) {
+        std::vector<int> files;
+        for (const std::string& file : shares[i].files)
+            files.push_back(positionIn(tree.files, file));
+        for (const std::string& link : shares[i].brokenLinks)
+            positionIn(tree.brokenLinks, link);
+        if (files.size() > 1)
+            renumberFiles(shares[i].root, files);
+        take(path, tree.root, shares[i].root);
+    }
+    if (!tree.brokenLinks.empty())
+        removeBrokenLinks(tree.root);
+    for (const std::string& file : tree.files)
+        tree.size += sizeOfFile(file);
+    return tree;
+}
+
+// --- The library
+
+CgnsLibraryFile::CgnsLibraryFile(const std::string& path) : path_(path) {
+    const std::lock_guard guard(libraryMutex());
+    H5dont_atexit(); // after a damaged file its clearing up at the end of the program fails, with pages of messages
+    check(cgio_open_file(path.c_str(), CGIO_MODE_READ, CGIO_FILE_NONE, &handle_));
+    try {
+        int type = 0;
+        check(cgio_get_file_type(handle_, &type));
+        isHdf5_ = type == CGIO_FILE_HDF5;
+        check(cgio_get_root_id(handle_, &root_));
+    } catch (...) {
+        cgio_close_file(handle_);
+        throw;
+    }
+}
+
+CgnsLibraryFile::~CgnsLibraryFile() {
+    const std::lock_guard guard(libraryMutex());
+    const AtCgnsNode atRoot({});
+    cgio_close_file(handle_);
+}
+
+void CgnsLibraryFile::check(int status) const {
+    if (status == CGIO_ERR_NONE)
+        return;
+    char reason[4 * CGIO_MAX_ERROR_LENGTH] = {};
+    cgio_error_message(reason);
+    const std::string place = *currentNode ? std::string("at the node '") + currentNode + "': " : "";
+    throw trovdi::DIFailure(trovdi::errorCode::corrupt,
+                            path_ + " is damaged, incomplete or no CGNS file (" + place + reason + ").");
+}
+
+void CgnsLibraryFile::read(double node, const std::string& type, void* values) const {
+    check(isHdf5_ ? cgio_read_all_data_type(handle_, node, type.c_str(), values)
+                  : cgio_read_all_data(handle_, node, values));
+}
+
+void CgnsLibraryFile::read(const std::string& nodePath, const std::string& type, void* values) const {
+    const std::lock_guard guard(libraryMutex());
+    double node = 0;
+    check(cgio_get_node_id(handle_, root_, nodePath.c_str(), &node));
+    read(node, type, values);
+    cgio_release_id(handle_, node);
+}
+
+AtCgnsNode::AtCgnsNode(const CgnsNode& node)
+    : outer_(std::exchange(currentNode, node.name.empty() ? "/" : node.name.c_str())) {}
+AtCgnsNode::~AtCgnsNode() {
+    currentNode = outer_;
+}
+const char* AtCgnsNode::name() {
+    return currentNode;
+}
+
+} // namespace yol
