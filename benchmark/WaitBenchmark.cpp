@@ -11,6 +11,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <QTextBrowser>
 #include <QTimer>
 
 namespace {
@@ -120,6 +121,42 @@ void editPlane(benchmark::State& state) {
     measure(state, [](User& user, int) { user.perform([] { mainWindow().editObject("/PLANE:Cut"); }); });
 }
 
+void refreshReport(User& user) {
+    user.perform([] { mainWindow().run("refreshReport"); });
+}
+
+// Of sheets with some 300,000 triangles, of which each figure has a copy.
+void showFigures(benchmark::State& state) {
+    User user;
+    writeZones(user.file("wing.cgns"), 1, 0);
+    QString text = "> load filename=" + user.file("wing.cgns") +
+                   "\nUSER SCALAR VARIABLE: Waves\n  Expression = sin(X * 100 [m^-1])\nEND\n"
+                   "ISOSURFACE: Sheets\n  Variable = Waves\n  Value = 0\nEND\n> show Sheets\n";
+    for (int figure = 1; figure <= state.range(0); ++figure)
+        text += QString("> setViewportView view=/VIEW:Figure %1, viewport=1, copy=true\n").arg(figure);
+    user.send(text + "VIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
+    const Pulse pulse(state);
+    for (auto _ : state)
+        refreshReport(user);
+}
+
+void showTable(benchmark::State& state) {
+    User user("duct");
+    ParamMap cells;
+    for (int row = 1; row <= state.range(0); ++row)
+        for (const char column : {'A', 'B', 'C', 'D', 'E', 'F'})
+            cells[column + QString::number(row)] = QString("\"%1\"").arg(1.37 * row);
+    user.send(EngineInterface::makeZAQ({{"/TABLE:A/TABLE CELLS", cells}}));
+    const Pulse pulse(state);
+    for (auto _ : state) {
+        refreshReport(user);
+        const auto isThere = [&] {
+            return user.visible<QTextBrowser>().at(0)->document()->characterCount() > state.range(0);
+        };
+        user.waitUntil(isThere, "the table");
+    }
+}
+
 void forCases(benchmark::internal::Benchmark* waits) {
     for (const auto& [zones, boundaries] : {std::pair{1, 2}, {10, 0}, {13, 0}, {10, 10}})
         waits->Args({zones, boundaries});
@@ -128,6 +165,8 @@ void forCases(benchmark::internal::Benchmark* waits) {
 
 } // namespace
 
+BENCHMARK(showFigures)->Arg(40)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(showTable)->Arg(5000)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(openResults)->Apply(forCases)->Iterations(1);
 BENCHMARK(tickPlane)->Apply(forCases);
 BENCHMARK(movePlane)->Apply(forCases);

@@ -300,7 +300,7 @@ void ViewerWindow::applyObjectStates() {
     bool hasChanged = false;
     for (const auto& [id, object] : viewer.objects()) {
         NameParts name;
-        if (!name.read(object->name()) || !yol::ViewerName::hasBBoxTag(object->name()))
+        if (!yol::ViewerName::hasBBoxTag(object->name()) || !name.read(object->name()))
             continue;
         const bool isShown =
             outlined_.contains(MakeQString(yol::ViewerName::buildDomainObjPair(name.domain, name.object))) ||

@@ -193,6 +193,7 @@ struct ViewerInterface::Impl {
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
     int lodOff = 0;
+    std::optional<std::set<std::string>> lasting; // viewer names that stay although hidden; none: all
     std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
@@ -373,6 +374,19 @@ struct ViewerInterface::Impl {
             if (connection.isOpen())
                 check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, it->first));
             it = objects.erase(it);
+        }
+    }
+
+    void forgetHidden() {
+        if (!lasting)
+            return;
+        for (auto& [name, object] : objects) {
+            if (!object.isSent || !object.shownIn.empty() || lasting->contains(name))
+                continue;
+            begin();
+            if (!connection.isOpen() || !check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, name)))
+                return;
+            object = {object.info, {}, {}, {}, false}; // sent again when a viewport shows it
         }
     }
 
@@ -809,6 +823,18 @@ void ViewerInterface::enableLOD(bool on) {
         });
 }
 
+void ViewerInterface::keepOnlyShown(bool on) {
+    ViewerUpdateSentry hold;
+    impl_->forgetHidden();
+    impl_->lasting.reset();
+    if (!on)
+        return;
+    impl_->lasting.emplace();
+    for (const auto& [name, object] : impl_->objects)
+        if (object.isSent)
+            impl_->lasting->insert(name);
+}
+
 const Colour& ViewerInterface::getOutlineColour() const {
     return impl_->outline;
 }
@@ -832,6 +858,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
 
+    impl_->forgetHidden();
     if (impl_->connection.isPrintServer())
         impl_->fitPicture();
     ViewerIF& link = impl_->link();
