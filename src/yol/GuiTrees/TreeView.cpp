@@ -27,7 +27,7 @@ struct TreeView::Node {
     Properties properties = {};
     bool isUnfolded = false;
     bool hasChildren = false;
-    bool isSame = false; // as it is shown, with all below it
+    bool isSame = false;             // as it is shown, with all below it
     std::vector<Node> children = {}; // of an unfolded one
 };
 
