@@ -298,7 +298,10 @@ void ViewerWindow::updateTemporaryVisibleItems(const QStringSet& viewerNames) {
 void ViewerWindow::applyObjectStates() {
     jeqViewer& viewer = getViewer();
     bool hasChanged = false;
+    const bool areAllHidden = outlined_.empty() && temporary_.empty();
     for (const auto& [id, object] : viewer.objects()) {
+        if (areAllHidden && object->GetIntAttribute(objectAttribute::visibility) == 0)
+            continue; // thousands, after each message of the engine
         NameParts name;
         if (!yol::ViewerName::hasBBoxTag(object->name()) || !name.read(object->name()))
             continue;
