@@ -4,7 +4,7 @@
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "yol/GuiProxy/EngineInterface.h"
-#include "yol/GuiWidgets/ZAQObjectEditor.h"
+#include "yol/GuiProxy/ViewUtilities.h"
 
 #include <benchmark/benchmark.h>
 #include <cgnslib.h>
@@ -110,8 +110,11 @@ void measure(benchmark::State& state, const Step& step) {
         step(user, ++turn);
 }
 
+// As its check box in the outline does, which the user of tests would take long to find among thousands.
 void tickPlane(benchmark::State& state) {
-    measure(state, [](User& user, int turn) { user.tick("Cut", turn % 2 == 1); });
+    measure(state, [](User& user, int turn) {
+        user.perform([turn] { ViewUtilities::setObjectVisibility("/PLANE:Cut", turn % 2 == 1); });
+    });
 }
 void movePlane(benchmark::State& state) {
     measure(state,
