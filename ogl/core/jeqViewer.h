@@ -114,8 +114,10 @@ class jeqViewer {
 
     // --- The engine ---
     ViewerIFSocket& socket() { return *socket_; }
-    // Reads and carries out commands while there are any; waits up to so many seconds for the first.
-    void CheckForCommand(int waitSeconds);
+    // Reads and carries out commands while there are any; waits up to so many seconds for the first. With a window it
+    // returns now and then although more have come, so that the user gets an answer: then true, and the host calls
+    // again.
+    bool CheckForCommand(int waitSeconds);
 
     // --- Settings ---
     int GetIntParameter(unsigned id) const;

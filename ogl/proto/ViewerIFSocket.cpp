@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr std::size_t unsentLimit = 1 << 16; // small writes are joined up to here
+constexpr std::size_t unsentLimit = 1 << 16;  // small writes are joined up to here
+constexpr std::size_t receivedSize = 1 << 16; // small reads are served from so much
 
 bool isSocket(int handle) {
     int type = 0;
@@ -121,9 +122,14 @@ ViewerIFSocket::~ViewerIFSocket() {
         ::close(traceFile_);
 }
 
+// While a file is read in between, what the peer has sent stays.
 void ViewerIFSocket::SetReadSocket(int handle, bool connected) {
     readHandle_ = handle;
     readConnected_ = connected;
+    if (handle < 0 || (connected && handle != receivedFrom_)) {
+        unread_ = {};
+        receivedFrom_ = handle;
+    }
 }
 
 void ViewerIFSocket::SetWriteSocket(int handle, bool connected) {
@@ -148,6 +154,8 @@ void ViewerIFSocket::CloseWriteSocket() {
 bool ViewerIFSocket::waitForData(int milliseconds) const {
     if (readHandle_ < 0)
         return false;
+    if (readConnected_ && !unread_.empty())
+        return true;
     pollfd waiting = {readHandle_, POLLIN, 0};
     return ::poll(&waiting, 1, milliseconds) > 0;
 }
@@ -214,6 +222,22 @@ bool ViewerIFSocket::writePlain(const std::byte* data, std::size_t size) {
     return true;
 }
 
+ssize_t ViewerIFSocket::readSome(std::byte* data, std::size_t size) {
+    if (!readConnected_ || (unread_.empty() && size >= receivedSize))
+        return ::read(readHandle_, data, size);
+    if (unread_.empty()) {
+        received_.resize(receivedSize);
+        const ssize_t read = ::read(readHandle_, received_.data(), received_.size());
+        if (read <= 0)
+            return read;
+        unread_ = std::span(received_).first(static_cast<std::size_t>(read));
+    }
+    const std::size_t taken = std::min(size, unread_.size());
+    std::copy_n(unread_.begin(), taken, data);
+    unread_ = unread_.subspan(taken);
+    return static_cast<ssize_t>(taken);
+}
+
 bool ViewerIFSocket::readPlain(std::byte* data, std::size_t size) {
     while (isWorthWaiting && readConnected_ && !waitForData(1000))
         if (!isWorthWaiting())
@@ -221,7 +245,7 @@ bool ViewerIFSocket::readPlain(std::byte* data, std::size_t size) {
 
     std::byte* const begin = data;
     for (std::size_t left = size; left > 0;) {
-        const ssize_t read = ::read(readHandle_, data, left);
+        const ssize_t read = readSome(data, left);
         if (read < 0 && errno == EINTR)
             continue;
         if (read <= 0) // 0: the peer has closed, or the file ends

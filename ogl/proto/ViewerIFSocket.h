@@ -31,7 +31,7 @@ class ViewerIFSocket : public ViewerIF {
     void CloseWriteSocket();
 
     // Whether something can be read without waiting longer than this: data, or the end of the connection. Always true
-    // for a file.
+    // for a file. Only this knows: a peer's data may be here although its handle has nothing more to read.
     bool waitForData(int milliseconds) const;
 
     // Asked every second while the peer neither takes nor sends anything; false gives it up, as if it had ended.
@@ -52,6 +52,7 @@ class ViewerIFSocket : public ViewerIF {
     bool readPlain(std::byte* data, std::size_t size) override;
 
   private:
+    std::ptrdiff_t readSome(std::byte* data, std::size_t size);
     bool writePlain(const std::byte* data, std::size_t size);
     bool send(const std::byte* data, std::size_t size);
     bool waitForRoom() const;
@@ -63,4 +64,8 @@ class ViewerIFSocket : public ViewerIF {
     int compressBufferSize_ = 0;
     int traceFile_ = -1;
     std::vector<std::byte> unsent_;
+    // Of a peer; a file is read to the byte, for others read on where we stop.
+    std::vector<std::byte> received_;
+    std::span<const std::byte> unread_; // of what was received
+    int receivedFrom_ = -1;
 };

@@ -355,4 +355,35 @@ TEST(ViewerLink, AnswersQuestions) {
     viewer.CloseReadSocket();
 }
 
+// As a viewer does that opens a state file while the engine goes on sending.
+TEST_F(ViewerIFTest, AFileReadInBetweenLosesNothingOfThePeer) {
+    int toViewer[2];
+    ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM, 0, toViewer), 0);
+    ViewerIFSocket engine, viewer;
+    engine.SetWriteSocket(toViewer[0], true);
+    engine.SendCommand(ViewerCommand::NEW_GRAPHIC, "A");
+    engine.SendCommand(ViewerCommand::SELECT_GRAPHIC, "B");
+    engine.CloseWriteSocket();
+    link.SendCommand(ViewerCommand::READ_VIEWS, "C");
+    link.Flush();
+    ::write(file, "the rest", 8);
+    ::lseek(file, 0, SEEK_SET);
+
+    std::string name;
+    viewer.SetReadSocket(toViewer[1], true);
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::NEW_GRAPHIC);
+    viewer.SetReadSocket(file, false);
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::READ_VIEWS);
+    EXPECT_TRUE(viewer.ReadString(name));
+    char rest[9] = "";
+    EXPECT_EQ(::read(file, rest, 8), 8); // others read on where the viewer stopped
+    EXPECT_STREQ(rest, "the rest");
+    viewer.SetReadSocket(toViewer[1], true);
+    EXPECT_TRUE(viewer.ReadString(name));
+    EXPECT_EQ(name, "A");
+    EXPECT_TRUE(viewer.waitForData(0));
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::SELECT_GRAPHIC);
+    viewer.CloseReadSocket();
+}
+
 } // namespace

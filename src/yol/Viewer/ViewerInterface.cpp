@@ -184,6 +184,7 @@ struct ViewerInterface::Impl {
     bool holding = false; // the viewer knows
     int lodOff = 0;       // above 0 while an animation runs
     bool expectsPictures = false;
+    std::optional<std::set<std::string>> lasting; // viewer names that stay although hidden; none: all
     std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
@@ -360,6 +361,19 @@ struct ViewerInterface::Impl {
             if (connection.isOpen())
                 check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, it->first));
             it = objects.erase(it);
+        }
+    }
+
+    void forgetHidden() {
+        if (!lasting)
+            return;
+        for (auto& [name, object] : objects) {
+            if (!object.isSent || !object.shownIn.empty() || lasting->contains(name))
+                continue;
+            begin();
+            if (!connection.isOpen() || !check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, name)))
+                return;
+            object = {object.info, {}, {}, {}, false}; // sent again when a viewport shows it
         }
     }
 
@@ -828,6 +842,18 @@ void ViewerInterface::enableLOD(bool on) {
         });
 }
 
+void ViewerInterface::keepOnlyShown(bool on) {
+    ViewerUpdateSentry hold;
+    impl_->forgetHidden();
+    impl_->lasting.reset();
+    if (!on)
+        return;
+    impl_->lasting.emplace();
+    for (const auto& [name, object] : impl_->objects)
+        if (object.isSent)
+            impl_->lasting->insert(name);
+}
+
 const Colour& ViewerInterface::getOutlineColour() const {
     return impl_->outline;
 }
@@ -852,6 +878,7 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
 
+    impl_->forgetHidden();
     if (impl_->connection.isPrintServer())
         impl_->placeForPicture();
     else

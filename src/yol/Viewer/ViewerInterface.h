@@ -75,6 +75,9 @@ class ViewerInterface {
     bool showFrame();
     // Off while an animation runs, so that no simplified copies are made. Nests.
     void enableLOD(bool on);
+    // On while views take turns in pictures, as in a report: what only an earlier picture showed, and the viewer did
+    // not have before, is not kept there. Otherwise it would hold the surfaces of all figures at once.
+    void keepOnlyShown(bool on);
     const Colour& getOutlineColour() const;
     void setOutlineColour(const Colour& colour);
 

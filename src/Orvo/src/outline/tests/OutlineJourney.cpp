@@ -59,6 +59,33 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     EXPECT_TRUE(user.isTicked("Wireframe"));
 }
 
+// It looks only at what may have changed.
+TEST(Outline, ShowsWhatChangedWhileABranchWasFoldedOrAnotherViewShown) {
+    User user("duct");
+    const auto fold = [&user](bool isFolded) {
+        QTreeWidgetItem* domain = outline(user).findItems("Duct", Qt::MatchExactly | Qt::MatchRecursive).at(0);
+        user.perform([domain, isFolded] { domain->setExpanded(!isFolded); });
+        return domain;
+    };
+    const auto inletIsTicked = [](const QTreeWidgetItem* domain) {
+        for (int i = 0; i < domain->childCount(); ++i)
+            if (domain->child(i)->text(0) == "Inlet")
+                return domain->child(i)->checkState(0) == Qt::Checked;
+        return false;
+    };
+    fold(true);
+    user.send("> show /DATA READER/CASE:Case duct/BOUNDARY:Inlet\n");
+    EXPECT_TRUE(inletIsTicked(fold(false)));
+    user.menu("Insert", "Figure").name("F").tick("Inlet", false);
+    user.send("VIEWPORT MANAGER:\nViewport 1 View = View 1\nEND\n");
+    EXPECT_TRUE(user.isTicked("Inlet"));
+
+    // The same names again, of other results.
+    user.send("> load filename=" + user.makeResults("duct") + ", force_reload=true\n");
+    for (const char* item : {"Duct", "Inlet", "Outlet", "Walls"})
+        EXPECT_TRUE(user.hasItem(item)) << item;
+}
+
 TEST(Outline, MenusFitTheSelection) {
     User user("duct");
     user.send(plane("System")); // named like a folder
