@@ -3,6 +3,7 @@
 #include "ogl/core/Limited.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -45,7 +46,7 @@ std::optional<std::array<double, 4>> planeInEyeSpace(const Plane& model, const M
 void Graphics::SetBackground(int gradient, Vec3f colour1, Vec3f colour2) {
     settings.backgroundGradient = gradient;
     settings.background1 = clampedColour(colour1);
-    settings.background2 = gradient == GraphicsSettings::solid ? settings.background1 : clampedColour(colour2);
+    settings.background2 = clampedColour(colour2);
 }
 
 void Graphics::SetViewport(float x, float y, float width, float height) {
@@ -159,6 +160,13 @@ void Graphics::SetClipPlane(int index, const float points[9]) {
     clipPlanes_[index] = planeInEyeSpace(Plane(points), matrices.GetMatrix(MatrixStack::modelView));
 }
 
+bool Graphics::IsWithinClipPlanes(Vec3f model) const {
+    const auto p = matrices.GetMatrix(MatrixStack::modelView).transform({model.x, model.y, model.z, 1});
+    return std::ranges::all_of(clipPlanes_, [&](const auto& plane) {
+        return !plane || std::inner_product(p.begin(), p.end(), plane->begin(), 0.) >= 0;
+    });
+}
+
 Vec3f Graphics::LightDirection() const {
     constexpr float radians = std::numbers::pi_v<float> / 180;
     const float a = settings.lightAngles[0] * radians, e = (settings.lightAngles[1] - 90) * radians;
@@ -166,7 +174,7 @@ Vec3f Graphics::LightDirection() const {
 }
 
 Rgba Graphics::ConvertColor(Rgba c) const {
-    const bool whitePaper = luminance(settings.background2) > 0.998f;
+    const bool whitePaper = luminance(settings.lastBackground()) > 0.998f;
     if (settings.whiteToBlack && whitePaper && c.r == 255 && c.g == 255 && c.b == 255)
         return {0, 0, 0, c.a};
     if (settings.colourMode == GraphicsSettings::colour)
@@ -178,7 +186,7 @@ Rgba Graphics::ConvertColor(Rgba c) const {
 }
 
 Rgba Graphics::FurnitureColour() const {
-    return luminance(settings.background1) + luminance(settings.background2) > 1 ? Rgba{0, 0, 0, 255} : Rgba{};
+    return luminance(settings.background1) + luminance(settings.lastBackground()) > 1 ? Rgba{0, 0, 0, 255} : Rgba{};
 }
 
 Rgba Graphics::ReadableColour(Rgba colour) const {

@@ -10,6 +10,7 @@
 class jeqGraphicObj;
 class QImage;
 class QPainter;
+struct Sprite;
 struct TextStyle;
 
 // What every back end knows about the output; a back end made for one picture takes it over from the screen's.
@@ -22,7 +23,7 @@ struct GraphicsSettings {
     float pixelScale = 1;        // pixels per pixel of the screen: line widths and point sizes grow with it
     int backgroundGradient = solid;
     Vec3f background1{0, 0, 0};
-    Vec3f background2{0, 0, 0}; // as background1 when solid
+    Vec3f background2{0, 0, 0}; // kept, but not seen, while solid
     int colourMode = colour;
     bool whiteToBlack = false; // white lines and texts turn black: output on white paper
     // Two angles in degrees, 0 to 180: from x to z, and from z to y.
@@ -30,6 +31,8 @@ struct GraphicsSettings {
     Vec3f viewOffset{0, 0, -5}; // of the eye sideways, for stereo, and its distance
     std::string rulerUnits = "m";
     float rulerScale = 1;
+
+    const Vec3f& lastBackground() const { return backgroundGradient == solid ? background1 : background2; }
 };
 
 // The back end that draws the scene: the screen's OpenGL, a picture in memory, a file.
@@ -73,8 +76,7 @@ class Graphics {
     virtual void DrawFaces(const FaceMesh&, const SurfaceStyle&) {}
     virtual void DrawLines(const LineMesh&, const SurfaceStyle&) {}
     virtual void DrawPoints(const PointMesh&, const SurfaceStyle&) {}
-    // An upright picture whose lower left corner lies at a window point (pixels, depth): a text within the scene.
-    virtual void DrawSprite(const QImage&, Vec3f /*window*/, const SurfaceStyle&) {}
+    virtual void DrawSprite(const Sprite&) {}
     // For back ends that keep texts as such. False: the text is to come as a sprite.
     virtual bool DrawText3D(const std::string& /*text*/, Vec3f /*anchor*/, const TextStyle&) { return false; }
 
@@ -128,6 +130,7 @@ class Graphics {
     // Plane 0 belongs to the viewport, plane 1 to the object being drawn.
     void SetClipPlane(int index, const float points[9]);
     void DisableClipPlane(int index) { clipPlanes_[index].reset(); }
+    bool IsWithinClipPlanes(Vec3f model) const;
     // Each plane as a, b, c, d in eye coordinates; a point stays where a x + b y + c z + d >= 0.
     const std::array<std::optional<std::array<double, 4>>, 2>& clipPlanes() const { return clipPlanes_; }
 

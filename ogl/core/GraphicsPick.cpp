@@ -2,6 +2,8 @@
 
 #include "yol/Utilities/parallelFor.h"
 
+#include <cmath>
+
 bool GraphicsPick::meets(std::vector<Vec3f> polygon, Vec3f& nearest) const {
     const auto cut = [&](const auto& distance) {
         std::vector<Vec3f> kept;
@@ -60,9 +62,10 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
         });
     };
     yol::parallelFor(count, grain, [&](size_t begin, size_t end) {
-        std::vector<Vec3f> polygon;
+        std::vector<Vec3f> polygon, inModel;
         for (size_t item = begin; item < end; ++item) {
             polygon.clear();
+            inModel.clear();
             bool visible = false, before = true;
             for (size_t i = 0; i < corners; ++i) {
                 const Vec3f p = mesh.positions[cornerOf(corners * item + i)];
@@ -70,9 +73,10 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
                 before = Project(p, window) && before;
                 visible = visible || !isCutAway(p);
                 polygon.push_back(window);
+                inModel.push_back(p);
             }
             if (Vec3f nearest; before && visible && meets(polygon, nearest))
-                found[begin / grain].push_back({nearest, elementOf(item)});
+                found[begin / grain].push_back({nearest, elementOf(item), inModel});
         }
     });
     for (const auto& block : found)
@@ -81,7 +85,7 @@ void GraphicsPick::search(const Mesh& mesh, const SurfaceStyle& style, size_t co
 
 void GraphicsPick::add(const SurfaceStyle& style, const std::vector<Found>& found) {
     for (const Found& f : found) {
-        const Nearest here{f.window, matrices.GetMatrix(MatrixStack::modelView)};
+        const Nearest here{f.window, f.corners, matrices.GetMatrix(MatrixStack::modelView)};
         const auto [at, isNew] = nearest_.try_emplace({style.objectId, faces_ ? f.element : style.instance}, here);
         if (!isNew && f.window.z < at->second.window.z)
             at->second = here;
@@ -105,6 +109,36 @@ void GraphicsPick::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) 
         mesh, style, mesh.positions.size(), 1, [](size_t i) { return i; }, [](size_t) { return -1; });
 }
 
+// Where the line of sight meets a face. The depth in the window is too coarse to tell.
+std::optional<Vec3f> GraphicsPick::pointOn(const Nearest& nearest) const {
+    if (nearest.corners.size() == 1)
+        return nearest.corners[0];
+    Matrix4 fromClip;
+    if (nearest.corners.size() != 3 ||
+        !(matrices.GetMatrix(MatrixStack::projection) * nearest.modelView).invert(fromClip))
+        return std::nullopt;
+    using Point = std::array<double, 3>;
+    const auto inner = [](const Point& a, const Point& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
+    const auto minus = [](const Point& a, const Point& b) { return Point{a[0] - b[0], a[1] - b[1], a[2] - b[2]}; };
+    const auto at = [&](double depth) {
+        const auto p = fromClip.transform({(nearest.window.x - viewport().x) * 2. / viewport().width - 1,
+                                           (nearest.window.y - viewport().y) * 2. / viewport().height - 1, depth, 1});
+        return Point{p[0] / p[3], p[1] / p[3], p[2] / p[3]};
+    };
+    const auto corner = [&](size_t i) {
+        return Point{nearest.corners[i].x, nearest.corners[i].y, nearest.corners[i].z};
+    };
+    const Point a = corner(0), u = minus(corner(1), a), v = minus(corner(2), a);
+    const Point normal{u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
+    const Point from = at(-1), way = minus(at(1), from);
+    const double share = inner(minus(a, from), normal) / inner(way, normal);
+    // A face seen from its edge meets the line anywhere.
+    if (!(std::abs(inner(way, normal)) > 1e-4 * std::sqrt(inner(way, way) * inner(normal, normal))))
+        return std::nullopt;
+    return Vec3f{static_cast<float>(from[0] + share * way[0]), static_cast<float>(from[1] + share * way[1]),
+                 static_cast<float>(from[2] + share * way[2])};
+}
+
 std::vector<PickHit> GraphicsPick::hits() const {
     std::vector<PickHit> result;
     Matrix4 toScene;
@@ -113,6 +147,8 @@ std::vector<PickHit> GraphicsPick::hits() const {
         PickHit hit{nearest.window.z, key.first, key.second, {}};
         UnProject(nearest.window, hit.point);
         hit.copy = toScene * nearest.modelView;
+        if (const std::optional<Vec3f> exact = pointOn(nearest))
+            hit.point = hit.copy.transformPoint(*exact);
         result.push_back(hit);
     }
     std::ranges::stable_sort(result, {}, &PickHit::depth);

@@ -25,6 +25,7 @@ class GraphicsPick : public Graphics {
     struct Found {
         Vec3f window;
         int element;
+        std::vector<Vec3f> corners; // of the face, line or point, in its mesh's coordinates
     };
     void add(const SurfaceStyle&, const std::vector<Found>&);
     // Nearest point of a polygon, line or point within the region; false when it misses.
@@ -37,7 +38,9 @@ class GraphicsPick : public Graphics {
     bool faces_;
     struct Nearest {
         Vec3f window;
+        std::vector<Vec3f> corners;
         Matrix4 modelView; // that it was drawn with
     };
+    std::optional<Vec3f> pointOn(const Nearest&) const;
     std::map<std::pair<int, int>, Nearest> nearest_; // by object and element
 };

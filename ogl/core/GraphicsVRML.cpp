@@ -2,13 +2,17 @@
 
 #include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Lettering.h"
 #include "ogl/core/MeshBuilder.h"
+#include "ogl/core/MeshCut.h"
 #include "ogl/core/Overlays.h"
 #include "ogl/core/TextPainter.h"
 
+#include <bit>
 #include <charconv>
 #include <filesystem>
 #include <numbers>
+#include <numeric>
 #include <QPainter>
 
 namespace {
@@ -47,6 +51,23 @@ std::string quoted(const std::vector<TextPiece>& line) {
     return '"' + text.replace('\\', "\\\\").replace('"', "\\\"").toStdString() + '"';
 }
 
+// Many readers have English letters only.
+bool needsShapes(const std::string& text) {
+    return std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) >= 128; });
+}
+
+// A text node has one colour: that of its words when they share one, else that of the text.
+Rgba colourOf(const std::string& text, Rgba otherwise) {
+    std::optional<Rgba> common;
+    for (const std::vector<TextPiece>& line : parseMarkup(text))
+        for (const TextPiece& piece : line) {
+            if (!piece.hasColour || (common && !(*common == piece.colour)))
+                return otherwise;
+            common = piece.colour;
+        }
+    return common.value_or(otherwise);
+}
+
 // The fields of a Transform node; none for a matrix that mirrors or shears, which such a node can't do.
 std::optional<std::string> transformFields(Matrix4 matrix) {
     const Vec3f x = matrix.transformDirection({1, 0, 0}), y = matrix.transformDirection({0, 1, 0}),
@@ -77,16 +98,27 @@ std::optional<Rgba> onlyColour(std::span<const Rgba> colours) {
     return std::ranges::all_of(colours, isLikeFirst) ? std::optional(colours.front()) : std::nullopt;
 }
 
-// A texture takes the place of a shape's colour, so it has to hold that colour itself. Beyond a picture that isn't
-// repeated its outermost pixels go on for ever: they are added here, in the plain colour.
+// Where a picture lies within the one that a file gets. Beyond a picture that isn't repeated its outermost pixels go on
+// for ever: it gets a border, which readers that want powers of two can't blend into it.
+QRect placeInFile(QSize picture, bool repeats, QSize& whole) {
+    whole = picture;
+    if (repeats)
+        return {{}, picture};
+    const auto larger = [](int side) { return static_cast<int>(std::bit_ceil(static_cast<unsigned>(side) + 4)); };
+    whole = {larger(picture.width()), larger(picture.height())};
+    return {QPoint((whole.width() - picture.width()) / 2, (whole.height() - picture.height()) / 2), picture};
+}
+
+// A texture takes the place of a shape's colour, so it has to hold that colour itself.
 QImage pictureOnColour(const SurfaceStyle& style, Rgba colour) {
-    const int border = style.textureRepeats ? 0 : 1;
-    QImage picture(style.texture->size() + 2 * QSize(border, border), QImage::Format_RGB32);
+    QSize whole;
+    const QRect place = placeInFile(style.texture->size(), style.textureRepeats, whole);
+    QImage picture(whole, QImage::Format_RGB32);
     picture.fill(qRgb(colour.r, colour.g, colour.b));
     QPainter painter(&picture);
     if (!style.textureOverlay)
         painter.setCompositionMode(QPainter::CompositionMode_Multiply);
-    painter.drawImage(border, border, *style.texture);
+    painter.drawImage(place.topLeft(), *style.texture);
     return picture;
 }
 
@@ -158,14 +190,26 @@ void GraphicsVRML::writeHeader() {
           "NavigationInfo {\ntype \"EXAMINE\"\nheadlight FALSE\n}\n");
     write("Viewpoint {\nfieldOfView " + numbers({2 * std::atan2(1, -eye.z)}) +
           "\njump TRUE\norientation 0 0 1 0\nposition " + numbers(Vec3f{} - eye) + "\n}\n");
-    write("Background {\nskyColor " + numbers(settings.background1) + "\n}\n");
+    writeBackground();
     write("DEF myProximitySensor ProximitySensor {\nsize 6000 6000 6000\n}\n");
     beginFollowingTheEye("myNoTransform");
-    // As on the screen, a second light from the eye reaches what the first one doesn't.
-    for (const Vec3f direction : {LightDirection(), Vec3f{0, 0, 1}})
-        write("PointLight {\nambientIntensity 0\nintensity 0.6\nlocation " + numbers(100000 * direction) +
-              "\nradius 200000\n}\n");
+    // As near to the light of Graphics.h as lights come without ambient light, in which readers lose colours of faces.
+    for (const auto& [direction, intensity] : {std::pair(LightDirection(), 0.45), {Vec3f{0, 0, 1}, 0.75}})
+        write("PointLight {\nambientIntensity 0\nintensity " + numbers({intensity}) + "\nlocation " +
+              numbers(100000 * direction) + "\nradius 200000\n}\n");
     write("]\n}\n");
+}
+
+// A gradient reaches as far as the view does at first.
+void GraphicsVRML::writeBackground() {
+    std::string fields = "skyColor " + numbers(settings.background1);
+    if (settings.backgroundGradient == GraphicsSettings::topToBottom) {
+        const double half = std::atan2(1, -settings.viewOffset.z), level = std::numbers::pi / 2;
+        fields = "skyColor [\n" + numbers(settings.background1) + ",\n" + numbers(settings.background1) + ",\n" +
+                 numbers(settings.background2) + "\n]\nskyAngle [\n" + numbers({level - half}) + ",\n" +
+                 numbers({level + half}) + "\n]";
+    }
+    write("Background {\n" + fields + "\n}\n");
 }
 
 // It stands at the viewpoint from the start, for programs that follow no routes.
@@ -210,12 +254,14 @@ void GraphicsVRML::writeTexture(const QImage& picture, bool repeats) {
 }
 
 void GraphicsVRML::writeTextureCoordinates(std::span<const float> pairs, const QImage& picture, bool repeats) {
-    const auto withinBorder = [repeats](double place, int size) {
-        return repeats ? place : (place * size + 1) / (size + 2);
-    };
+    QSize whole;
+    const QRect place = placeInFile(picture.size(), repeats, whole);
+    const double below = whole.height() - place.y() - place.height();
     write("texCoord TextureCoordinate {\npoint [\n");
     for (size_t i = 0; i + 1 < pairs.size(); i += 2)
-        write(numbers({withinBorder(pairs[i], picture.width()), withinBorder(pairs[i + 1], picture.height())}) + ",\n");
+        write(numbers({(pairs[i] * place.width() + place.x()) / whole.width(),
+                       (pairs[i + 1] * place.height() + below) / whole.height()}) +
+              ",\n");
     write("]\n}\n");
 }
 
@@ -304,14 +350,41 @@ void GraphicsVRML::writeCopy(const Mesh& mesh, const WriteShape& writeShape) {
     write("]\n}\n");
 }
 
-void GraphicsVRML::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
-    if (file_ && isObject(style) && !mesh.triangles.empty())
-        writeCopy(mesh, [&](const Matrix4& placement) { writeFaceSet(mesh, style, placement); });
+// Calls draw(mesh) with what the clip planes leave of it: readers know no such planes.
+void GraphicsVRML::drawClipped(const auto& mesh, const auto& draw) {
+    const Matrix4& toEye = matrices.GetMatrix(MatrixStack::modelView);
+    std::array<MeshCut, 2> cuts;
+    auto part = mesh;
+    for (size_t i = 0; i < cuts.size(); ++i)
+        if (const auto& plane = clipPlanes()[i]) {
+            const auto distance = [&](Vec3f point) {
+                const auto p = toEye.transform({point.x, point.y, point.z, 1});
+                return std::inner_product(p.begin(), p.end(), plane->begin(), 0.);
+            };
+            if constexpr (requires { part.triangles; })
+                part = cuts[i].faces(part, distance);
+            else
+                part = cuts[i].lines(part, distance);
+        }
+    draw(part);
 }
 
-void GraphicsVRML::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) {
-    if (file_ && isObject(style) && !mesh.segments.empty())
-        writeCopy(mesh, [&](const Matrix4& placement) { writeLineSet(mesh, style, placement); });
+void GraphicsVRML::DrawFaces(const FaceMesh& whole, const SurfaceStyle& style) {
+    if (!file_ || !isObject(style))
+        return;
+    drawClipped(whole, [&](const FaceMesh& mesh) {
+        if (!mesh.triangles.empty())
+            writeCopy(mesh, [&](const Matrix4& placement) { writeFaceSet(mesh, style, placement); });
+    });
+}
+
+void GraphicsVRML::DrawLines(const LineMesh& whole, const SurfaceStyle& style) {
+    if (!file_ || !isObject(style))
+        return;
+    drawClipped(whole, [&](const LineMesh& mesh) {
+        if (!mesh.segments.empty())
+            writeCopy(mesh, [&](const Matrix4& placement) { writeLineSet(mesh, style, placement); });
+    });
 }
 
 // As balls: the points of VRML have no size.
@@ -321,7 +394,7 @@ void GraphicsVRML::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) 
     const Matrix4& toEye = matrices.GetMatrix(MatrixStack::modelView);
     for (size_t i = 0; i < mesh.positions.size(); ++i) {
         const float size = mesh.sizes.empty() ? style.pointSize : mesh.sizes[i];
-        if (!(size > 0))
+        if (!(size > 0) || !IsWithinClipPlanes(mesh.positions[i]))
             continue;
         write("Transform {\ntranslation " + numbers(toEye.transformPoint(mesh.positions[i])) +
               "\nchildren [\nShape {\n");
@@ -339,8 +412,12 @@ void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextSty
     static const std::array<std::string, 3> justifications{"BEGIN", "MIDDLE", "END"};
     write("Transform {\ntranslation " + numbers(place) + "\nrotation 0 0 1 " +
           numbers({style.angle * std::numbers::pi / 180}) + "\nchildren [\n");
+    if (needsShapes(text)) {
+        writeLetterShapes(text, style, height);
+        return write("]\n}\n");
+    }
     write("Transform {\ntranslation " + numbers({0, -0.6 * height, 0}) + "\nchildren [\nShape {\n");
-    writeAppearance({style.colour});
+    writeAppearance({colourOf(text, style.colour)});
     write("geometry Text {\nfontStyle FontStyle {\nfamily \"" + std::string(style.family == 0 ? "SERIF" : "SANS") +
           "\"\nsize " + numbers({1.7 * height}) + "\nspacing 1.18\njustify \"" +
           justifications[static_cast<size_t>(std::clamp(style.justification, 0, 2))] + "\"\n}\nstring [\n");
@@ -349,12 +426,33 @@ void GraphicsVRML::writeText(const std::string& text, Vec3f place, const TextSty
     write("]\n}\n}\n]\n}\n]\n}\n");
 }
 
+void GraphicsVRML::writeLetterShapes(const std::string& text, const TextStyle& style, float height) {
+    std::unique_ptr<StrokeFont>& font = fonts_[style.family == 0 ? 0 : 1];
+    if (!font) {
+        font = std::make_unique<StrokeFont>();
+        font->loadStrokeFont(style.family == 0 ? "serif" : "sanserif");
+    }
+    std::vector<Lettering> letterings;
+    writeLetters(text, style.justification, 0, *font, 2 * height, {}, letterings);
+    for (const Lettering& letters : letterings) {
+        const Rgba c = letters.colour.value_or(style.colour);
+        const ColourSource colour{nullptr, nullptr, {c.r / 255.f, c.g / 255.f, c.b / 255.f}};
+        if (letters.shapes.numFaces > 0)
+            writeFaceSet(buildFaceMesh(letters.shapes, colour, {false, 0, false})->mesh, {}, {});
+        if (letters.shapes.numLineSegs() > 0)
+            writeLineSet(buildLineMesh(letters.shapes, colour, false)->mesh, {}, {});
+    }
+}
+
+// Before a surface at which it stands, by as much as makes it readable there unless that is very steep.
 bool GraphicsVRML::DrawText3D(const std::string& text, Vec3f anchor, const TextStyle& style) {
     if (!file_)
         return true;
     write("Transform {\ntranslation " + numbers(matrices.GetMatrix(MatrixStack::modelView).transformPoint(anchor)) +
           "\nchildren [\nBillboard {\naxisOfRotation 0 0 0\nchildren [\n");
-    writeText(text, {}, style, style.height / static_cast<float>(std::min(viewport().width, viewport().height)));
+    const auto side = static_cast<float>(std::min(viewport().width, viewport().height));
+    const double reach = measureText(text, style).width() * (style.justification == 1 ? 1 : 2);
+    writeText(text, {0, 0, static_cast<float>(2 * reach / side)}, style, style.height / side);
     write("]\n}\n]\n}\n");
     return true;
 }

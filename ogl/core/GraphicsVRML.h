@@ -4,17 +4,19 @@
 #include "ogl/core/Graphics.h"
 
 #include <cstdio>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
+class StrokeFont;
 struct ImageRecord;
 struct LabelRecord;
 struct TextsRecord;
 
 // Writes the scene as VRML 97 files, one for each viewport: out.wrl, out1.wrl ... The scene stands in front of the eye
 // as the viewer shows it; the light, legends, texts and pictures travel with whoever walks through it. Copies of an
-// object share its geometry. Backdrops, clip planes, the ruler and the axes aren't part of the files.
+// object share its geometry. Backdrops, the ruler and the axes aren't part of the files.
 class GraphicsVRML : public Graphics {
   public:
     GraphicsVRML(const GraphicsSettings&, std::string path);
@@ -37,7 +39,9 @@ class GraphicsVRML : public Graphics {
 
     void write(const std::string& text);
     void writeHeader();
+    void writeBackground();
     void beginFollowingTheEye(const std::string& name);
+    void drawClipped(const auto& mesh, const auto& draw);
     template <class WriteShape>
     void writeCopy(const Mesh&, const WriteShape&);
     void writeFaceSet(const FaceMesh&, const SurfaceStyle&, const Matrix4& placement);
@@ -49,6 +53,7 @@ class GraphicsVRML : public Graphics {
     void writeIndices(std::span<const uint32_t>, size_t corners);
     void writeColors(std::span<const Rgba>, bool perVertex);
     void writeText(const std::string& text, Vec3f place, const TextStyle&, float height);
+    void writeLetterShapes(const std::string& text, const TextStyle&, float height);
     void writeTexts(const TextsRecord&, const ColorMap&);
     void writeLabel(const LabelRecord&, const ColorMap&);
     void writeImage(const ImageRecord&, const QImage&);
@@ -56,6 +61,7 @@ class GraphicsVRML : public Graphics {
     std::string path_;
     std::vector<std::string> files_; // the last one is being written
     std::FILE* file_ = nullptr;
-    std::set<uint64_t> defined_; // meshes that this file holds
+    std::set<uint64_t> defined_;                       // meshes that this file holds
+    std::array<std::unique_ptr<StrokeFont>, 2> fonts_; // by family
     bool complete_ = true;
 };

@@ -359,7 +359,10 @@ void GraphicsZeltPS::DrawLines(const LineMesh& mesh, const SurfaceStyle& style) 
     Projector projector(*this, pass_);
     projector.project(mesh.positions);
     Item item{};
-    item.size = static_cast<float>(std::max(style.lineWidth, 1.f) * settings.pixelScale * lineWidth);
+    // The thinnest are as fine as print allows; thicker ones are as thick as in a window of 700 pixels.
+    const double windowPixel = scale_ * std::min(settings.width, settings.height) / 700;
+    item.size =
+        static_cast<float>(style.lineWidth > 1 ? style.lineWidth * windowPixel : settings.pixelScale * lineWidth);
     const auto w = static_cast<float>(pass_.width), h = static_cast<float>(pass_.height);
     for (size_t i = 0; i + 1 < mesh.segments.size() && IsDrawing(); i += 2) {
         const uint32_t ends[] = {mesh.segments[i], mesh.segments[i + 1]};
@@ -409,24 +412,27 @@ void GraphicsZeltPS::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style
     }
 }
 
-void GraphicsZeltPS::DrawSprite(const QImage& picture, Vec3f window, const SurfaceStyle&) {
-    if (rasteriser_ && window.z >= 0 && window.z <= 1)
-        sprites_.push_back({picture, window});
+void GraphicsZeltPS::DrawSprite(const Sprite& sprite) {
+    if (rasteriser_ && sprite.anchor.z >= 0 && sprite.anchor.z <= 1)
+        sprites_.push_back(sprite);
 }
 
 bool GraphicsZeltPS::isHidden(const Sprite& sprite) const {
-    const double x = sprite.window.x - pass_.x + sprite.picture.width() / 2.,
-                 y = sprite.window.y - pass_.y + sprite.picture.height() / 2.;
-    return std::ranges::any_of(shapes_, [&](const WindowShape& shape) {
-        if (shape.corners != 3)
-            return false;
-        const auto& [a, b, c] = shape.points;
-        const double area = (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
-        const double v = ((x - a[0]) * (c[1] - a[1]) - (y - a[1]) * (c[0] - a[0])) / area,
-                     w = ((b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0])) / area;
-        return v >= 0 && w >= 0 && v + w <= 1 &&
-               a[2] + v * (b[2] - a[2]) + w * (c[2] - a[2]) < sprite.window.z * depthScale_;
-    });
+    const auto isHiddenAt = [&](double x, double y) {
+        return std::ranges::any_of(shapes_, [&](const WindowShape& shape) {
+            if (shape.corners != 3)
+                return false;
+            const auto& [a, b, c] = shape.points;
+            const double area = (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
+            const double v = ((x - a[0]) * (c[1] - a[1]) - (y - a[1]) * (c[0] - a[0])) / area,
+                         w = ((b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0])) / area;
+            return v >= 0 && w >= 0 && v + w <= 1 &&
+                   a[2] + v * (b[2] - a[2]) + w * (c[2] - a[2]) < sprite.anchor.z * depthScale_;
+        });
+    };
+    const double x = sprite.anchor.x - pass_.x, y = sprite.anchor.y - pass_.y, reach = sprite.reach;
+    return isHiddenAt(x, y) && isHiddenAt(x - reach, y) && isHiddenAt(x + reach, y) && isHiddenAt(x, y - reach) &&
+           isHiddenAt(x, y + reach);
 }
 
 // Everything with a depth is there; what follows lies flat over it.
@@ -446,7 +452,7 @@ void GraphicsZeltPS::finishScene() {
     surfaces_.clear();
     setClip(pass_);
     for (const Sprite& sprite : sprites_)
-        writeVisibleParts(sprite.picture, sprite.window.x, sprite.window.y);
+        writeVisibleParts(sprite.picture, sprite.left(), sprite.bottom());
     sprites_.clear();
 }
 

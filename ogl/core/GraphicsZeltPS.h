@@ -4,6 +4,7 @@
 #include "ogl/core/DepthOrder.h"
 #include "ogl/core/GraphicsZeltRaster.h"
 #include "ogl/core/ImageFiles.h"
+#include "ogl/core/Sprite.h"
 
 #include <deque>
 
@@ -27,7 +28,7 @@ class GraphicsZeltPS : public GraphicsZeltRaster {
     void DrawBackdrop(const QImage&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
-    void DrawSprite(const QImage&, Vec3f window, const SurfaceStyle&) override;
+    void DrawSprite(const Sprite&) override;
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
 
@@ -45,10 +46,6 @@ class GraphicsZeltPS : public GraphicsZeltRaster {
     };
     struct Surface : Rasteriser::Surface {
         std::vector<Rgba> colours; // behind its colour table
-    };
-    struct Sprite {
-        QImage picture;
-        Vec3f window;
     };
     class TileWriter;
 

@@ -2,6 +2,7 @@
 
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/Projector.h"
+#include "ogl/core/Sprite.h"
 #include "yol/Utilities/parallelFor.h"
 
 #include <numbers>
@@ -42,6 +43,7 @@ bool GraphicsZeltRaster::DrawScene(jeqViewer& viewer, int pixelsAtOnce) {
 }
 
 bool GraphicsZeltRaster::BeginFrame() {
+    spriteCount_ = 0;
     if (!image_.isNull())
         return true; // the next band
     image_ = QImage(settings.width, settings.height, QImage::Format_RGBX8888);
@@ -308,16 +310,35 @@ void GraphicsZeltRaster::DrawPoints(const PointMesh& mesh, const SurfaceStyle& s
         });
 }
 
-void GraphicsZeltRaster::DrawSprite(const QImage& picture, Vec3f window, const SurfaceStyle&) {
-    if (!rasteriser_ || !(window.z >= 0 && window.z <= 1))
+// The band that holds the anchor decides for all bands that the picture reaches into. What it has in finished ones is
+// painted onto them.
+void GraphicsZeltRaster::DrawSprite(const Sprite& sprite) {
+    const size_t number = spriteCount_++;
+    if (number >= spritesSeen_.size())
+        spritesSeen_.resize(number + 1);
+    if (!rasteriser_ || !(sprite.anchor.z >= 0 && sprite.anchor.z <= 1))
         return;
-    const QImage image = picture.convertToFormat(QImage::Format_RGBA8888);
-    const int left = static_cast<int>(std::lround(window.x)) - pass_.x,
-              bottom = static_cast<int>(std::lround(window.y)) - pass_.y;
-    for (int y = 0; y < image.height(); ++y) {
-        const auto* row = reinterpret_cast<const Rgba*>(image.constScanLine(image.height() - 1 - y));
-        for (int x = 0; x < image.width(); ++x)
-            rasteriser_->PaintPixel(left + x, bottom + y, window.z, ConvertColor(row[x]));
+    const auto& pane = viewport();
+    const int x = std::clamp(static_cast<int>(sprite.anchor.x), pane.x, pane.x + pane.width - 1) - pass_.x,
+              y = std::clamp(static_cast<int>(sprite.anchor.y), pane.y, pane.y + pane.height - 1) - pass_.y;
+    const bool decides = y >= 0 && y < pass_.height;
+    if (decides)
+        spritesSeen_[number] = rasteriser_->IsSeen(x, y, sprite.reach, sprite.anchor.z);
+    if (!spritesSeen_[number])
+        return;
+    QImage image = sprite.picture.convertToFormat(QImage::Format_RGBA8888);
+    const int left = sprite.left() - pass_.x, bottom = sprite.bottom() - pass_.y;
+    for (int row = 0; row < image.height(); ++row) {
+        auto* pixels = reinterpret_cast<Rgba*>(image.scanLine(image.height() - 1 - row));
+        for (int column = 0; column < image.width(); ++column) {
+            pixels[column] = ConvertColor(pixels[column]);
+            rasteriser_->PaintPixel(left + column, bottom + row, sprite.anchor.z, pixels[column]);
+        }
+    }
+    if (decides && bottom < 0 && pass_.y > pane.y) {
+        QPainter painter(&image_);
+        painter.setClipRect(pane.x, settings.height - pass_.y, pane.width, pass_.y - pane.y);
+        painter.drawImage(sprite.left(), settings.height - sprite.bottom() - image.height(), image);
     }
 }
 

@@ -32,7 +32,7 @@ class GraphicsZeltRaster : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
-    void DrawSprite(const QImage&, Vec3f window, const SurfaceStyle&) override;
+    void DrawSprite(const Sprite&) override;
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
 
@@ -54,6 +54,8 @@ class GraphicsZeltRaster : public Graphics {
     QImage image_;
     int bandBottom_ = 0, bandTop_; // rows of the image that are drawn now, the last one not among them
     int rowsAbove_ = 0;            // of the viewport, that belong to another band
-    QImage pane_;                  // the finished viewport
+    size_t spriteCount_ = 0;       // of this band so far
+    std::vector<bool> spritesSeen_;
+    QImage pane_; // the finished viewport
     std::unique_ptr<QPainter> painter_;
 };

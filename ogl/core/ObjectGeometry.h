@@ -98,6 +98,7 @@ class ObjectGeometry : public Shapes {
     void SetPulses(float front, float interval, float length, int dimension, bool sizeByDimension);
     // What is drawn: the received shapes, or the pulses along streak lines.
     const Shapes& drawn() const { return streakLines ? pulses_ : *this; }
+    const Shapes& streakSymbols() const { return streakSymbols_; }
 
     // The meshes are made when first asked for and again when the way of drawing differs. Null: nothing to draw.
     const FaceMesh* faceMesh(const ColourSource&, const FaceMeshOptions&);

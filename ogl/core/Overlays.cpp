@@ -117,6 +117,8 @@ QRectF Overlays::place(const float position[2], const float shift[3], int anchor
     double x = corner.x(), y = corner.y();
     if (anchor % 4 == 1 && QRectF(x, height_ - y - height, width, height).intersects(ruler_))
         y = ruler_.height();
+    if (anchor / 4 == 2 && QRectF(x, height_ - y - height, width, height).intersects(triad_))
+        y = std::max(y, std::min(triad_.height(), height_ - height));
     x += shift[0] * side_ / 2;
     y += shift[1] * side_ / 2;
     if (keepInside) {
@@ -290,6 +292,11 @@ void Overlays::makeRoomForRuler(float scale) {
     const double b = g_.settings.pixelScale;
     if (const Ruler ruler = layOutRuler(scale); ruler.divisions > 0)
         ruler_ = {ruler.left - 20 * b, height_ - 46 * b, ruler.length + 100 * b, 46 * b};
+}
+
+void Overlays::makeRoomForTriad() {
+    const double size = triadSize * side_;
+    triad_ = {width_ - size, height_ - size, size, size};
 }
 
 void Overlays::drawRuler(float scale) const {
@@ -489,7 +496,7 @@ LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
         if (upright)
             text(thickness + gap, at, legend.strings[i], 0, line, 0);
         else
-            text(at, thickness + gap + line / 2, legend.strings[i], 1, line, 0);
+            text(at, thickness + gap, legend.strings[i], 0, line, 45); // neighbours pass one another
         longest = std::max(longest, legend.strings[i].size());
     }
     float width, height;
@@ -505,9 +512,10 @@ LabelRecord legendAsLabel(const LegendRecord& legend, const ColorMap& colours) {
         text(0, -line, textOf(0), 0, line, 0);
         text(0, -2.2f * line, textOf(1), 0, 0.9f * line, 0);
         text(barLength, -line, textOf(2), 2, line, 0);
-        point(-character * static_cast<float>(longest) / 2, -3 * line);
-        width = barLength + character * static_cast<float>(longest) / 2;
-        height = thickness + gap + 1.5f * line;
+        point(-line / 2, -3 * line);
+        const float reach = 0.7071f * (character * static_cast<float>(longest) + line / 2);
+        width = barLength + reach;
+        height = thickness + gap + reach;
     }
     // Two more corners let the drawing's size include its texts.
     label.vertices.insert(label.vertices.end(), {0, 0, width, height});

@@ -8,6 +8,9 @@
 
 class QPainter;
 
+// Of the square that holds the axis triad, as a part of the viewport's smaller side.
+constexpr double triadSize = 0.2;
+
 // Everything flat that lies over a viewport's scene, painted the same way by every back end. Lengths are fractions of
 // the viewport's smaller side, places are fractions of its width and height from the lower left corner.
 class Overlays {
@@ -36,6 +39,8 @@ class Overlays {
     // How long a round length of the model is at this scale of the view. What lies at the lower border and is drawn
     // after room was made for the ruler stands above it.
     void makeRoomForRuler(float scale);
+    // What is anchored to the right border stands above the axis triad in the lower right corner.
+    void makeRoomForTriad();
     void drawRuler(float scale) const;
     void drawFrame(bool current);
     void drawAxisLetters(const std::array<std::string, 3>& letters, const std::array<Vec3f, 3>& windowPoints);
@@ -54,7 +59,7 @@ class Overlays {
     const Graphics& g_;
     QPainter& painter_;
     double width_, height_, side_; // of the viewport, in pixels
-    QRectF ruler_;                 // with its texts
+    QRectF ruler_, triad_;         // with their texts
 };
 
 // The lower left corner of something placed in a viewport, from the viewport's own lower left corner.

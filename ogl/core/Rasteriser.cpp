@@ -280,6 +280,8 @@ class Shader {
             const float m = 2 * std::sqrt(std::max(rx * rx + ry * ry + (rz + 1) * (rz + 1), 1e-12f));
             s = rx / m + 0.5f, t = ry / m + 0.5f;
         }
+        if (!surface_.texture.repeat && !(s >= 0 && s <= 1 && t >= 0 && t <= 1))
+            return colour; // beside the picture
         const F4 picture = texel(surface_.texture, s, t);
         const float cover = picture[3] / 255;
         if (surface_.texture.overlay) {
@@ -541,11 +543,25 @@ void Rasteriser::Paint(const Surface& surface, size_t count, const Emit& emit, c
     }
 }
 
+bool Rasteriser::IsSeen(int x, int y, int reach, float depth) const {
+    for (int v = std::max(y - reach, 0); v <= std::min(y + reach, height_ - 1); ++v)
+        for (int u = std::max(x - reach, 0); u <= std::min(x + reach, width_ - 1); ++u) {
+            const Tile* tile = tiles_[static_cast<size_t>(v / tileSize * tilesAcross_ + u / tileSize)].get();
+            const auto isBehind = [depth](float z) { return z >= depth; };
+            if (!tile ||
+                std::ranges::any_of(tile->depth[static_cast<size_t>(v % tileSize * tileSize + u % tileSize)], isBehind))
+                return true;
+        }
+    return false;
+}
+
 void Rasteriser::PaintPixel(int x, int y, float depth, Rgba colour) {
     if (x < 0 || y < 0 || x >= width_ || y >= height_ || colour.a == 0)
         return;
     Tile& tile = tileAt(static_cast<size_t>(y / tileSize * tilesAcross_ + x / tileSize));
-    tile.add(static_cast<size_t>(y % tileSize * tileSize + x % tileSize), depth, colour, (1u << samples) - 1);
+    const auto pixel = static_cast<size_t>(y % tileSize * tileSize + x % tileSize);
+    tile.add(pixel, std::min(depth, std::nextafter(std::ranges::min(tile.depth[pixel]), -1.f)), colour,
+             (1u << samples) - 1);
 }
 
 void Rasteriser::Resolve(Rgba* pixels, size_t stride) const {

@@ -80,7 +80,9 @@ class Rasteriser {
     void Gather(size_t count, const Emit& emit, const Fetch& fetch, const Receive& receive);
     // The colour within a triangle; b and c are the shares of its second and third corner.
     static Rgba ColourAt(const Surface&, const std::array<Attributes, 3>&, float b, float c);
-    // A single pixel at a depth.
+    // Whether something at this depth would be seen anywhere within a square of `reach` pixels around the place.
+    bool IsSeen(int x, int y, int reach, float depth) const;
+    // A single pixel, before whatever isn't transparent.
     void PaintPixel(int x, int y, float depth, Rgba colour);
 
     // The finished colours, rows from the top, `stride` pixels apart.

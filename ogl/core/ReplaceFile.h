@@ -9,8 +9,8 @@
 template <class Write>
 bool ReplaceFile(const std::string& path, const Write& write) {
     QSaveFile file(QString::fromStdString(path));
-    file.setDirectWriteFallback(true); // a folder that takes no new files may still hold one to be written
-    return file.open(QIODevice::WriteOnly) && write(file) && file.commit();
+    return file.open(QIODevice::WriteOnly) && write(file) && file.flush() && // commit() overlooks a failure there
+           file.commit();
 }
 
 inline bool ReplaceFileContents(const std::string& path, std::string_view bytes) {

@@ -6,7 +6,10 @@
 #include <QCoreApplication>
 #include <QFont>
 #include <QFontMetricsF>
+#include <QGlyphRun>
 #include <QPainterPath>
+#include <QRawFont>
+#include <QTextLayout>
 #include <set>
 
 namespace {
@@ -16,6 +19,15 @@ using Point = StrokeFont::Point;
 
 constexpr int firstCode = 32;
 constexpr size_t mostGlyphs = 96;
+constexpr float tracedHeight = 64; // pixels of a line: curves are followed to half of one
+constexpr double tracedScale = 32; // the font's units in a pixel
+
+QFont tracedFont(int family) {
+    TextStyle style;
+    style.family = family;
+    style.height = tracedHeight;
+    return fontOf(style);
+}
 
 std::string fontFile(const std::string& name) {
     if (const char* folder = std::getenv("RIMBECK_FONT_DIR"))
@@ -101,11 +113,47 @@ std::vector<Point> fill(const QList<QPolygonF>& outlines, double scale) {
 
 } // namespace
 
-bool StrokeFont::loadStrokeFont(const std::string& name) {
-    if (std::ifstream file(fontFile(name)); file)
-        return read(file);
-    traceOutlines(name == "serif" ? 0 : 1);
-    return true;
+void StrokeFont::loadStrokeFont(const std::string& name) {
+    std::ifstream file(fontFile(name));
+    const bool isRead = file && read(file);
+    family_ = name == "serif" ? 0 : 1;
+    if (isRead)
+        return;
+    const QFontMetricsF metrics(tracedFont(family_));
+    ascent_ = static_cast<int>(metrics.ascent() * tracedScale);
+    descent_ = static_cast<int>(metrics.descent() * tracedScale);
+}
+
+double StrokeFont::sizeHeight() const {
+    return isTraced() ? lineHeight() : std::max(ascent_, 1) / 0.85;
+}
+
+double StrokeFont::baseline() const {
+    return isTraced() ? (ascent_ - descent_) / 2. : ascent_ / 2.;
+}
+
+StrokeFont::Line StrokeFont::write(const std::string& text) const {
+    Line line;
+    const QString letters = QString::fromStdString(text);
+    const auto find = [&](qsizetype i) {
+        return letters[i].unicode() < 128 ? glyph(static_cast<char>(letters[i].unicode())) : nullptr;
+    };
+    for (qsizetype i = 0, end = 0; i < letters.size(); i = end) {
+        while (end < letters.size() && !find(end))
+            ++end;
+        if (end > i) {
+            trace(letters.mid(i, end - i), line);
+            continue;
+        }
+        const Glyph& drawn = *find(end);
+        const int advance = CharAdvance(static_cast<char>(letters[end++].unicode()));
+        const int left = line.width + (advance - drawn.left - drawn.right) / 2; // centres it
+        for (const auto& [from, to] : {std::pair(&drawn.strokes, &line.strokes), {&drawn.triangles, &line.triangles}})
+            for (const auto& [x, y] : *from)
+                to->push_back({left + x, y});
+        line.width += advance + (end < letters.size() ? spacing() : 0);
+    }
+    return line;
 }
 
 bool StrokeFont::read(std::istream& text) {
@@ -126,20 +174,27 @@ bool StrokeFont::read(std::istream& text) {
     return true;
 }
 
-void StrokeFont::traceOutlines(int family) {
-    *this = {};
-    TextStyle style;
-    style.family = family;
-    style.height = 64; // curves are followed to half a pixel of this size
-    constexpr double scale = 32;
-    QFont font = fontOf(style);
-    font.setBold(true); // drawn as triangles, a stem narrower than a pixel vanishes
-    for (char c = firstCode; c < 127; ++c) {
-        QPainterPath outline;
-        outline.addText(0, 0, font, QString(QLatin1Char(c)));
-        add({.strokes = {}, .triangles = fill(outline.toSubpathPolygons(), scale)});
+// Letters as the viewer paints them, joined and ordered as their script wants it.
+void StrokeFont::trace(const QString& text, Line& line) const {
+    const QFont font = tracedFont(family_);
+    const double scale = tracedScale * (isTraced() ? 1 : ascent_ / (QFontMetricsF(font).ascent() * tracedScale));
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    const QTextLine laidOut = layout.createLine();
+    layout.endLayout();
+    if (!laidOut.isValid())
+        return;
+    for (const QGlyphRun& run : layout.glyphRuns()) {
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> places = run.positions();
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            const int x = line.width + static_cast<int>(std::lround(places[i].x() * scale)),
+                      y = static_cast<int>(std::lround((laidOut.ascent() - places[i].y()) * scale));
+            for (const Point& p : fill(run.rawFont().pathForGlyph(indexes[i]).toSubpathPolygons(), scale))
+                line.triangles.push_back({x + p[0], y + p[1]});
+        }
     }
-    ascent_ = static_cast<int>(QFontMetricsF(font).ascent() * scale);
+    line.width += static_cast<int>(std::lround(laidOut.horizontalAdvance() * scale));
 }
 
 void StrokeFont::add(Glyph glyph) {

@@ -4,6 +4,8 @@
 #include "ogl/core/KeyLines.h"
 #include "ogl/proto/ViewerIFSocket.h"
 
+#include <chrono>
+
 namespace {
 
 using T = ViewerToken;
@@ -131,12 +133,15 @@ int placeOf(std::string_view word, std::initializer_list<std::string_view> words
 
 } // namespace
 
-void jeqViewer::CheckForCommand(int waitSeconds) {
+bool jeqViewer::CheckForCommand(int waitSeconds) {
     // While an engine sends a burst of changes the viewer waits a moment for the rest; a window must stay alive.
     constexpr int waitForRest = 50;
+    constexpr std::chrono::milliseconds longestTurn{100};
     if (readingCommand_)
-        return;
+        return false;
     readingCommand_ = true;
+    const auto start = std::chrono::steady_clock::now();
+    bool hasMore = false;
     while (socket_->HasReadSocket()) {
         if (socket_->IsReadSocketConnected() &&
             !socket_->waitForData(holdDrawing_ && host_ ? waitForRest : std::clamp(waitSeconds, 0, 3600) * 1000))
@@ -154,9 +159,14 @@ void jeqViewer::CheckForCommand(int waitSeconds) {
         }
         if (afterCommandCallback)
             afterCommandCallback();
+        hasMore = host_ && std::chrono::steady_clock::now() - start > longestTurn && socket_->IsReadSocketConnected() &&
+                  socket_->waitForData(0);
+        if (hasMore)
+            break;
     }
     readingCommand_ = false;
     showMessages();
+    return hasMore;
 }
 
 void jeqViewer::inputEnded() {

@@ -150,7 +150,7 @@ bool jeqViewer::WriteOutputFile(bool toFile, bool screenCapture, int width, int 
 
 bool jeqViewer::writeVRML() {
     const WithoutAids plain(*this, logos_);
-    GraphicsVRML scene(graphics_->settings, output_.fileName);
+    GraphicsVRML scene(outputSettings(graphics_->settings.width, graphics_->settings.height), output_.fileName);
     if (!DrawWith(scene) || !scene.IsComplete())
         return false;
     messageText.clear();

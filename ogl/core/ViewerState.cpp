@@ -137,7 +137,9 @@ void jeqViewer::DumpState(const std::string& path) {
 }
 
 bool jeqViewer::DumpViewer(const std::string& path) const {
-    std::FILE* const file = std::fopen(path.c_str(), "w");
+    char* text = nullptr;
+    size_t size = 0;
+    std::FILE* const file = open_memstream(&text, &size);
     if (!file)
         return false;
     const auto choice = [](std::initializer_list<const char*> names, int i) {
@@ -173,8 +175,9 @@ bool jeqViewer::DumpViewer(const std::string& path) const {
         object->Dump(file, 4);
         std::fputc('\n', file);
     }
-    const bool written = std::ferror(file) == 0;
-    return std::fclose(file) == 0 && written;
+    const bool written = std::fclose(file) == 0 && ReplaceFileContents(path, {text, size});
+    std::free(text);
+    return written;
 }
 
 // --- Loading
@@ -262,6 +265,7 @@ bool jeqViewer::restoreObject(int file) {
         viewport->RemoveObject(name);
     if (!currentObject_->LoadData(*socket_))
         return false;
+    simplifyNext_.push_back(currentObject_->objectId());
     bool inside = false;
     while (ReadTextLine(file, line)) {
         const KeyLine key = ParseKeyLine(line);

@@ -540,7 +540,7 @@ void Viewport::DrawTriad(Graphics& g) {
     // A square in the lower right corner.
     const auto& pane = g.viewport();
     const float w = static_cast<float>(g.settings.width), h = static_cast<float>(g.settings.height);
-    const float size = 0.2f * static_cast<float>(std::min(pane.width, pane.height));
+    const float size = static_cast<float>(triadSize) * static_cast<float>(std::min(pane.width, pane.height));
     g.SetViewport((static_cast<float>(pane.x + pane.width) - size) / w, static_cast<float>(pane.y) / h, size / w,
                   size / h);
     g.SetProjection(Graphics::overlay);
@@ -577,13 +577,31 @@ void Viewport::DrawTriad(Graphics& g) {
     g.matrices.PopMatrix();
 }
 
+// Furniture has its places first.
+void Viewport::makeRoom(Overlays& overlays, const Graphics& g) const {
+    if (orthographic_ && rulerVisible_)
+        overlays.makeRoomForRuler(view_.scale / static_cast<float>(g.Widening()));
+    if (axisVisible_)
+        overlays.makeRoomForTriad();
+}
+
+QRectF Viewport::OverlayArea(const GraphicsSettings& settings, const jeqGraphicObj& object) const {
+    Graphics g(settings);
+    SetupView(g);
+    QPainter unused;
+    Overlays overlays(g, unused);
+    makeRoom(overlays, g);
+    const QRectF area = object.Area2D(overlays);
+    const double w = std::max(g.viewport().width, 1), h = std::max(g.viewport().height, 1);
+    return {area.x() / w, 1 - area.bottom() / h, area.width() / w, area.height() / h};
+}
+
 const jeqGraphicObj* Viewport::OverlayAt(const GraphicsSettings& settings, int x, int y) const {
     Graphics g(settings);
     SetupView(g);
     QPainter unused;
     Overlays overlays(g, unused);
-    if (orthographic_ && rulerVisible_)
-        overlays.makeRoomForRuler(view_.scale / static_cast<float>(g.Widening()));
+    makeRoom(overlays, g);
     const QPointF at(x - g.viewport().x, g.viewport().height - (y - g.viewport().y));
     for (const jeqGraphicObj* object : objects_ | std::views::reverse)
         if (!object->IsDecoration() && object->Area2D(overlays).contains(at))
@@ -596,17 +614,14 @@ void Viewport::draw2D(Graphics& g) {
     if (!painter)
         return g.DescribeOverlays(objects_);
     Overlays overlays(g, *painter);
-    const bool hasRuler = orthographic_ && rulerVisible_;
-    const float scale = view_.scale / static_cast<float>(g.Widening());
-    if (hasRuler)
-        overlays.makeRoomForRuler(scale);
+    makeRoom(overlays, g);
     for (const int layer : {0, 1})
         for (const jeqGraphicObj* object : objects_)
             object->Draw2D(overlays, layer);
     if (axisVisible_)
         overlays.drawAxisLetters(axisLetters[axisType_], triadLetters_);
-    if (hasRuler)
-        overlays.drawRuler(scale);
+    if (orthographic_ && rulerVisible_)
+        overlays.drawRuler(view_.scale / static_cast<float>(g.Widening()));
     if (borderVisible_)
         overlays.drawFrame(viewer_.currentViewport() == this);
     g.EndOverlays();

@@ -5,9 +5,11 @@
 #include <array>
 #include <deque>
 #include <QImage>
+#include <QRectF>
 #include <string>
 #include <vector>
 
+class Overlays;
 class jeqGraphicObj;
 class jeqViewer;
 
@@ -96,12 +98,15 @@ class Viewport {
     void DrawTriad(Graphics&);
     // The legend or text that lies over a pixel of the window; null for none.
     const jeqGraphicObj* OverlayAt(const GraphicsSettings&, int x, int y) const;
+    // Which part of the viewport a legend or text covers: fractions, y from the lower border.
+    QRectF OverlayArea(const GraphicsSettings&, const jeqGraphicObj&) const;
 
     void Save(int file) const;
     bool Restore(int file);
     void Dump(std::FILE* file, int indent) const;
 
   private:
+    void makeRoom(Overlays&, const Graphics&) const;
     void draw2D(Graphics&);
     void drawBoxes(Graphics&) const;
     void drawPivot(Graphics&) const;

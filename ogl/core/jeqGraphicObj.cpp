@@ -6,6 +6,7 @@
 #include "ogl/core/Limited.h"
 #include "ogl/core/MeshBuilder.h"
 #include "ogl/core/Overlays.h"
+#include "ogl/core/Sprite.h"
 #include "ogl/core/TextPainter.h"
 
 #include <QPainter>
@@ -642,7 +643,7 @@ void drawNormals(Graphics& g, const FaceMesh& mesh) {
 }
 
 // A text as a picture, with the point of it that lies at the text's place. Null when there is nothing to see.
-std::pair<QImage, QPointF> paintText(const std::string& text, const TextStyle& style) {
+std::pair<QImage, QPoint> paintText(const std::string& text, const TextStyle& style) {
     const QSizeF size = measureText(text, style);
     if (!(style.height > 1) || size.width() > 10000 || size.height() > 10000 || !std::isfinite(style.angle))
         return {};
@@ -763,24 +764,23 @@ ColourSource jeqGraphicObj::colours(const Graphics& g, float transparency, const
     return source;
 }
 
-void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
+bool jeqGraphicObj::IsDrawn(const Pass& pass) const {
     const int mode = attributes_.drawMode;
-    if (!geometry_ || !IsShown() || geometry_->IsBackground() || mode == 4 || (mode == 1 && pass.sparse) ||
-        (mode == 2 && !pass.sparse) || (geometry_->streakLines && !attributes_.streakLines))
+    return geometry_ && IsShown() && mode != 4 && !(mode == 1 && pass.sparse) && !(mode == 2 && !pass.sparse);
+}
+
+void jeqGraphicObj::Draw(Graphics& g, const Pass& pass) {
+    if (!IsDrawn(pass) || geometry_->IsBackground() || (geometry_->streakLines && !attributes_.streakLines))
         return;
-    if (pass.kind == Pass::texts) {
-        if (attributes_.overlay && geometry_->Has3DTexts())
-            forEachCopy(g, [&](int instance) {
-                if (instance == 0)
-                    drawTexts(g);
-            });
-        return;
-    }
     if (attributes_.cuttingPlaneVisible)
         g.SetClipPlane(1, attributes_.cuttingPlane.data());
     forEachCopy(g, [&](int instance) {
-        drawFaces(g, pass, instance);
-        drawLines(g, pass, instance);
+        if (pass.kind != Pass::texts) {
+            drawFaces(g, pass, instance);
+            drawLines(g, pass, instance);
+        } else if (instance == 0 && attributes_.overlay && geometry_->Has3DTexts()) {
+            drawTexts(g);
+        }
     });
     g.DisableClipPlane(1);
 }
@@ -842,6 +842,8 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
     const int side = std::min(g.viewport().width, g.viewport().height);
     for (size_t i = 0; i < texts.strings.size(); ++i) {
         const Vec3f anchor = asPoints(std::span(texts.positions))[i];
+        if (!g.IsWithinClipPlanes(anchor))
+            continue;
         TextStyle style;
         style.family = texts.family;
         style.height = limited(texts.sizes[i] * static_cast<float>(side), 0.f, static_cast<float>(side));
@@ -853,12 +855,11 @@ void jeqGraphicObj::drawTexts(Graphics& g) const {
         Vec3f window;
         if (!g.Project(anchor, window) || !(window.x > -side && window.y > -side && window.x < 3e4f && window.y < 3e4f))
             continue;
+        // What lies on a surface or a line lies before it.
+        window.z = std::max(window.z - 2 * g.PixelDepth(), 0.f);
         const auto [picture, origin] = paintText(texts.strings[i], style);
-        if (picture.isNull())
-            continue;
-        window.x -= static_cast<float>(origin.x());
-        window.y -= static_cast<float>(picture.height() - origin.y());
-        g.DrawSprite(picture, window, styleFor(true, -1));
+        if (!picture.isNull())
+            g.DrawSprite({picture, origin, window, static_cast<int>(style.height / 3)});
     }
 }
 

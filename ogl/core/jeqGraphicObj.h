@@ -192,6 +192,7 @@ class jeqGraphicObj {
         Kind kind = opaque;
         bool sparse = false; // the user is turning the scene: the simplified copy will do
     };
+    bool IsDrawn(const Pass&) const;
     // With the view's matrices in the back end.
     void Draw(Graphics&, const Pass&);
     bool IsTransparent() const; // some of it is seen through

@@ -114,8 +114,10 @@ class jeqViewer {
 
     // --- The engine ---
     ViewerIFSocket& socket() { return *socket_; }
-    // Reads and carries out commands while there are any; waits up to so many seconds for the first.
-    void CheckForCommand(int waitSeconds);
+    // Reads and carries out commands while there are any; waits up to so many seconds for the first. With a window it
+    // returns now and then although more have come, so that the user gets an answer: then true, and the host calls
+    // again.
+    bool CheckForCommand(int waitSeconds);
 
     // --- Settings ---
     int GetIntParameter(unsigned id) const;
@@ -191,6 +193,8 @@ class jeqViewer {
     // Without `toFile` on paper. The size is the window's unless given.
     bool WriteOutputFile(bool toFile, bool screenCapture, int width = -1, int height = -1);
     void ReportOutputFile(); // what that would write, as messageText
+    // How an output of this size is drawn: as the screen, but for what was chosen for it.
+    GraphicsSettings outputSettings(int width, int height) const;
     // Holds the objects that are shown; all of them while VIEWER_DEBUG is set, or with "debug" in the path.
     bool SaveState(const std::string& path);
     bool LoadStateFile(const std::string& path);
@@ -234,7 +238,6 @@ class jeqViewer {
     bool isReplaying() const; // commands come from a file, not from an engine
     // Objects of these names are logos of the program that sent or saved them; this viewer has its own.
     static bool isProgramLogo(const std::string& name);
-    GraphicsSettings outputSettings(int width, int height) const;
     QSize pictureSize(int width = -1, int height = -1) const;
     QImage drawPicture(const GraphicsSettings&);
     bool drawWithoutMargins(const std::function<bool()>& draw);

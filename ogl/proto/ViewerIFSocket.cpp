@@ -1,5 +1,7 @@
 #include "ogl/proto/ViewerIFSocket.h"
 
+#include "yol/System/Socket.h"
+
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <netinet/in.h>
@@ -16,7 +18,8 @@
 
 namespace {
 
-constexpr std::size_t unsentLimit = 1 << 16; // small writes are joined up to here
+constexpr std::size_t unsentLimit = 1 << 16;  // small writes are joined up to here
+constexpr std::size_t receivedSize = 1 << 16; // small reads are served from so much
 
 bool isSocket(int handle) {
     int type = 0;
@@ -76,7 +79,8 @@ int listenAnywhere(int& port) {
     return handle;
 }
 
-// The next connection, or -1 when the engine, known through another connection, has gone away.
+// The engine's next connection, or -1 when the engine, known through another connection, has gone away. What it sends
+// can write files, so nobody else may.
 int acceptWhileAlive(int listening, int engine) {
     pollfd waiting[] = {{listening, POLLIN, 0}, {engine, POLLRDHUP, 0}};
     while (true) {
@@ -87,7 +91,11 @@ int acceptWhileAlive(int listening, int engine) {
         }
         if (waiting[0].revents) {
             const int handle = ::accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
-            return handle >= 0 ? handle : fail("Error in ConnectReadSock: accept");
+            if (handle < 0)
+                return fail("Error in ConnectReadSock: accept");
+            if (yol::Socket::isOwnPeer(handle))
+                return handle;
+            ::close(handle);
         }
         if (waiting[1].revents)
             return fail("Error in ConnectReadSock: the engine has closed the connection");
@@ -114,9 +122,14 @@ ViewerIFSocket::~ViewerIFSocket() {
         ::close(traceFile_);
 }
 
+// While a file is read in between, what the peer has sent stays.
 void ViewerIFSocket::SetReadSocket(int handle, bool connected) {
     readHandle_ = handle;
     readConnected_ = connected;
+    if (handle < 0 || (connected && handle != receivedFrom_)) {
+        unread_ = {};
+        receivedFrom_ = handle;
+    }
 }
 
 void ViewerIFSocket::SetWriteSocket(int handle, bool connected) {
@@ -141,6 +154,8 @@ void ViewerIFSocket::CloseWriteSocket() {
 bool ViewerIFSocket::waitForData(int milliseconds) const {
     if (readHandle_ < 0)
         return false;
+    if (readConnected_ && !unread_.empty())
+        return true;
     pollfd waiting = {readHandle_, POLLIN, 0};
     return ::poll(&waiting, 1, milliseconds) > 0;
 }
@@ -165,12 +180,20 @@ bool ViewerIFSocket::connectToEngine(int port) {
     return true;
 }
 
+bool ViewerIFSocket::waitForRoom() const {
+    pollfd waiting = {writeHandle_, POLLOUT, 0};
+    while (::poll(&waiting, 1, 1000) <= 0)
+        if (isWorthWaiting && !isWorthWaiting())
+            return false;
+    return true;
+}
+
 bool ViewerIFSocket::send(const std::byte* data, std::size_t size) {
     const bool socket = isSocket(writeHandle_);
     while (size > 0) {
         const ssize_t sent =
-            socket ? ::send(writeHandle_, data, size, MSG_NOSIGNAL) : ::write(writeHandle_, data, size);
-        if (sent < 0 && errno == EINTR)
+            socket ? ::send(writeHandle_, data, size, MSG_NOSIGNAL | MSG_DONTWAIT) : ::write(writeHandle_, data, size);
+        if (sent < 0 && (errno == EINTR || (errno == EAGAIN && waitForRoom())))
             continue;
         if (sent <= 0)
             return false;
@@ -199,10 +222,30 @@ bool ViewerIFSocket::writePlain(const std::byte* data, std::size_t size) {
     return true;
 }
 
+ssize_t ViewerIFSocket::readSome(std::byte* data, std::size_t size) {
+    if (!readConnected_ || (unread_.empty() && size >= receivedSize))
+        return ::read(readHandle_, data, size);
+    if (unread_.empty()) {
+        received_.resize(receivedSize);
+        const ssize_t read = ::read(readHandle_, received_.data(), received_.size());
+        if (read <= 0)
+            return read;
+        unread_ = std::span(received_).first(static_cast<std::size_t>(read));
+    }
+    const std::size_t taken = std::min(size, unread_.size());
+    std::copy_n(unread_.begin(), taken, data);
+    unread_ = unread_.subspan(taken);
+    return static_cast<ssize_t>(taken);
+}
+
 bool ViewerIFSocket::readPlain(std::byte* data, std::size_t size) {
+    while (isWorthWaiting && readConnected_ && !waitForData(1000))
+        if (!isWorthWaiting())
+            return false;
+
     std::byte* const begin = data;
     for (std::size_t left = size; left > 0;) {
-        const ssize_t read = ::read(readHandle_, data, left);
+        const ssize_t read = readSome(data, left);
         if (read < 0 && errno == EINTR)
             continue;
         if (read <= 0) // 0: the peer has closed, or the file ends

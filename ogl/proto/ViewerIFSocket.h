@@ -2,6 +2,8 @@
 
 #include "ogl/proto/ViewerIF.h"
 
+#include <functional>
+
 // Carries the viewer protocol over two connections, one to read and one to write. Either may also be an open file: a
 // recorded stream is replayed and a state file written through the same object. Handles belong to the caller until
 // CloseReadSocket or CloseWriteSocket is called.
@@ -29,8 +31,12 @@ class ViewerIFSocket : public ViewerIF {
     void CloseWriteSocket();
 
     // Whether something can be read without waiting longer than this: data, or the end of the connection. Always true
-    // for a file.
+    // for a file. Only this knows: a peer's data may be here although its handle has nothing more to read.
     bool waitForData(int milliseconds) const;
+
+    // Asked every second while the peer neither takes nor sends anything; false gives it up, as if it had ended.
+    // Without this we wait for ever.
+    std::function<bool()> isWorthWaiting;
 
     // The viewer's way to an engine that listens on this port of this computer: afterwards both connections stand.
     bool connectToEngine(int port);
@@ -46,8 +52,10 @@ class ViewerIFSocket : public ViewerIF {
     bool readPlain(std::byte* data, std::size_t size) override;
 
   private:
+    std::ptrdiff_t readSome(std::byte* data, std::size_t size);
     bool writePlain(const std::byte* data, std::size_t size);
     bool send(const std::byte* data, std::size_t size);
+    bool waitForRoom() const;
 
     int readHandle_ = -1;
     int writeHandle_ = -1;
@@ -56,4 +64,8 @@ class ViewerIFSocket : public ViewerIF {
     int compressBufferSize_ = 0;
     int traceFile_ = -1;
     std::vector<std::byte> unsent_;
+    // Of a peer; a file is read to the byte, for others read on where we stop.
+    std::vector<std::byte> received_;
+    std::span<const std::byte> unread_; // of what was received
+    int receivedFrom_ = -1;
 };

@@ -16,6 +16,7 @@
 #include <QRegularExpression>
 #include <QSignalBlocker>
 #include <QTreeWidget>
+#include <QValidator>
 #include <QVBoxLayout>
 
 namespace {
@@ -34,6 +35,39 @@ QIcon iconOf(const QColor& colour) {
     picture.fill(colour);
     return picture;
 }
+
+// So many numbers between blanks, within the range that the type may name: "f3", "r0:1:0.01:3" or "R1:10:1:0".
+class NumbersValidator : public QValidator {
+  public:
+    NumbersValidator(const QString& type, QObject* parent) : QValidator(parent) {
+        if (type.startsWith('f')) {
+            count_ = type.mid(1).toInt();
+            return;
+        }
+        isWhole_ = type.startsWith('R');
+        const QStringList range = type.mid(1).split(':');
+        lowest_ = range.value(0).toDouble();
+        highest_ = range.value(1).toDouble();
+    }
+    State validate(QString& text, int&) const override {
+        const QStringList parts = text.split(' ', Qt::SkipEmptyParts);
+        const auto isGood = [this](const QString& part) {
+            bool isNumber = false;
+            const double number = isWhole_ ? part.toInt(&isNumber) : part.toDouble(&isNumber);
+            return isNumber && number >= lowest_ && number <= highest_;
+        };
+        return parts.size() == count_ && std::ranges::all_of(parts, isGood) ? Acceptable : Intermediate;
+    }
+    // What is no number gives way to the value from before.
+    void fixup(QString& text) const override { text = before; }
+
+    QString before;
+
+  private:
+    qsizetype count_ = 1;
+    bool isWhole_ = false;
+    double lowest_ = -std::numeric_limits<float>::max(), highest_ = std::numeric_limits<float>::max();
+};
 
 // Of each object: "attribute[type] = value".
 struct EditorLine {
@@ -75,6 +109,11 @@ Editor::Editor(jeqViewer& viewer, QWidget* parent)
     tree_->setHeaderLabels(all_ ? QStringList{"Attribute", "Value"} : QStringList{"Object", "Visibility"});
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::hide);
+    if (all_) {
+        applyButton_ = buttons->addButton(QDialogButtonBox::Apply);
+        applyButton_->setEnabled(false);
+        connect(applyButton_, &QPushButton::clicked, this, &Editor::apply);
+    }
     connect(tree_, &QTreeWidget::itemExpanded, tree_, [this] { tree_->resizeColumnToContents(0); });
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tree_);
@@ -107,6 +146,8 @@ void Editor::ShowObjects() {
         }
         auto* line = all_ ? new QTreeWidgetItem(item, {QString::fromStdString(row.attribute)}) : item;
         tree_->setItemWidget(line, 1, makeWidget(row));
+        if (const auto change = changes_.find({row.object, row.attribute}); change != changes_.end())
+            row.show(change->second);
     }
     tree_->resizeColumnToContents(0);
 }
@@ -118,7 +159,8 @@ void Editor::Refresh() {
     if (!std::ranges::equal(now, rows_, {}, &Row::key, &Row::key))
         return ShowObjects();
     for (size_t i = 0; i < now.size(); ++i)
-        rows_[i].show(now[i].value);
+        if (!changes_.contains({now[i].object, now[i].attribute}))
+            rows_[i].show(now[i].value);
 }
 
 void Editor::changeEvent(QEvent* event) {
@@ -129,7 +171,7 @@ void Editor::changeEvent(QEvent* event) {
 
 QWidget* Editor::makeWidget(Row& row) {
     const auto set = [this, name = row.object, attribute = row.attribute](const QString& text) {
-        apply(name, attribute, text);
+        this->set(name, attribute, text);
     };
     if (row.type.startsWith('b')) {
         auto* box = new QCheckBox;
@@ -181,21 +223,36 @@ QWidget* Editor::makeWidget(Row& row) {
         return button;
     }
     auto* line = new QLineEdit;
-    row.show = [line](const QString& value) {
-        if (!line->isModified()) // else the user is still typing
-            line->setText(value);
+    auto* validator = new NumbersValidator(row.type, line);
+    line->setValidator(validator);
+    row.show = [line, validator](const QString& value) {
+        if (line->isModified()) // the user is still typing
+            return;
+        line->setText(value);
+        validator->before = value;
     };
-    connect(line, &QLineEdit::editingFinished, this, [set, line] {
+    connect(line, &QLineEdit::editingFinished, this, [set, line, validator] {
         line->setModified(false);
-        set(line->text());
+        if (std::exchange(validator->before, line->text()) != line->text())
+            set(line->text());
     });
     row.show(row.value);
     return line;
 }
 
-void Editor::apply(const std::string& object, const std::string& attribute, const QString& value) {
-    if (jeqGraphicObj* edited = viewer_.GetObjectByName(object)) // it may have gone meanwhile
-        edited->ParseKeyValue(attribute, value.toStdString());
+void Editor::set(const std::string& object, const std::string& attribute, const QString& value) {
+    changes_[{object, attribute}] = value;
+    if (!applyButton_)
+        return apply();
+    applyButton_->setEnabled(true);
+}
+
+void Editor::apply() {
+    for (const auto& [place, value] : std::exchange(changes_, {}))
+        if (jeqGraphicObj* edited = viewer_.GetObjectByName(place.first)) // it may have gone meanwhile
+            edited->ParseKeyValue(place.second, value.toStdString());
+    if (applyButton_)
+        applyButton_->setEnabled(false);
     viewer_.MarkDirty();
     viewer_.Redraw();
 }

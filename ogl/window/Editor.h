@@ -1,17 +1,19 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <QDialog>
 #include <tuple>
 #include <vector>
 
 class jeqGraphicObj;
 class jeqViewer;
+class QPushButton;
 class QTreeWidget;
 class QTreeWidgetItem;
 
 // Lists the objects of the scene and lets the user show and hide them; with VIEWER_EDIT_ALL set in the environment, it
-// offers all their attributes. Changes are seen at once.
+// offers all their attributes. Visibility changes at once, everything else with "Apply".
 class Editor : public QDialog {
   public:
     Editor(jeqViewer& viewer, QWidget* parent);
@@ -35,10 +37,13 @@ class Editor : public QDialog {
     };
     std::vector<Row> readRows() const; // as the objects are now, without widgets
     QWidget* makeWidget(Row& row);
-    void apply(const std::string& object, const std::string& attribute, const QString& value);
+    void set(const std::string& object, const std::string& attribute, const QString& value);
+    void apply();
 
     jeqViewer& viewer_;
     bool all_;
     QTreeWidget* tree_;
     std::vector<Row> rows_;
+    std::map<std::pair<std::string, std::string>, QString> changes_; // by object and attribute, to be applied
+    QPushButton* applyButton_ = nullptr;
 };

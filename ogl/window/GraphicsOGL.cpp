@@ -1,5 +1,6 @@
 #include "ogl/window/GraphicsOGL.h"
 
+#include "ogl/core/Sprite.h"
 #include "ogl/window/Shaders.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -113,7 +114,7 @@ struct GraphicsOGL::Impl {
     GLint samples = 0;
     std::vector<GLuint> renderbuffers, textures;
     GLuint pictureTexture = 0, sumTexture = 0, weightTexture = 0;
-    GLuint emptyArray = 0;
+    GLuint emptyArray = 0, anchorQuery = 0;
 
     PixelRect pass;
     bool sceneFinished = true, hasLayers = false;
@@ -159,6 +160,7 @@ struct GraphicsOGL::Impl {
         renderbuffers.clear();
         textures.clear();
         sceneTarget = layersTarget = pictureTarget = sumTarget = 0;
+        anchorQuery = 0;
         overlayCanvas = backdropCanvas = {};
         width = height = 0;
         offsetClamp = nullptr;
@@ -754,8 +756,10 @@ void GraphicsOGL::DrawFaces(const FaceMesh& mesh, const SurfaceStyle& style) {
     if (asPoints)
         features = buffers.inOneColour().features | points | (features & (transparent | mixed));
     const GLuint program = d.prepare(*this, asPoints ? buffers.inOneColour() : buffers, features, style);
-    if (features & textured)
+    if (features & textured) {
         d.gl->glBindTexture(GL_TEXTURE_2D, d.textureOf(*style.texture, style.textureRepeats));
+        d.gl->glUniform1i(d.gl->glGetUniformLocation(program, "repeats"), style.textureRepeats);
+    }
     d.gl->glBindVertexArray(buffers.vertexArray);
     if (asPoints) {
         d.gl->glEnable(GL_PROGRAM_POINT_SIZE);
@@ -822,15 +826,35 @@ void GraphicsOGL::DrawPoints(const PointMesh& mesh, const SurfaceStyle& style) {
     d.gl->glDrawArrays(GL_POINTS, 0, static_cast<GLsizei>(mesh.positions.size()));
 }
 
-void GraphicsOGL::DrawSprite(const QImage& image, Vec3f window, const SurfaceStyle&) {
+void GraphicsOGL::DrawSprite(const Sprite& sprite) {
     Impl& d = *impl_;
+    if (!(sprite.anchor.z >= 0 && sprite.anchor.z <= 1))
+        return;
+    // The card finds out whether the anchor is seen, and draws the picture or doesn't, without being asked.
     d.chooseTarget(false);
     d.gl->glDepthMask(false);
-    const float left = std::round(window.x), bottom = std::round(window.y);
+    if (!d.anchorQuery)
+        d.gl->glGenQueries(1, &d.anchorQuery);
+    const auto within = [](float place, int from, int size) {
+        return std::clamp(std::floor(place), static_cast<float>(from), static_cast<float>(from + size - 1));
+    };
+    const float x = within(sprite.anchor.x, d.pass.x, d.pass.width),
+                y = within(sprite.anchor.y, d.pass.y, d.pass.height), reach = static_cast<float>(sprite.reach);
+    d.gl->glColorMask(false, false, false, false);
+    d.gl->glBeginQuery(GL_ANY_SAMPLES_PASSED, d.anchorQuery);
+    d.drawQuad(0, x - reach, y - reach, x + 1 + reach, y + 1 + reach, sprite.anchor.z);
+    d.gl->glEndQuery(GL_ANY_SAMPLES_PASSED);
+    d.gl->glColorMask(true, true, true, true);
+
+    const QImage& image = sprite.picture;
+    const auto left = static_cast<float>(sprite.left()), bottom = static_cast<float>(sprite.bottom());
+    d.gl->glDisable(GL_DEPTH_TEST);
+    d.gl->glBeginConditionalRender(d.anchorQuery, GL_QUERY_WAIT);
     d.drawPicture(image, GL_ONE_MINUS_SRC_ALPHA, [&] {
         d.drawQuad(0, left, bottom, left + static_cast<float>(image.width()),
-                   bottom + static_cast<float>(image.height()), window.z);
+                   bottom + static_cast<float>(image.height()), sprite.anchor.z);
     });
+    d.gl->glEndConditionalRender();
 }
 
 QPainter* GraphicsOGL::BeginOverlays() {

@@ -34,7 +34,7 @@ class GraphicsOGL : public Graphics {
     void DrawFaces(const FaceMesh&, const SurfaceStyle&) override;
     void DrawLines(const LineMesh&, const SurfaceStyle&) override;
     void DrawPoints(const PointMesh&, const SurfaceStyle&) override;
-    void DrawSprite(const QImage&, Vec3f window, const SurfaceStyle&) override;
+    void DrawSprite(const Sprite&) override;
     QPainter* BeginOverlays() override;
     void EndOverlays() override;
 

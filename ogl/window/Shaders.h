@@ -108,6 +108,7 @@ uniform vec4 oneColour;
 uniform mat3 normalMatrix;
 uniform vec3 light;
 uniform sampler2D picture;
+uniform bool repeats;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 weight;
 
@@ -158,11 +159,12 @@ void main() {
     vec3 ray = vec3(2.0 * n.z * n.xy, 2.0 * n.z * n.z - 1.0);
     place = ray.xy / (2.0 * sqrt(max(dot(ray.xy, ray.xy) + (ray.z + 1.0) * (ray.z + 1.0), 1e-12))) + 0.5;
 #endif
-    vec4 texel = texture(picture, place);
+    vec4 texel = texture(picture, vec2(place.x, 1.0 - place.y));
+    if (repeats || place == clamp(place, 0.0, 1.0)) // beside a single picture the colour stays
 #ifdef OVERLAID
-    colour.rgb = mix(colour.rgb, texel.rgb, texel.a);
+        colour.rgb = mix(colour.rgb, texel.rgb, texel.a);
 #else
-    colour *= texel;
+        colour *= texel;
 #endif
 #endif
 #ifdef LIT

@@ -85,12 +85,13 @@ const std::vector<VWindow::HotKey>& VWindow::hotKeys() {
         w.viewer_.SetIntParameter(parameter, value, false);
         w.viewer_.ReportOutputFile();
     };
+    // Each object by itself: the same key brings back how they looked.
     static const auto toggleAll = [](VWindow& w, unsigned attribute) {
-        int on = 0;
         for (const auto& [id, object] : w.viewer_.objects())
             if (!object->IsDecoration())
-                on |= object->GetIntAttribute(attribute);
-        w.viewer_.SetAllObjectsAttribute(attribute, !on, true);
+                object->SetIntAttribute(attribute, !object->GetIntAttribute(attribute));
+        w.viewer_.MarkDirty();
+        w.viewer_.Redraw();
     };
     static const auto toggle = [](VWindow& w, unsigned parameter) {
         if (Viewport* viewport = w.viewer_.currentViewport())
@@ -528,7 +529,7 @@ bool VWindow::isPressOnDraggable() {
 
 void VWindow::beginObjectDrag() {
     const std::vector<PickHit> hits = viewer_.PickAt(pressed_.x, pressed_.y);
-    held_ = hits.empty() || hits.front().isOverlay ? std::nullopt : std::optional(hits.front());
+    held_ = hits.empty() ? std::nullopt : std::optional(hits.front());
     const jeqGraphicObj* const object = held_ ? viewer_.GetObjectById(held_->objectId) : nullptr;
     heldName_ = object ? object->name() : std::string();
     notifyHeld(true);
@@ -537,6 +538,25 @@ void VWindow::beginObjectDrag() {
 void VWindow::notifyHeld(bool started) {
     if (held_ && viewer_.objectPickedCallback)
         viewer_.objectPickedCallback(heldName_, started);
+}
+
+// In units of half the viewport's smaller side.
+void VWindow::dragOverlay(float x, float y) {
+    jeqGraphicObj* const object = viewer_.GetObjectByName(heldName_);
+    if (!object)
+        return;
+    const float* shift = object->GetAttributePointer(objectAttribute::offsetTrans);
+    const float moved[3] = {shift[0] + 2 * x, shift[1] + 2 * y, shift[2]};
+    viewer_.SetObjectArrayAttribute(objectAttribute::offsetTrans, moved, true, object);
+}
+
+void VWindow::endObjectDrag() {
+    notifyHeld(false);
+    const jeqGraphicObj* const object = viewer_.GetObjectByName(heldName_);
+    if (!held_ || !held_->isOverlay || !object || !overlayDragged)
+        return;
+    const QRectF area = viewer_.currentViewport()->OverlayArea(viewer_.graphics().settings, *object);
+    overlayDragged(heldName_, area.x(), area.y());
 }
 
 // The held point follows the mouse in its own depth, or comes as near to it in the picture as the axis lets it.
@@ -604,7 +624,7 @@ void VWindow::drag(Action action) {
                        std::clamp(at_.y, areaY_, areaY_ + areaHeight_ - 1)};
         return RubberBandChanged();
     case moveObject:
-        return dragObject();
+        return held_ && held_->isOverlay ? dragOverlay(x, y) : dragObject();
     default:
         return;
     }
@@ -617,7 +637,7 @@ void VWindow::end(Action action) {
     else if (action == zoomBox)
         endZoomBox();
     else if (action == moveObject)
-        notifyHeld(false);
+        endObjectDrag();
 }
 
 void VWindow::click(Action action) {

@@ -69,6 +69,8 @@ class VWindow {
     std::function<void(const std::string& name, Vec3f step)> dragged;
     std::optional<Vec3f> dragAxis;
     bool dragMovesObject = true;
+    // A legend or text has been dragged: where its lower left corner lies now, in fractions of the viewport.
+    std::function<void(const std::string& name, double x, double y)> overlayDragged;
     // While selecting, the left button drags an object for which this holds, instead of the scene.
     std::function<bool(const jeqGraphicObj& object)> isDraggable;
 
@@ -132,6 +134,8 @@ class VWindow {
     void beginObjectDrag();
     void notifyHeld(bool started);
     void dragObject();
+    void dragOverlay(float x, float y);
+    void endObjectDrag();
     bool saveState(const std::string& path);
     void runTiming();
     std::string describeHotKeys() const;

@@ -43,7 +43,8 @@ trovViewer::trovViewer(QWidget* parent, const ViewerOptions& options) : QWidget(
         });
     if (options.socketDriven) {
         setAcceptDrops(true);
-        connect(&socketTimer_, &QTimer::timeout, this, [this] { viewer_->CheckForCommand(0); });
+        connect(&socketTimer_, &QTimer::timeout, this,
+                [this] { socketTimer_.setInterval(viewer_->CheckForCommand(0) ? 0 : 100); });
         socketTimer_.start(100);
     }
 }

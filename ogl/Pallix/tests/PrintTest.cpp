@@ -6,6 +6,8 @@
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerInterface.h"
 
+#include <unistd.h>
+
 #include <QImage>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -96,6 +98,14 @@ TEST_F(PrintTest, SceneWithSomethingOfEverything) {
     const QImage picture(QString::fromStdString(name + ".png"));
     EXPECT_EQ(picture.size(), QSize(1000, 800));
     viewer->setRedrawClient(nullptr);
+}
+
+TEST_F(PrintTest, AViewerThatWasKilledHasASuccessor) {
+    lookFromFront();
+    drawSquare();
+    const QImage before = print("PNG", 40, 30);
+    QProcess::execute("pkill", {"-KILL", "-P", QString::number(::getpid()), "Pallix"});
+    EXPECT_EQ(print("PNG", 40, 30), before);
 }
 
 TEST_F(PrintTest, WhatCannotBeWrittenIsAnError) {

@@ -3,6 +3,7 @@
 #include "ogl/core/gltf/exportGLTF.h"
 #include "ogl/core/jeqViewer.h"
 #include "ogl/core/KeyLines.h"
+#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Archive/ZIPFile.h"
 
 #include <filesystem>
@@ -25,7 +26,8 @@ void writeBytes(const std::string& path, std::string_view bytes) {
 
 } // namespace
 
-Exporter::Exporter(jeqViewer& viewer, const std::string& path) : viewer_(viewer), outputPath_(path) {
+Exporter::Exporter(jeqViewer& viewer, const std::string& path)
+    : viewer_(viewer), screen_(viewer.outputSettings(viewer.windowWidth(), viewer.windowHeight())), outputPath_(path) {
     const std::filesystem::path parts = path;
     directory_ = std::filesystem::path(parts).remove_filename().string();
     baseName_ = parts.stem().string();
@@ -53,10 +55,6 @@ void Exporter::write() {
     yol::ZIPFile archive(outputPath_, 8);
     archive.AddFiles(files);
     archive.Close();
-}
-
-const Graphics& Exporter::screen() const {
-    return viewer_.graphics();
 }
 
 std::string Exporter::writeFile(Object& owner, const char* extension, std::string_view bytes) {
@@ -118,10 +116,24 @@ const Index* Exporter::makeIndex(std::span<const uint16_t> data) {
 
 } // namespace GraphicsGLTF
 
+// A scene is several files: old ones go when all new ones are there.
+static void replaceScene(jeqViewer& viewer, const std::filesystem::path& path) {
+    if (std::filesystem::exists(path) && !std::filesystem::is_regular_file(path)) // a device
+        return GraphicsGLTF::Exporter(viewer, path).write();
+    const yol::TemporaryFolder beside(path.parent_path());
+    const std::filesystem::path made = beside.path() + path.filename().string();
+    GraphicsGLTF::Exporter(viewer, made).write();
+    const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(beside.path()), {}};
+    for (const std::filesystem::path& file : files)
+        if (file != made)
+            std::filesystem::rename(file, path.parent_path() / file.filename());
+    std::filesystem::rename(made, path);
+}
+
 bool exportGLTF(jeqViewer& viewer, const std::string& path) {
     std::string reason;
     try {
-        GraphicsGLTF::Exporter(viewer, path).write();
+        replaceScene(viewer, path);
         return true;
     } catch (const std::bad_alloc&) {
         reason = "Not enough memory to export the scene";

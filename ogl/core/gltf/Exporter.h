@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ogl/core/gltf/Model.h"
+#include "ogl/core/Graphics.h"
 #include "ogl/core/jeqGraphicObj.h"
 #include "ogl/core/Matrix.h"
 #include "ogl/core/StrokeFont.h"
@@ -21,7 +22,9 @@ struct LegendRange {
 // What decides how a primitive looks.
 struct Look {
     const ObjectAttributes* object = nullptr;
-    bool faces = true; // else lines
+    int mode = webgl::triangles; // or lines or points
+    bool hasSizes = false;       // points of sizes of their own
+    bool isAnchored = false;     // stands upright at points of the scene, as large on the screen from everywhere
     const Data2D* placement = nullptr;
     bool vertexNormals = false;
     std::optional<Vec3f> faceNormal{}; // of a volume's slice, which fades as it turns away
@@ -38,7 +41,7 @@ class Exporter {
     void write();
 
     ObjectStore store;
-    const Graphics& screen() const;
+    const Graphics& screen() const { return screen_; } // as the scene is to look
 
     // --- Exporter.cpp: data and their files ---
     const Value* makeValue(const std::string& name, std::vector<double> numbers);
@@ -71,15 +74,18 @@ class Exporter {
     const Node* makeCameraNode(const Viewport&);
     const Node* makeObjectNode(const jeqGraphicObj&);
     Node& makeNode(std::vector<const Node*> children, const Value* matrix = nullptr);
-    Node& makeCopies(const Mesh*, const ObjectAttributes&);
+    Node& makeCopies(const Mesh*, const Mesh* once, const ObjectAttributes&);
 
     // --- Meshes.cpp and Labels.cpp; none when there is nothing to draw ---
-    Primitives convertSurface(const jeqGraphicObj&);
+    Primitives convertScene(const jeqGraphicObj&);
     Primitives convertFaceSets(const jeqGraphicObj&);
     Primitives convertLabel(const jeqGraphicObj&, const LabelRecord&);
     Primitives convertTextRecord(const jeqGraphicObj&);
     Primitives convertTexts(const jeqGraphicObj&, const LabelRecord&, const Data2D&, float scale);
     Primitives convertDrawing(const Shapes&, const ObjectAttributes&, const ColorMap&, const Data2D&);
+    Primitives convertSceneTexts(const jeqGraphicObj&);
+    Primitives convertAnchored(const Shapes&, std::span<const Vec3f> anchors, const ObjectAttributes&);
+    ObjectAttributes textLook(const jeqGraphicObj&, float colourValue, std::optional<Rgba> markedColour);
     const StrokeFont& font(int number);
 
     // --- Materials.cpp and Textures.cpp ---
@@ -90,6 +96,7 @@ class Exporter {
     Texture& makeTexture(const QImage&, bool repeat);
 
     jeqViewer& viewer_;
+    const Graphics screen_;
     std::string outputPath_, directory_, baseName_;
     std::optional<yol::TemporaryFolder> tempDirectory_; // of an archive
     std::map<std::string, LegendRange> legendRanges_;   // by the name of the plot

@@ -5,10 +5,8 @@
 #include "ogl/core/gltf/Exporter.h"
 #include "ogl/core/Graphics.h"
 #include "ogl/core/KeyLines.h"
+#include "ogl/core/Lettering.h"
 #include "ogl/core/Overlays.h"
-#include "ogl/core/TextPainter.h"
-
-#include <numbers>
 
 namespace GraphicsGLTF {
 
@@ -16,43 +14,6 @@ namespace {
 
 Vec3f pointAt(const std::vector<float>& pairs, size_t i) {
     return {pairs[2 * i], pairs[2 * i + 1], 0};
-}
-
-// Adds the letters of a label's text: as lines or as faces, whichever the font has.
-void strokeText(const LabelRecord& label, size_t i, const StrokeFont& font, float scale, Shapes& shapes) {
-    const double unit = scale * label.textSizes[i] * 2 * 0.85 / std::max(font.ascent(), 1);
-    const double angle = label.textAngles[i] * std::numbers::pi / 180;
-    const double c = std::cos(angle) * unit, s = std::sin(angle) * unit;
-    const Vec3f origin = pointAt(label.textPositions, i);
-    double penX = 0, penY = -font.ascent() * 0.5;
-    const auto addVertex = [&](const StrokeFont::Point& point, double left) {
-        const double x = left + point[0], y = penY + point[1];
-        shapes.vertices.insert(shapes.vertices.end(), {origin.x + static_cast<float>(c * x - s * y),
-                                                       origin.y + static_cast<float>(s * x + c * y), 0});
-        return shapes.numVertices() - 1;
-    };
-    for (const auto& pieces : parseMarkup(label.strings[i])) {
-        std::string line;
-        for (const TextPiece& piece : pieces)
-            line += piece.text;
-        line.erase(0, line.find_first_not_of(' '));
-        penX = -0.5 * font.LineWidth(line) * std::clamp(label.justifications[i], 0, 2);
-        for (const char letter : line) {
-            const StrokeFont::Glyph* glyph = font.glyph(letter);
-            if (!glyph)
-                continue;
-            const double left = penX + (font.CharAdvance(letter) - glyph->left - glyph->right) / 2; // centres it
-            for (const auto& point : glyph->strokes)
-                shapes.lineSegs.push_back(addVertex(point, left));
-            for (size_t k = 0; k < glyph->triangles.size(); k += 3, ++shapes.numFaces) {
-                shapes.faces.push_back(3);
-                for (size_t corner = k; corner < k + 3; ++corner)
-                    shapes.faces.push_back(addVertex(glyph->triangles[corner], left));
-            }
-            penX += font.CharAdvance(letter) + font.spacing();
-        }
-        penY -= font.lineHeight();
-    }
 }
 
 struct Tick {
@@ -172,20 +133,51 @@ Exporter::Primitives Exporter::convertTextRecord(const jeqGraphicObj& object) {
     return convertTexts(object, label, placement, 1);
 }
 
-Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const LabelRecord& label,
-                                            const Data2D& placement, float scale) {
-    Shapes letters;
-    for (size_t i = 0; i < label.strings.size(); ++i)
-        strokeText(label, i, font(label.family), scale, letters);
-    const Rgba colour = screen().ReadableColour(
+// Texts of one colour, in that of the object or, where none is set, in their own.
+ObjectAttributes Exporter::textLook(const jeqGraphicObj& object, float colourValue, std::optional<Rgba> markedColour) {
+    const Rgba colour = markedColour.value_or(screen().ReadableColour(
         ColourSource{&object.geometry()->colorMap, nullptr, {-1, -1, -1}, 0, screen().FurnitureColour()}.at(
-            label.colourValue));
+            colourValue)));
     ObjectAttributes a = object.attributes();
     a.smoothFaces = a.smoothLines = false;
     for (std::array<float, 3>* own : {&a.faceColour, &a.lineColour})
-        if ((*own)[0] < 0)
-            *own = {colour.r / 255.f, colour.g / 255.f, colour.b / 255.f};
-    return convertDrawing(letters, a, {}, placement);
+        if ((*own)[0] < 0 || markedColour)
+            *own = {static_cast<float>(colour.r) / 255, static_cast<float>(colour.g) / 255,
+                    static_cast<float>(colour.b) / 255};
+    return a;
+}
+
+Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const LabelRecord& label,
+                                            const Data2D& placement, float scale) {
+    std::vector<Lettering> letterings;
+    for (size_t i = 0; i < label.strings.size(); ++i)
+        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
+                     2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
+    Primitives primitives;
+    for (const Lettering& letters : letterings)
+        std::ranges::copy(
+            convertDrawing(letters.shapes, textLook(object, label.colourValue, letters.colour), {}, placement),
+            std::back_inserter(primitives));
+    return primitives;
+}
+
+Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
+    const TextsRecord& texts = *object.geometry()->texts;
+    std::vector<Lettering> letterings;
+    std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
+    for (size_t i = 0; i < texts.strings.size(); ++i) {
+        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family),
+                     2. * texts.sizes[i], {}, letterings);
+        anchors.resize(letterings.size());
+        for (size_t k = 0; k < letterings.size(); ++k)
+            anchors[k].resize(letterings[k].shapes.vertices.size() / 3, asPoints(std::span(texts.positions))[i]);
+    }
+    Primitives primitives;
+    for (size_t k = 0; k < letterings.size(); ++k)
+        std::ranges::copy(convertAnchored(letterings[k].shapes, anchors[k],
+                                          textLook(object, texts.colourValue, letterings[k].colour)),
+                          std::back_inserter(primitives));
+    return primitives;
 }
 
 } // namespace GraphicsGLTF

@@ -25,6 +25,8 @@ class ShaderWriter {
             placeOnScreen();
         else
             add("vec4 l_eyePosition = u_modelViewMatrix * l_position;");
+        if (look_.mode == webgl::points)
+            add(look_.hasSizes ? "gl_PointSize = a_pointSize;" : "gl_PointSize = u_pointSize;");
         if (shaded_) {
             add("v_eyePosition = l_eyePosition.xyz / l_eyePosition.w;");
             add(look_.vertexNormals ? "v_normal = u_normalMatrix * a_normal;"
@@ -32,6 +34,8 @@ class ShaderWriter {
         }
         forTextures(&ShaderWriter::passCoordinates);
         add("gl_Position = u_projectionMatrix * l_eyePosition;");
+        if (look_.isAnchored)
+            standUpright();
         if (look_.placement)
             add("gl_Position.z = 0.0;");
         add("}");
@@ -47,11 +51,14 @@ class ShaderWriter {
         if (shaded_)
             add("vec3 l_normal = normalize(v_normal);");
         forTextures(&ShaderWriter::applyColourMap);
+        forTextures(&ShaderWriter::applyPicture);
         if (lit_)
             applyLight();
-        forTextures(&ShaderWriter::applyPicture);
         if (look_.faceNormal)
             add("l_color.a *= abs(l_normal.z);");
+        if (look_.mode == webgl::points) // round ones
+            add("if (distance(gl_PointCoord, vec2(0.5)) > 0.5)\n"
+                "discard;");
         add("l_color = clamp(l_color, 0.0, 1.0);\n"
             "gl_FragColor = l_color;\n"
             "}");
@@ -112,6 +119,12 @@ class ShaderWriter {
         } else {
             declare(webgl::mat4, "u_modelViewMatrix", "MODELVIEW");
         }
+        if (look_.isAnchored)
+            declare(webgl::vec3, "a_offset", "OFFSET");
+        if (look_.mode == webgl::points && look_.hasSizes)
+            declare(webgl::scalar, "a_pointSize", "POINTSIZE");
+        else if (look_.mode == webgl::points)
+            declareWithValue(webgl::scalar, "u_pointSize", {look_.object->pointSize});
         if (shaded_) {
             add("varying vec3 v_eyePosition;");
             declare(webgl::mat3, "u_normalMatrix", "MODELVIEWINVERSETRANSPOSE");
@@ -157,6 +170,18 @@ class ShaderWriter {
                 "l_eyePosition.y -= u_height2D;\n"
                 "else if (l_yAttachment == 3)\n"
                 "l_eyePosition.y -= u_height2D / 2.0;");
+    }
+
+    // Offsets are parts of the screen, which shows 2 units at the distance of 5 from the eye. What stands at a surface
+    // comes towards the eye by some of its own lengths, so that it doesn't sink in where that is steep.
+    void standUpright() {
+        add("float l_scale = u_projectionMatrix[3][3] == 1.0 ? 1.0 : gl_Position.w / 5.0;\n"
+            "vec4 l_near = u_projectionMatrix * (l_eyePosition + vec4(0.0, 0.0, 4.0 * length(a_offset) * l_scale, "
+            "0.0));\n"
+            "gl_Position.x += u_projectionMatrix[0][0] * a_offset.x * l_scale;\n"
+            "gl_Position.y += u_projectionMatrix[1][1] * a_offset.y * l_scale;\n"
+            "if (l_near.w > 0.0)\n"
+            "gl_Position.z = l_near.z / l_near.w * gl_Position.w;");
     }
 
     void passCoordinates(const Texture& texture) {
@@ -226,25 +251,15 @@ class ShaderWriter {
             "}");
     }
 
+    // As Graphics.h tells it.
     void applyLight() {
-        add("vec3 l_frontAmbient = vec3(0.3, 0.3, 0.3) * l_color.rgb;\n"
-            "vec3 l_frontDiffuse = vec3(0.0, 0.0, 0.0);\n"
-            "vec3 l_frontSpecular = vec3(0.0, 0.0, 0.0);\n"
+        add("vec3 l_seen = gl_FrontFacing ? l_normal : -l_normal;\n"
             "vec3 l_VP = normalize(u_lightPosition - v_eyePosition);\n"
-            "float l_nDotVP = dot(l_normal, l_VP);\n"
-            "if (!gl_FrontFacing)\n"
-            "l_nDotVP = -l_nDotVP;\n"
-            "if (l_nDotVP > 0.0) {\n"
-            "l_frontDiffuse += l_nDotVP * l_color.rgb;\n"
-            "vec3 l_halfVector = normalize(l_VP + vec3(0.0, 0.0, 1.0));\n"
-            "float l_nDotHV = dot(l_normal, l_halfVector);\n"
-            "if (!gl_FrontFacing)\n"
-            "l_nDotHV = -l_nDotHV;");
+            "float l_diffuse = max(dot(l_seen, l_VP), 0.0);\n"
+            "l_color.rgb *= 0.45 + 0.3 * max(l_seen.z, 0.0) + 0.45 * l_diffuse;");
         if (look_.object->specular)
-            add("if (l_nDotHV > 0.0)\n"
-                "l_frontSpecular += pow(l_nDotHV, 100.0) * vec3(1.0, 1.0, 1.0);");
-        add("}\n"
-            "l_color = vec4(l_frontAmbient + l_frontDiffuse + l_frontSpecular, l_color.a);");
+            add("if (l_diffuse > 0.0)\n"
+                "l_color.rgb += 0.6 * pow(max(dot(l_seen, normalize(l_VP + vec3(0.0, 0.0, 1.0))), 0.0), 100.0);");
     }
 
     void applyPicture(const Texture& texture) {
@@ -341,15 +356,18 @@ void Exporter::addTechniqueStates(const Look& look, Technique& technique) {
     const auto add = [&](const std::string& name, double value) { technique.states.push_back(makeState(name, value)); };
     const auto fades = [](const Texture* texture) { return (texture->mapChannels & Texture::transparency) != 0; };
     const bool blending = look.opacity != 1 || std::ranges::any_of(look.textures, fades);
-    const int culling = look.faces && !technique.is2D ? look.object->cullingMode : 0;
+    const int culling =
+        look.mode == webgl::triangles && !technique.is2D && !look.isAnchored ? look.object->cullingMode : 0;
     add("depthTestEnable", !technique.is2D);
     add("blendEnable", blending);
     add("depthMask", !blending);
     add("cullFaceEnable", culling > 0);
     if (culling > 0)
         add("cullFace", culling == SurfaceStyle::backFaces ? webgl::back : webgl::front);
-    if (!look.faces)
-        return add("lineWidth", technique.is2D ? 1 : look.object->lineWidth);
+    if (look.mode == webgl::lines)
+        return add("lineWidth", technique.is2D || look.isAnchored ? 1 : look.object->lineWidth);
+    if (look.mode == webgl::points)
+        return;
     add("polygonOffsetFillEnable", 1);
     auto& offset = store.create<State>();
     offset.name = "polygonOffset";

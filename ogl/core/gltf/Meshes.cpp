@@ -15,7 +15,7 @@ namespace {
 
 constexpr size_t mostVertices = 65535; // of a primitive: indices have 16 bits
 
-// Triangles or lines.
+// Triangles, lines or points.
 struct Elements {
     size_t corners = 3;
     BigVector<uint32_t> vertices;
@@ -82,6 +82,8 @@ class Converter {
                               : nullptr) {}
 
     std::vector<const Primitive*> primitives;
+    std::span<const Vec3f> anchors;    // of anchored drawings, per vertex
+    std::span<const float> pointSizes; // per vertex, or none
 
     void convertFaces(const ObjectAttributes& a, Look look, bool wantsNormals) {
         if (shapes_.faces.empty())
@@ -122,8 +124,40 @@ class Converter {
         lines.values = shapes_.lineValues;
         lines.constant = shapes_.lineValue;
         lines.ownColour = a.lineColour;
-        look.faces = false;
+        look.mode = webgl::lines;
         convertElements(lines, look);
+    }
+
+    // Faces that are drawn as nothing but their edges.
+    void convertOutlines(const ObjectAttributes& a, Look look) {
+        Elements edges;
+        edges.corners = 2;
+        const FaceList faces(shapes_.numFaces, shapes_.faces);
+        for (size_t face = 0; face < faces.size(); ++face)
+            for (size_t i = 0, n = faces[face].size(); i < n; ++i) {
+                for (const size_t corner : {i, (i + 1) % n})
+                    edges.vertices.push_back(static_cast<uint32_t>(faces[face][corner]));
+                edges.owners.push_back(static_cast<uint32_t>(face));
+            }
+        edges.smooth = a.smoothFaces;
+        edges.values = shapes_.faceValues;
+        edges.constant = shapes_.faceValue;
+        edges.ownColour = a.faceColour;
+        look.mode = webgl::lines;
+        convertElements(edges, look);
+    }
+
+    void convertPoints(const ObjectAttributes& a, Look look) {
+        Elements points;
+        points.corners = 1;
+        for (uint32_t i = 0; i < positions_.size(); ++i)
+            if (pointSizes.empty() || pointSizes[i] > 0)
+                points.vertices.push_back(i);
+        points.smooth = true;
+        points.ownColour = a.faceColour;
+        look.mode = webgl::points;
+        look.hasSizes = !pointSizes.empty();
+        convertElements(points, look);
     }
 
   private:
@@ -137,10 +171,11 @@ class Converter {
     // --- Colours ---
 
     Rgba colourAt(float value, const Elements& elements, const Look& look) const {
-        const Rgba colour =
-            ColourSource{&colours_, nullptr, elements.ownColour, 0, exporter_.screen().FurnitureColour()}.at(value);
-        const bool isStroke = look.placement && !look.faces;
-        return isStroke ? exporter_.screen().ReadableColour(colour) : colour;
+        const Graphics& screen = exporter_.screen();
+        const Rgba colour = screen.ConvertColor(
+            ColourSource{&colours_, nullptr, elements.ownColour, 0, screen.FurnitureColour()}.at(value));
+        const bool isStroke = look.placement && look.mode == webgl::lines;
+        return isStroke ? screen.ReadableColour(colour) : colour;
     }
 
     // The one value that colours all elements, which may be unset; none when they differ.
@@ -292,7 +327,12 @@ class Converter {
                 known = {setNumber_, values[c], index};
             }
             set_.indices.push_back(index);
-            append(set_.positions, positions_[originalOf(elements, vertex)]);
+            const size_t original = originalOf(elements, vertex);
+            append(set_.positions, anchors.empty() ? positions_[original] : anchors[original]);
+            if (!anchors.empty())
+                append(set_.offsets, positions_[original]);
+            if (!pointSizes.empty())
+                set_.sizes.push_back(pointSizes[original]);
             if (colouring.look.vertexNormals)
                 append(set_.normals, elements.vertexNormals.empty() ? elements.faceNormals[elements.ownerOf(i)]
                                                                     : elements.vertexNormals[vertex]);
@@ -305,7 +345,7 @@ class Converter {
 
     void finishSet(const Colouring& colouring, const Material* material) {
         auto& primitive = exporter_.store.create<Primitive>();
-        primitive.mode = colouring.look.faces ? webgl::triangles : webgl::lines;
+        primitive.mode = colouring.look.mode;
         primitive.material = material;
         primitive.attributes.push_back(exporter_.makeAttribute("POSITION", 3, set_.positions));
         if (const Texture* map = colouring.map)
@@ -314,13 +354,17 @@ class Converter {
         primitive.indices = exporter_.makeIndex(set_.indices);
         if (!set_.normals.empty())
             primitive.attributes.push_back(exporter_.makeAttribute("NORMAL", 3, set_.normals));
+        if (!set_.offsets.empty())
+            primitive.attributes.push_back(exporter_.makeAttribute("OFFSET", 3, set_.offsets));
+        if (!set_.sizes.empty())
+            primitive.attributes.push_back(exporter_.makeAttribute("POINTSIZE", 1, set_.sizes));
         primitives.push_back(&primitive);
         set_ = {};
         ++setNumber_;
     }
 
     struct VertexSet {
-        std::vector<float> positions, normals, coordinates;
+        std::vector<float> positions, normals, coordinates, offsets, sizes;
         std::vector<uint16_t> indices;
     };
     // Where a vertex was last put.
@@ -345,36 +389,71 @@ float opacityOf(const ObjectAttributes& a, float transparency) {
     return a.transparent ? 1 - transparency : 1;
 }
 
-Converter converterOf(Exporter& exporter, const jeqGraphicObj& object) {
+Converter converterOf(Exporter& exporter, const jeqGraphicObj& object, const Shapes& shapes) {
     const ObjectGeometry& geometry = *object.geometry();
-    return {exporter, geometry, geometry.colorMap,
-            object.attributes().transparent ? &geometry.transparencyMap : nullptr};
+    return {exporter, shapes, geometry.colorMap, object.attributes().transparent ? &geometry.transparencyMap : nullptr};
+}
+
+void append(std::vector<const Primitive*>& list, const std::vector<const Primitive*>& more) {
+    list.insert(list.end(), more.begin(), more.end());
 }
 
 } // namespace
 
-Exporter::Primitives Exporter::convertSurface(const jeqGraphicObj& object) {
+// Everything that jeqGraphicObj::Draw shows.
+Exporter::Primitives Exporter::convertScene(const jeqGraphicObj& object) {
     const ObjectGeometry& geometry = *object.geometry();
     const ObjectAttributes& a = object.attributes();
-    if (geometry.areSymbols)
+    if (geometry.HasFaceSets())
+        return convertFaceSets(object);
+    if (geometry.streakLines && !a.streakLines)
         return {};
-    Converter converter = converterOf(*this, object);
-    if (a.faces && !geometry.faces.empty()) {
-        Look look{.object = &a, .opacity = opacityOf(a, a.transparencyLevel)};
-        const int mapping = a.drawTexture && !geometry.texturePixels.isNull() ? geometry.texture->mode : 0;
-        if (mapping == 1 || mapping == 2)
-            look.textures.push_back(makeImageTexture(*geometry.texture, geometry.texturePixels));
-        converter.convertFaces(a, look, a.lighting || mapping == 1);
+    const Look surface{.object = &a, .opacity = opacityOf(a, a.transparencyLevel)};
+    const Look strokes{.object = &a, .opacity = opacityOf(a, a.lineTransparencyLevel)};
+    const int mapping = a.drawTexture && !geometry.texturePixels.isNull() ? geometry.texture->mode : 0;
+    Primitives primitives;
+    const auto convert = [&](const Shapes& shapes, bool faces, bool lines) {
+        Converter converter = converterOf(*this, object, shapes);
+        if (faces && !shapes.faces.empty() && surface.opacity > 0) {
+            Look look = surface;
+            if (a.polygonMode == SurfaceStyle::line) {
+                converter.convertOutlines(a, look);
+            } else if (a.polygonMode == SurfaceStyle::point) {
+                converter.convertPoints(a, look);
+            } else {
+                if (&shapes == &geometry.drawn() && (mapping == 1 || mapping == 2))
+                    look.textures.push_back(makeImageTexture(*geometry.texture, geometry.texturePixels));
+                converter.convertFaces(a, look, a.lighting || mapping == 1);
+            }
+        }
+        if (lines && strokes.opacity > 0)
+            converter.convertLines(a, strokes);
+        append(primitives, converter.primitives);
+    };
+    convert(geometry.drawn(), a.faces, a.lines);
+    if (const Shapes& symbols = geometry.streakSymbols(); a.symbols)
+        convert(symbols, true, a.lines && symbols.faces.empty());
+    if (a.vertices) {
+        Converter converter = converterOf(*this, object, geometry);
+        converter.convertPoints(a, {.object = &a});
+        append(primitives, converter.primitives);
     }
-    if (a.lines)
-        converter.convertLines(a, {.object = &a, .opacity = opacityOf(a, a.lineTransparencyLevel)});
-    return converter.primitives;
+    if (a.faces && geometry.points) {
+        Shapes points;
+        points.vertices = geometry.points->positions;
+        points.vertexValues = geometry.points->values;
+        Converter converter = converterOf(*this, object, points);
+        converter.pointSizes = geometry.points->scales;
+        converter.convertPoints(a, surface);
+        append(primitives, converter.primitives);
+    }
+    return primitives;
 }
 
 Exporter::Primitives Exporter::convertFaceSets(const jeqGraphicObj& object) {
     const FaceSetsRecord& sets = *object.geometry()->faceSets;
     const ObjectAttributes& a = object.attributes();
-    Converter converter = converterOf(*this, object);
+    Converter converter = converterOf(*this, object, *object.geometry());
     size_t begin = 0;
     for (size_t set = 0; set < sets.faceCounts.size() && a.volume; ++set) {
         size_t end = begin;
@@ -396,6 +475,16 @@ Exporter::Primitives Exporter::convertDrawing(const Shapes& shapes, const Object
                            false);
     converter.convertLines(a,
                            {.object = &a, .placement = &placement, .opacity = opacityOf(a, a.lineTransparencyLevel)});
+    return converter.primitives;
+}
+
+Exporter::Primitives Exporter::convertAnchored(const Shapes& shapes, std::span<const Vec3f> anchors,
+                                               const ObjectAttributes& a) {
+    const ColorMap none;
+    Converter converter(*this, shapes, none, nullptr);
+    converter.anchors = anchors;
+    converter.convertFaces(a, {.object = &a, .isAnchored = true}, false);
+    converter.convertLines(a, {.object = &a, .isAnchored = true});
     return converter.primitives;
 }
 

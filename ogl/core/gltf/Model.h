@@ -14,7 +14,7 @@ namespace GraphicsGLTF {
 
 // The numbers by which WebGL knows things.
 namespace webgl {
-constexpr int lines = 1, triangles = 4;
+constexpr int points = 0, lines = 1, triangles = 4;
 constexpr int front = 1028, back = 1029, clockwise = 2304;
 constexpr int texture2D = 3553, rgba = 6408, linear = 9729, repeat = 10497, clampToEdge = 33071;
 constexpr int vertexData = 34962, indexData = 34963;

@@ -148,8 +148,14 @@ Node& Exporter::makeNode(std::vector<const Node*> children, const Value* matrix)
     return node;
 }
 
-// The mesh with its instances: a chain of nodes, each a step further, that all draw the same node.
-Node& Exporter::makeCopies(const Mesh* mesh, const ObjectAttributes& a) {
+// The mesh with its instances: a chain of nodes, each a step further, that all draw the same node. What is drawn `once`
+// belongs to the first of them only. Either mesh may be null.
+Node& Exporter::makeCopies(const Mesh* mesh, const Mesh* once, const ObjectAttributes& a) {
+    if (once) {
+        Node& single = makeNode({});
+        single.mesh = once;
+        return mesh ? makeNode({&single, &makeCopies(mesh, nullptr, a)}) : single;
+    }
     Node& original = makeNode({});
     original.mesh = mesh;
     if (a.numInstances <= 1)
@@ -167,27 +173,32 @@ Node& Exporter::makeCopies(const Mesh* mesh, const ObjectAttributes& a) {
 const Node* Exporter::makeObjectNode(const jeqGraphicObj& object) {
     const ObjectGeometry& geometry = *object.geometry();
     const ObjectAttributes& a = object.attributes();
-    if (!object.IsShown() || geometry.IsBackground())
+    if (!object.IsDrawn({}) || geometry.IsBackground())
         return nullptr;
     const QStringList components = splitObjectName(object.name());
     const auto range = legendRanges_.find(components.value(components.size() - 1).toStdString());
     currentLegendRange = range == legendRanges_.end() ? nullptr : &range->second;
 
+    const auto meshOf = [&](Primitives primitives) -> const Mesh* {
+        if (primitives.empty())
+            return nullptr;
+        auto& mesh = store.create<Mesh>();
+        mesh.primitives = std::move(primitives);
+        return &mesh;
+    };
     const auto label = labelOf(geometry);
-    Primitives primitives = label                    ? convertLabel(object, *label)
-                            : geometry.Has2DTexts()  ? convertTextRecord(object)
-                            : geometry.HasFaceSets() ? convertFaceSets(object)
-                                                     : convertSurface(object);
-    if (primitives.empty())
+    const Mesh* mesh = meshOf(label                   ? convertLabel(object, *label)
+                              : geometry.Has2DTexts() ? convertTextRecord(object)
+                                                      : convertScene(object));
+    const Mesh* texts = meshOf(a.overlay && geometry.Has3DTexts() ? convertSceneTexts(object) : Primitives());
+    if (!mesh && !texts)
         return nullptr;
-    auto& mesh = store.create<Mesh>();
-    mesh.primitives = std::move(primitives);
 
     const bool mirrored = a.mirrorPlaneVisible && a.mirrorPlane != std::array<float, 9>{};
-    Node* top = !mirrored || a.visibilityMirrorBase ? &makeCopies(&mesh, a) : nullptr;
+    Node* top = !mirrored || a.visibilityMirrorBase ? &makeCopies(mesh, texts, a) : nullptr;
     if (mirrored) {
         const Matrix4 reflection = matrixAfter([&](Graphics& g) { g.ReflectInPlane(a.mirrorPlane.data()); });
-        const Node& copies = makeCopies(mirrorMesh(mesh), a);
+        const Node& copies = makeCopies(mesh ? mirrorMesh(*mesh) : nullptr, texts, a);
         Node& image = makeNode({&copies}, makeMatrix("matrix", reflection));
         top = top ? &makeNode({top, &image}) : &image;
     }

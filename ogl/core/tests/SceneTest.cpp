@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -353,6 +354,51 @@ TEST(Scene, APictureDrawnInBandsShowsTheSame) {
                 std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 12;
         }
     EXPECT_LT(different, 20) << "but for roundings at edges";
+}
+
+TEST(Scene, AStateFileKeepsBothBackgroundsAndLargeSurfacesTurnSimplified) {
+    SceneStream stream;
+    ObjectStream sheet(stream, "sheet");
+    std::vector<float> vertices;
+    std::vector<int32_t> faces;
+    for (int i = 0; i < 20 * 20; ++i) {
+        const int x = i % 20, y = i / 20;
+        vertices.insert(vertices.end(), {static_cast<float>(x), static_cast<float>(y), 0});
+        if (x > 0 && y > 0)
+            faces.insert(faces.end(), {4, i - 21, i - 20, i, i - 1});
+    }
+    sheet->WriteVertices(vertices);
+    sheet->WriteFaces(19 * 19, faces);
+    sheet.show();
+    jeqViewer viewer, other;
+    viewer.SetWindowSize(100, 100);
+    stream.replayInto(viewer);
+    viewer.SetBackground(GraphicsSettings::solid, {1, 0, 0}, {0, 0, 1});
+    const QTemporaryDir folder;
+    const std::string path = folder.filePath("scene.wqs").toStdString();
+    ASSERT_TRUE(viewer.SaveState(path));
+    ASSERT_TRUE(other.LoadStateFile(path));
+    EXPECT_EQ(other.graphics().settings.background2, (Vec3f{0, 0, 1}));
+    other.PollLevelOfDetail();
+    const ObjectGeometry& loaded = *other.GetObjectByName("sheet")->geometry();
+    EXPECT_TRUE(loaded.IsSimplifying() || loaded.HasSimplifiedFaces());
+}
+
+// It ends up in editors and expressions.
+TEST(Scene, APickedPointLiesOnItsSurface) {
+    jeqViewer viewer;
+    viewer.SetWindowSize(300, 300);
+    SceneStream stream;
+    ObjectStream(stream, "wall").rectangle(-1, -1, 1, 1, 0.123f, 1).show();
+    stream.replayInto(viewer);
+    for (const int orthographic : {0, 1}) {
+        viewer.SetViewportParameter(viewportParameter::orthographic, orthographic, false);
+        viewer.SetViewportParameter(viewportParameter::fitView, 1, false);
+        const std::vector<PickHit> hits = viewer.PickAt(140, 160);
+        ASSERT_EQ(hits.size(), 1u);
+        EXPECT_NEAR(hits[0].point.z, 0.123f, 1e-6);
+        EXPECT_LT(std::abs(hits[0].point.x) + std::abs(hits[0].point.y), 1);
+    }
 }
 
 // What the window shows is in the picture too, however wide or high that is.

@@ -68,9 +68,10 @@ TEST_F(VRML, APictureLiesOnItsSurfaceWithinThePlainColour) {
     object->Write(texture);
     object.show();
     const QString text = write();
-    EXPECT_TRUE(text.contains("image 3 4 3\n0xff0000 0xff0000 0xff0000\n0xff0000 0x00ff00 0xff0000\n"
-                              "0xff0000 0x0000ff 0xff0000\n0xff0000 0xff0000 0xff0000\nrepeatS FALSE"));
-    EXPECT_TRUE(text.contains("TextureCoordinate {\npoint [\n0.33333334 0.25,\n0.6666667 0.25,\n0.6666667 0.75,"));
+    const QString row = "0xff0000 0xff0000 0xff0000 0x00ff00 0xff0000 0xff0000 0xff0000 0xff0000\n";
+    EXPECT_TRUE(text.contains("image 8 8 3\n")) << "readers make powers of two of other sizes, and blur the border";
+    EXPECT_TRUE(text.contains(row + QString(row).replace("0x00ff00", "0x0000ff")));
+    EXPECT_TRUE(text.contains("TextureCoordinate {\npoint [\n0.375 0.375,\n0.5 0.375,\n0.5 0.625,"));
 }
 
 } // namespace

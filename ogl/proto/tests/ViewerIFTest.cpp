@@ -1,7 +1,9 @@
 #include "ogl/proto/ViewerIFSocket.h"
+#include "yol/System/Socket.h"
 
 #include <fcntl.h>
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -277,6 +279,37 @@ TEST(ViewerNames, AreFoundAgain) {
     EXPECT_EQ(TokenName(ViewerToken::failed), "");
 }
 
+// What commands the viewer can write files, so it must be the engine that has started it.
+TEST(ViewerLink, TakesNoCommandsFromOtherUsers) {
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can act as another user";
+    unsigned short port = 0;
+    yol::Socket engine(port);
+    ViewerIFSocket viewer;
+    std::thread connecting([&] { EXPECT_TRUE(viewer.connectToEngine(port)); });
+    engine.waitForConnection(10);
+    int commandPort = 0;
+    EXPECT_GT(engine.recvInt(commandPort), 0);
+    const pid_t stranger = ::fork();
+    if (stranger == 0) {
+        const bool isOther = ::setuid(65534) == 0;
+        yol::Socket link("127.0.0.1", static_cast<unsigned short>(commandPort));
+        char answer = 0;
+        ::_exit(isOther && link.sendChar("bad", 3) == 3 && link.recvChar(&answer, 1) < 0 ? 0 : 1);
+    }
+    int status = -1;
+    ::waitpid(stranger, &status, 0);
+    EXPECT_EQ(status, 0) << "he was not shut out";
+    yol::Socket commands("127.0.0.1", static_cast<unsigned short>(commandPort));
+    connecting.join();
+    commands.sendChar("good", 4);
+    std::array<char, 4> received{};
+    EXPECT_EQ(::read(viewer.GetReadSocket(), received.data(), 4), 4);
+    EXPECT_EQ(std::string_view(received.data(), 4), "good");
+    viewer.CloseReadSocket();
+    viewer.CloseWriteSocket();
+}
+
 // The engine asks, the viewer answers, over two connected sockets.
 TEST(ViewerLink, AnswersQuestions) {
     int toViewer[2], toEngine[2];
@@ -319,6 +352,37 @@ TEST(ViewerLink, AnswersQuestions) {
     viewer.CloseWriteSocket();
     EXPECT_FALSE(engine.RequestViewerSize(width, height));
     engine.CloseReadSocket();
+    viewer.CloseReadSocket();
+}
+
+// As a viewer does that opens a state file while the engine goes on sending.
+TEST_F(ViewerIFTest, AFileReadInBetweenLosesNothingOfThePeer) {
+    int toViewer[2];
+    ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM, 0, toViewer), 0);
+    ViewerIFSocket engine, viewer;
+    engine.SetWriteSocket(toViewer[0], true);
+    engine.SendCommand(ViewerCommand::NEW_GRAPHIC, "A");
+    engine.SendCommand(ViewerCommand::SELECT_GRAPHIC, "B");
+    engine.CloseWriteSocket();
+    link.SendCommand(ViewerCommand::READ_VIEWS, "C");
+    link.Flush();
+    ::write(file, "the rest", 8);
+    ::lseek(file, 0, SEEK_SET);
+
+    std::string name;
+    viewer.SetReadSocket(toViewer[1], true);
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::NEW_GRAPHIC);
+    viewer.SetReadSocket(file, false);
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::READ_VIEWS);
+    EXPECT_TRUE(viewer.ReadString(name));
+    char rest[9] = "";
+    EXPECT_EQ(::read(file, rest, 8), 8); // others read on where the viewer stopped
+    EXPECT_STREQ(rest, "the rest");
+    viewer.SetReadSocket(toViewer[1], true);
+    EXPECT_TRUE(viewer.ReadString(name));
+    EXPECT_EQ(name, "A");
+    EXPECT_TRUE(viewer.waitForData(0));
+    EXPECT_EQ(viewer.ReadCommand(), ViewerCommand::SELECT_GRAPHIC);
     viewer.CloseReadSocket();
 }
 

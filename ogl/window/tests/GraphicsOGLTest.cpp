@@ -1,7 +1,10 @@
 #include "ogl/window/GraphicsOGL.h"
 
+#include "ogl/core/tests/SceneStream.h"
+
 #include <cmath>
 #include <numbers>
+#include <QBuffer>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QPainter>
@@ -198,6 +201,73 @@ TEST(GraphicsOGL, ColoursFollowTheTable) {
     EXPECT_EQ(image.pixelColor(10, 100), QColor(0, 0, 255));
     EXPECT_EQ(image.pixelColor(150, 100), QColor(0, 255, 0));
     EXPECT_EQ(image.pixelColor(290, 100), QColor(255, 0, 0));
+}
+
+// --- Against the pictures that need no graphics card
+
+// A picture that lies on a square once, and a text that stands at a wall which falls away steeply.
+void fillScene(SceneStream& stream, bool withScreen) {
+    QImage flag(8, 8, QImage::Format_RGB32);
+    flag.fill(Qt::yellow);
+    QPainter(&flag).fillRect(0, 0, 4, 2, Qt::blue);
+    QBuffer png;
+    flag.scaled(64, 64).save(&png, "png");
+    TextureRecord texture;
+    texture.scale = 0.3f;
+    texture.encoded.assign(png.data().begin(), png.data().end());
+    ObjectStream papered(stream, "papered");
+    papered.rectangle(-.9f, -.4f, .2f, .4f, 0, 0)->Write(texture);
+    papered.show();
+
+    ObjectStream wall(stream, "wall");
+    wall->WriteVertices(std::array{.3f, -.4f, -3.f, 1.1f, -.4f, 3.f, 1.1f, .4f, 3.f, .3f, .4f, -3.f});
+    wall->WriteFaces(1, std::array{4, 0, 1, 2, 3});
+    wall->WriteSingleValue(ViewerToken::FACE_COLOR, 1);
+    wall.show();
+    if (withScreen)
+        ObjectStream(stream, "screen").rectangle(.3f, -.4f, 1.1f, .4f, 3, 1).show();
+    TextsRecord number;
+    number.kind = 1;
+    number.colourValue = 2;
+    number.positions = {.7f, 0, 0};
+    number.justifications = {1};
+    number.wrapWidths = number.angles = {0};
+    number.sizes = {.12f};
+    number.strings = {"26280"};
+    ObjectStream text(stream, "number");
+    text->Write(number);
+    text.show({}, {{ViewerToken::OBJECT_OVERLAY, 1}});
+    lookFromFront(stream);
+}
+
+TEST(GraphicsOGL, ShowsWhatPicturesWithoutADisplayShow) {
+    for (const bool withScreen : {false, true}) {
+        SceneStream stream;
+        fillScene(stream, withScreen);
+        jeqViewer viewer;
+        viewer.SetWindowSize(300, 200);
+        stream.replayInto(viewer);
+        for (const unsigned aid : {viewportParameter::axisVisible, viewportParameter::rulerVisible})
+            viewer.SetViewportParameter(aid, 0, false);
+        const QImage ours = drawScene(viewer, 300, 200, false);
+        Offscreen surface;
+        GraphicsOGL graphics(viewer.graphics().settings, surface);
+        graphics.SetSize(300, 200);
+        ASSERT_TRUE(viewer.DrawWith(graphics));
+        const QImage theirs = graphics.GetImage();
+        int different = 0, white = 0, beyondAnchor = 0;
+        for (int y = 0; y < 200; ++y)
+            for (int x = 0; x < 300; ++x) {
+                const QColor a = ours.pixelColor(x, y), b = theirs.pixelColor(x, y);
+                different +=
+                    std::abs(a.red() - b.red()) + std::abs(a.green() - b.green()) + std::abs(a.blue() - b.blue()) > 150;
+                white += b.green() > 200 && b.blue() > 200;
+                beyondAnchor += b.green() > 200 && b.blue() > 200 && x > 245;
+            }
+        EXPECT_LT(different, 300);
+        EXPECT_EQ(white > 50, !withScreen);
+        EXPECT_EQ(beyondAnchor > 20, !withScreen) << "the half that would lie within the wall";
+    }
 }
 
 } // namespace

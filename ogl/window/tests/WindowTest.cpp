@@ -4,6 +4,7 @@
 #include "ogl/window/GLWindow.h"
 #include "ogl/window/SceneFiles.h"
 #include "ogl/window/trovViewer.h"
+#include "yol/System/Socket.h"
 
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -13,12 +14,16 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDeadlineTimer>
+#include <QDialogButtonBox>
 #include <QFile>
+#include <QLineEdit>
 #include <QPrinter>
 #include <QProcess>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QUrl>
 #include <QWheelEvent>
+#include <thread>
 
 namespace {
 
@@ -224,6 +229,22 @@ TEST_F(WindowTest, ScenesComeFromAddressesAndDevices) {
     EXPECT_EQ(viewer.objects().size(), 2u);
 }
 
+TEST_F(WindowTest, AnAddressThatSendsWithoutEndIsLeft) {
+    unsigned short port = 0;
+    yol::Socket server(port);
+    std::thread serving([&] {
+        server.waitForConnection(20);
+        const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 9000000000\r\n\r\n-1\n";
+        server.sendChar(answer.data(), static_cast<int>(answer.size()));
+        char rest = 0;
+        while (server.recvSome(&rest, 1) > 0) {
+        }
+    });
+    jeqViewer other; // which opens no box
+    EXPECT_FALSE(loadScene(other, "http://127.0.0.1:" + std::to_string(port) + "/scene.wqs"));
+    serving.join();
+}
+
 TEST_F(WindowTest, NormalsShowOnTheScreenOnly) {
     const QImage plain = picture(), printed = viewer.DrawPicture(400, 300);
     const int controlN = 14;
@@ -316,6 +337,65 @@ TEST_F(WindowTest, EditorKeepsUpWithTheScene) {
         EXPECT_FALSE(boxes[0]->isChecked() || boxes[1]->isChecked());
         boxes[0]->click();
     }
+}
+
+TEST_F(WindowTest, TheFullEditorTakesNumbersAndAppliesThem) {
+    ::setenv("VIEWER_EDIT_ALL", "1", 1);
+    Editor editor(viewer, &window);
+    ::unsetenv("VIEWER_EDIT_ALL");
+    editor.ShowObjects();
+    editor.show();
+    const auto fields = editor.findChildren<QLineEdit*>();
+    const auto field = std::ranges::find(fields, "75", &QLineEdit::text); // the crease angle
+    ASSERT_NE(field, fields.end());
+    const auto type = [&](const QString& text) {
+        (*field)->setFocus();
+        (*field)->selectAll();
+        for (const QChar letter : text + '\r') {
+            QKeyEvent key(QEvent::KeyPress, letter == '\r' ? Qt::Key_Return : 0, {}, letter);
+            QApplication::sendEvent(*field, &key);
+        }
+    };
+    const std::string name = viewer.objects().begin()->second->name();
+    const auto angle = [&] { return viewer.GetObjectByName(name)->attributes().creaseAngle; };
+    auto* apply = editor.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Apply);
+    type("abc");
+    EXPECT_EQ((*field)->text(), "75");
+    EXPECT_FALSE(apply->isEnabled());
+    type("30");
+    EXPECT_EQ(angle(), 75);
+    editor.Refresh();
+    apply->click();
+    EXPECT_EQ(angle(), 30);
+}
+
+TEST_F(WindowTest, ATextFollowsTheMouseAndItsHostIsToldWhereItLies) {
+    viewer.CreateObject("note");
+    jeqGraphicObj& note = *viewer.GetObjectByName("note");
+    note.SetText2D(0.3f, 0.9f, 0.1f, "note");
+    viewer.currentViewport()->AddObject("note");
+    const auto area = [&] { return viewer.currentViewport()->OverlayArea(viewer.graphics().settings, note); };
+    const QRectF before = area();
+    QPointF told;
+    scene.window3D().overlayDragged = [&](const std::string& name, double x, double y) {
+        EXPECT_EQ(name, "note");
+        told = {x, y};
+    };
+    drag({130, 30}, {170, 60}, Qt::LeftButton, Qt::ShiftModifier | Qt::ControlModifier);
+    EXPECT_NEAR(area().x() - before.x(), 40. / 400, 0.005);
+    EXPECT_NEAR(area().y() - before.y(), -30. / 300, 0.005);
+    EXPECT_EQ(told, area().topLeft());
+}
+
+TEST_F(WindowTest, AKeyPressedTwiceBringsBackTheOldLook) {
+    viewer.GetObjectByName("red")->SetIntAttribute(objectAttribute::lighting, 1);
+    viewer.GetObjectByName("green")->SetIntAttribute(objectAttribute::lighting, 0);
+    const auto look = [&](const char* name) { return viewer.GetObjectByName(name)->GetEditorLines(); };
+    const auto red = look("red"), green = look("green");
+    for (const char key : std::string("ilfmovilfmov"))
+        scene.window3D().KeyPress(key, 0);
+    EXPECT_EQ(look("red"), red);
+    EXPECT_EQ(look("green"), green);
 }
 
 TEST(Editor, NamesTellWhereAnObjectIs) {

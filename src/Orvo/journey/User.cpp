@@ -488,12 +488,12 @@ QImage User::picture() {
     return static_cast<GLWindow*>(view3D())->grabFramebuffer().convertToFormat(QImage::Format_RGB32);
 }
 
-User& User::drag(QPointF from, QPointF to, Qt::MouseButton button) {
-    return perform([view = view3D(), from, to, button] {
-        const auto send = [view, button](QEvent::Type type, QPointF place) {
+User& User::drag(QPointF from, QPointF to, Qt::MouseButton button, Qt::KeyboardModifiers keys) {
+    return perform([view = view3D(), from, to, button, keys] {
+        const auto send = [view, button, keys](QEvent::Type type, QPointF place) {
             const QPointF at(place.x() * view->width(), place.y() * view->height());
             QMouseEvent event(type, at, view->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : button,
-                              type == QEvent::MouseButtonRelease ? Qt::NoButton : button, {});
+                              type == QEvent::MouseButtonRelease ? Qt::NoButton : button, keys);
             QApplication::sendEvent(view, &event);
         };
         send(QEvent::MouseButtonPress, from);

@@ -67,7 +67,7 @@ class User {
 
     // The 3-D view. Places are fractions of its width and height, from the upper left corner.
     QImage picture();
-    User& drag(QPointF from, QPointF to, Qt::MouseButton button = Qt::LeftButton);
+    User& drag(QPointF from, QPointF to, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {});
     User& clickInView(QPointF place, Qt::MouseButton button = Qt::LeftButton);
     void screenshot(const QString& path); // of the whole screen, to be looked at
 

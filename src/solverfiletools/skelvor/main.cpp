@@ -29,6 +29,8 @@ int work(int argc, char** argv) {
     }
 
     current.lines = readLines(parameters.get());
+    if (current.lines.empty())
+        throw Failure{formatMessage("The parameters file %s is empty. The parameters stay as they are.\n", {argv[2]})};
     current.header.setName("G/CNPRM", "EVERY", 0);
     if (const int code = definition.write(current))
         throw Failure{formatMessage("Could not write to G/CNPRM dataset: Return code: %d\n", {code}), code};

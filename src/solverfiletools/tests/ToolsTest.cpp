@@ -50,6 +50,7 @@ TEST_F(ToolsTest, parametersGoInAndOut) {
     EXPECT_EQ(run("Ombrel", definition_ + " " + folder_.file("out")), 0) << output_;
     EXPECT_EQ(contentsOf(folder_.file("out")), "fourth = 4\nfifth = 5\nunfinished\n");
 
+    EXPECT_EQ(run("Skelvor", definition_ + " " + textFile("")), 1);
     std::string longLine(80, 'x');
     longLine.back() = '\n';
     EXPECT_EQ(run("Skelvor", definition_ + " " + textFile(longLine)), 1);

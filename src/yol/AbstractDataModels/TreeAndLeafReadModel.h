@@ -18,6 +18,8 @@ class TreeAndLeafReadModel : public NonCopyable {
 
     virtual bool hasObject(const ZAQPath&) const = 0;
     virtual void getChildObjectPaths(const ZAQPath&, Paths& out) = 0;
+    // Another number when this object or any below it may look different from before; 0 when only looking tells.
+    virtual std::size_t fingerprint(const ZAQPath&) { return 0; }
 
     virtual bool hasParameter(const ZAQPath&);
     virtual bool hasParameter(const ZAQPath&, const std::string& name) = 0;

@@ -5,6 +5,7 @@
 
 #include <cgns_io.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -56,7 +57,10 @@ std::vector<const CgnsNode*> CgnsNode::all(std::string_view wanted) const {
     return found;
 }
 
-CgnsFile::CgnsFile(const std::string& path) : tree_(readCgnsTree(path)) {
+CgnsFile::CgnsFile(const std::string& path) : stamps_{getStamp(path)}, tree_(readCgnsTree(path)) {
+    for (size_t i = 1; i < tree_.files.size(); ++i)
+        stamps_.push_back(getStamp(tree_.files[i]));
+    requireUnchanged();
     if (const CgnsNode* version = root().labelled("CGNSLibraryVersion_t"); version && version->count() == 1)
         readInto(*version, &version_);
     for (const std::string& file : tree_.files)
@@ -67,6 +71,20 @@ CgnsFile::~CgnsFile() {
     for (const int descriptor : descriptors_)
         if (descriptor >= 0)
             close(descriptor);
+}
+
+CgnsFile::Stamp CgnsFile::getStamp(const std::string& path) {
+    struct stat status {};
+    if (stat(path.c_str(), &status) != 0)
+        return {};
+    return {int64_t(status.st_ino), status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+void CgnsFile::requireUnchanged() const {
+    for (size_t i = 0; i < stamps_.size(); ++i)
+        if (getStamp(tree_.files[i]) != stamps_[i])
+            throw trovdi::DIFailure(trovdi::errorCode::fileChanged,
+                                    tree_.files[i] + " has changed since it was opened.");
 }
 
 const char* CgnsFile::nodeAtWork() {
@@ -89,8 +107,10 @@ size_t CgnsFile::checkedCount(const CgnsNode& node) const {
 }
 
 void CgnsFile::readPlace(const CgnsNode& node, size_t firstByte, size_t bytes, void* values) const {
-    if (pread(descriptors_[size_t(node.file)], values, bytes, node.offset + int64_t(firstByte)) != ssize_t(bytes))
-        failDamaged("it ends within " + node.name);
+    if (pread(descriptors_[size_t(node.file)], values, bytes, node.offset + int64_t(firstByte)) == ssize_t(bytes))
+        return;
+    requireUnchanged();
+    failDamaged("it ends within " + node.name);
 }
 
 void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) const {
@@ -101,6 +121,7 @@ void CgnsFile::readAs(const CgnsNode& node, const char* type, void* values) cons
     }
     std::call_once(isLibraryOpen_, [this] { library_ = std::make_unique<CgnsLibraryFile>(path()); });
     library_->read(node.path, type, values);
+    requireUnchanged();
 }
 
 template <class T>
@@ -135,6 +156,8 @@ void CgnsFile::readInto(const CgnsNode& node, T* values, size_t stride) const {
         readStored(double(), "R8");
     else
         failDamaged(node.name + " holds no numbers");
+    if (node.file >= 0)
+        requireUnchanged();
 }
 template void CgnsFile::readInto(const CgnsNode&, int*, size_t) const;
 template void CgnsFile::readInto(const CgnsNode&, float*, size_t) const;
@@ -142,9 +165,10 @@ template void CgnsFile::readInto(const CgnsNode&, double*, size_t) const;
 
 std::string CgnsFile::characters(const CgnsNode* node) const {
     std::string all(node && node->type == "C1" ? checkedCount(*node) : 0, ' ');
-    if (!all.empty() && node->file >= 0)
+    if (!all.empty() && node->file >= 0) {
         readPlace(*node, 0, all.size(), all.data());
-    else if (!all.empty())
+        requireUnchanged();
+    } else if (!all.empty())
         readAs(*node, "C1", all.data());
     return all;
 }

@@ -53,7 +53,16 @@ class CgnsFile {
     std::string characters(const CgnsNode*) const;
     void readAs(const CgnsNode&, const char* type, void* values) const;
     void readPlace(const CgnsNode&, size_t firstByte, size_t bytes, void* values) const;
+    // A solver that writes the file anew would give new velocities over old pressures.
+    void requireUnchanged() const;
 
+    struct Stamp {
+        int64_t file = 0, size = 0, seconds = 0, nanoseconds = 0;
+        bool operator==(const Stamp&) const = default;
+    };
+    static Stamp getStamp(const std::string& path);
+
+    std::vector<Stamp> stamps_; // of the tree's files, as they were when it was read
     CgnsTree tree_;
     double version_ = 0;
     std::vector<int> descriptors_; // of the tree's files; -1 for one that can't be opened

@@ -52,6 +52,15 @@ int64_t sizeOfFile(const std::string& path) {
     return error ? 0 : int64_t(size);
 }
 
+// A pipe, for example, to which a file links: the library would wait for somebody who writes there.
+bool isNoFile(const std::string& file, const std::string& link) {
+    const auto isOther = [](const std::filesystem::path& path) {
+        std::error_code error;
+        return std::filesystem::exists(path, error) && !std::filesystem::is_regular_file(path, error);
+    };
+    return !link.empty() && (isOther(std::filesystem::path(file).parent_path() / link) || isOther(link));
+}
+
 // Of texts and numbers; 0 for all else.
 size_t bytesOf(const std::string& type) {
     static const std::map<std::string, size_t> bytes = {{"C1", 1}, {"I4", 4}, {"U4", 4}, {"R4", 4},
@@ -175,7 +184,8 @@ class TreeReader {
             failDamaged(tree.files[0], "the link " + node.name + " is too long");
         char name[CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH + 2] = {}, target[sizeof name] = {};
         library_.check(cgio_get_link(library_.handle(), id, name, target));
-        if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {}; cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
+        if (char label[CGIO_MAX_LABEL_LENGTH + 1] = {};
+            isNoFile(tree.files[0], name) || cgio_get_label(library_.handle(), id, label) != CGIO_ERR_NONE) {
             tree.brokenLinks.push_back(node.name + " (" + (*name ? name : target) + ")");
             return false;
         }

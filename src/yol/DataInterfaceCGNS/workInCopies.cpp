@@ -41,7 +41,7 @@ std::optional<std::string> readAll(int file) {
 [[noreturn]] void runAsCopy(const std::function<std::string(size_t)>& work, size_t number, int answer) {
     isCopy = true;
     close(STDERR_FILENO);
-    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGVTALRM})
+    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGVTALRM, SIGALRM})
         std::signal(signal, [](int) { _exit(1); });
     mallopt(M_PERTURB, 0x55); // what relies on fresh memory fails here for certain, not later by chance
     noteProgressOfCopy();
@@ -80,8 +80,11 @@ std::vector<std::optional<std::string>> workInCopies(size_t copies, const std::f
 
 void noteProgressOfCopy() {
     const itimerval patience{{}, {10, 0}}; // seconds of processor time
-    if (isCopy)
-        setitimer(ITIMER_VIRTUAL, &patience, nullptr);
+    constexpr unsigned longestWait = 60;   // seconds, for a disk or whatever else stands behind a name
+    if (!isCopy)
+        return;
+    setitimer(ITIMER_VIRTUAL, &patience, nullptr);
+    alarm(longestWait);
 }
 
 } // namespace yol

@@ -29,7 +29,8 @@ class NestingGuard {
   public:
     explicit NestingGuard(const std::string& name) {
         if (depth_ == maximumDepth)
-            fail("evaluate", UserMsg("Expression '%1' depends on itself.").arg(expressions::excerpt(name)));
+            fail("evaluate",
+                 UserMsg("Expression '%1' depends on itself, or on too many others.").arg(expressions::excerpt(name)));
         ++depth_;
     }
     ~NestingGuard() { --depth_; }
@@ -37,7 +38,7 @@ class NestingGuard {
     NestingGuard& operator=(const NestingGuard&) = delete;
 
   private:
-    static constexpr int maximumDepth = 50;
+    static constexpr int maximumDepth = 500; // each takes 3 kB of the stack
     static thread_local int depth_;
 };
 thread_local int NestingGuard::depth_ = 0;

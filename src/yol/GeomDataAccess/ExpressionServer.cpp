@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Units/UnitsConverter.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -116,8 +117,7 @@ bool ExpressionServer::isLocator(const std::string& text) {
 std::vector<std::string> ExpressionServer::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (const std::string& text : locators) {
-        const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-        const ZAQObject* object = text.starts_with('/') ? core.getObjectByPath(text) : core.getOneObjectByName(text);
+        const ZAQObject* object = findNamedObject(text, {"geometry"});
         if (object && object->isA("geometry"))
             found.push_back(object->getPath());
     }

@@ -15,6 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <optional>
@@ -327,9 +328,7 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
         if (ExpressionLocatorsInterface* locators = ExpressionEvaluator::getExpressionLocators())
             names = locators->fixDependantLocators(names);
         for (const std::string& name : names) {
-            ZAQObject* object = core.getObjectByPath(name);
-            if (!object)
-                object = core.getOneObjectByName(name);
+            ZAQObject* object = findNamedObject(name, {"geometry"});
             if (object && object->isA("geometry"))
                 objects.push_back(object);
         }
@@ -441,7 +440,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     };
     std::vector<Geometry*> geometries = collect(objects);
     if (geometries.empty()) // another case may have a region of that name
-        for (ZAQObject* namesake : ObjectDB::instance()->getAllObjectsByName(location))
+        for (ZAQObject* namesake : findNamedInEachCase(location, "geometry"))
             if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
                 geometries = collect({object});
     return geometries;

@@ -4,6 +4,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/RepeatedFaces.h"
 #include "yol/GeometricZAQ/PlaneZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Geometry/DerivedGeometry.h"
@@ -75,26 +76,26 @@ void carryOwnVariables(Geometry& whole, const std::vector<const Geometry*>& part
 
 } // namespace
 
-std::map<std::string, GeometryAutoPtr> mergeLocations(const GeometricZAQObject& object,
-                                                      const std::vector<GeometricZAQObject*>& locations) {
-    std::map<std::string, std::unique_ptr<SurfaceGroupGeometry>> groups;
+std::map<std::string, GeometryAutoPtr>
+mergeLocations(const GeometricZAQObject& object, const std::vector<GeometricZAQObject*>& locations, bool eachFaceOnce) {
     std::map<std::string, std::vector<const Geometry*>> parts;
     for (GeometricZAQObject* location : locations) {
         location->getGeometry(); // builds a hidden one
         for (const std::string& domain : location->getDomainList()) {
-            if (!domain.empty() && !object.isAvailable(domain))
-                continue;
-            auto& group = groups[domain];
-            if (!group)
-                group = std::make_unique<SurfaceGroupGeometry>();
-            parts[domain].push_back(location->getGeometryInStorage(domain));
-            group->addPart(*parts[domain].back());
+            if (domain.empty() || object.isAvailable(domain))
+                parts[domain].push_back(location->getGeometryInStorage(domain));
         }
     }
     std::map<std::string, GeometryAutoPtr> merged;
-    for (auto& [domain, group] : groups) {
+    for (auto& [domain, surfaces] : parts) {
+        std::vector<GeometryAutoPtr> remainders;
+        if (eachFaceOnce && surfaces.size() > 1)
+            remainders = leaveOutRepeatedFaces(surfaces);
+        auto group = std::make_unique<SurfaceGroupGeometry>();
+        for (const Geometry* surface : surfaces)
+            group->addPart(*surface);
         group->finish();
-        carryOwnVariables(*group, parts[domain]);
+        carryOwnVariables(*group, surfaces);
         group->setName(object.getPath());
         group->setDomain(domain);
         merged[domain] = std::move(group);

@@ -34,7 +34,7 @@ void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
     if (!view)
         throw zaq::invalid("AutoLegendExecutor", "invoke", UserMsg("There is no view '%1'.").arg(viewName));
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + view->getName();
-    const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot);
+    const GeometricZAQObject* named = GeometricZAQObject::find(wantedPlot, "has-variable-colour");
     const std::string plot = named ? named->getPath() : findLastColouredPlot(*view);
     if (!ZAQCoreAPI::instance()->hasObject(legend) || !hasLegend(plot))
         return;
@@ -54,7 +54,7 @@ void updateLegend(const std::string& viewName, const std::string& wantedPlot) {
 
 void AutoLegendExecutor::invoke(const Names& tokens) {
     const ActionOptions options(tokens, {"plot", "view"});
-    if (options.has("plot") && !GeometricZAQObject::find(options.get("plot")))
+    if (options.has("plot") && !GeometricZAQObject::find(options.get("plot"), "has-variable-colour"))
         throw zaq::invalid("AutoLegendExecutor", "invoke",
                            UserMsg("There is no object '%1' to make a legend for.").arg(options.get("plot")));
     const std::string view = options.get("view", getShownView()); // "View 1", "VIEW:View 1" or "/VIEW:View 1"

@@ -3,6 +3,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -25,11 +26,7 @@ constexpr SystemMap systemMaps[] = {
 };
 
 ColourMapZAQObject* findMap(const std::string& name) {
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(name))
-        if (object->isA("colourmap"))
-            if (auto* map = dynamic_cast<ColourMapZAQObject*>(object))
-                return map;
-    return nullptr;
+    return dynamic_cast<ColourMapZAQObject*>(findNamedObject(name, {"colourmap"}));
 }
 
 } // namespace

@@ -55,7 +55,8 @@ bool CoordinateFrameZAQObject::parseCFString(const std::string& frameAndAxis, Tr
     if (axis == std::string::npos)
         return false;
     const std::string name = frameAndAxis.substr(0, split);
-    const auto* object = dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(name));
+    const auto* object =
+        dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(name, "COORDINATE FRAME"));
     if (!object && name != "Global")
         return false;
     const Frame frame = object ? object->getFrame() : Frame();

@@ -18,6 +18,7 @@
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -67,13 +68,8 @@ void GeometricZAQObject::copyInternals(GenericZAQObject& target) const {
     copy.useVisibility_ = useVisibility_;
 }
 
-GeometricZAQObject* GeometricZAQObject::find(const std::string& pathOrName) {
-    if (ZAQObject* object = ObjectDB::instance()->getObjectByPath(pathOrName))
-        return dynamic_cast<GeometricZAQObject*>(object);
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(pathOrName))
-        if (auto* graphic = dynamic_cast<GeometricZAQObject*>(object); graphic && object->getParentPath().empty())
-            return graphic;
-    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(pathOrName)); // part of the results
+GeometricZAQObject* GeometricZAQObject::find(const std::string& nameOrPath, const std::string& kind) {
+    return dynamic_cast<GeometricZAQObject*>(findNamedObject(nameOrPath, {kind}));
 }
 
 // --- Domains

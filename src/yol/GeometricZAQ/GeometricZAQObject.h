@@ -29,9 +29,8 @@ class GeometricZAQObject : public GenericZAQObject {
 
     ZAQObject* clone() const override;
 
-    // By path or name, those at the top level first, then parts of the results; null when there is none. Variables of
-    // the same name don't count.
-    static GeometricZAQObject* find(const std::string& pathOrName);
+    // What a name or path means where an object of the kind is wanted (ObjectNames.h); null when there is none.
+    static GeometricZAQObject* find(const std::string& nameOrPath, const std::string& kind = "geometry");
 
     // --- Domains
     virtual std::vector<std::string> getDomainNameList() const; // those that the object is meant for

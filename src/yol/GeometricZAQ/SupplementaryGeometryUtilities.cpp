@@ -2,7 +2,7 @@
 
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
-#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -31,14 +31,7 @@ std::string SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementar
 
 ZAQObject* SupplementaryGeometryUtilities::getDomainObjectFromPath(const std::string& path) {
     const std::string master = getMasterGeometryPathForSupplementaryGeometryPath(path);
-    if (master.empty())
-        return nullptr;
-    if (master.front() == '/')
-        return ObjectDB::instance()->getObjectByPath(master);
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(master))
-        if (object->getType() == "DOMAIN")
-            return object;
-    return nullptr;
+    return findNamedObject(master, {"DOMAIN"});
 }
 
 GeometricZAQObject* SupplementaryGeometryUtilities::getDomainGeometricObjectFromPath(const std::string& path) {

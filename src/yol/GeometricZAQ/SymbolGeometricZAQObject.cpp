@@ -20,13 +20,16 @@ bool SymbolGeometricZAQObject::renderSymbol() {
     if (!isVisible(true))
         return false;
     getGeometry(); // builds a postponed one
-    const bool isAbsolute = getValue("Symbol Size Mode") == "Absolute";
+    // "Point2D" is measured in pixels.
+    const float sizeOfOne = getValue("Symbol Size Mode") == "Absolute" ? 1
+                            : getValue("Point Symbol") == "Point2D"    ? 5
+                                                                       : getSymbolFactor();
     for (const std::string& domain : getDomainList()) {
         Geometry& points = *getGeometryInStorage(domain);
         SymbolInstancing symbols;
         symbols.setSymbol(getValue("Point Symbol"));
         symbols.setLocations(points.getVertices());
-        symbols.setScaleFactor(getFloatValue("Symbol Size") * (isAbsolute ? 1 : getSymbolFactor()));
+        symbols.setScaleFactor(getFloatValue("Symbol Size") * sizeOfOne);
 
         GraphicObject graphic;
         graphic.setPath(getPath());
@@ -35,7 +38,6 @@ bool SymbolGeometricZAQObject::renderSymbol() {
         if (const std::string colour = getColourVariableName(); !colour.empty())
             symbols.addVariable(SymbolInstancing::colour, points.getVariable(colour));
         applyRenderParameters(graphic);
-        graphic.setColourLinesByVar(true);
         graphic.setSymbolInstancing(symbols);
         draw(&graphic);
     }

@@ -48,6 +48,8 @@ ZAQObject* ViewZAQObject::clone() const {
 }
 
 void ViewZAQObject::calculate(const std::string&) {
+    if (std::exchange(isNew_, false))
+        ViewerInterface::instance()->forgetCamera(getName());
     if (ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
         manager->applyToViewer();
     drawMissingObjects();

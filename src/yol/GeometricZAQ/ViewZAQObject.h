@@ -26,6 +26,9 @@ class ViewZAQObject : public GeometricZAQObject {
     virtual bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const;
 
     CameraState getCamera() const; // as the CAMERA object says
+
+  private:
+    bool isNew_ = true;
 };
 
 // x, y, z, w of the rotation by three angles, as the "Rotation" of a camera has them.

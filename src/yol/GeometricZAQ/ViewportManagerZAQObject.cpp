@@ -9,6 +9,7 @@
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -106,11 +107,8 @@ int ViewportManagerZAQObject::getNumViewports() const {
 }
 
 ViewZAQObject* ViewportManagerZAQObject::getViewObjectInViewport(int viewport) const {
-    const std::string name = getValue("Viewport " + std::to_string(viewport) + " View");
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(StringUtilities::pathBaseName(name)))
-        if (auto* view = dynamic_cast<ViewZAQObject*>(object))
-            return view;
-    return nullptr;
+    return dynamic_cast<ViewZAQObject*>(
+        findNamedObject(getValue("Viewport " + std::to_string(viewport) + " View"), {"VIEW"}));
 }
 
 bool ViewportManagerZAQObject::isDefaultView(const std::string& viewName) {

@@ -1,11 +1,13 @@
 #include "yol/GeometricZAQ/VisibilityExecutor.h"
 
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 
@@ -14,18 +16,15 @@ namespace yol {
 namespace {
 
 ViewZAQObject& findView(const std::string& pathOrName) {
-    ZAQObject* object = ZAQCoreAPI::instance()->getObjectByPath(pathOrName);
-    if (!object)
-        object = ZAQCoreAPI::instance()->getTopObjectByName(pathOrName);
-    if (auto* view = dynamic_cast<ViewZAQObject*>(object))
+    if (auto* view = dynamic_cast<ViewZAQObject*>(findNamedObject(pathOrName, {"VIEW"})))
         return *view;
     throw zaq::invalid("VisibilityExecutor", "findView", UserMsg("There is no view '%1'.").arg(pathOrName));
 }
 
-Names findPaths(const Names& objects) {
+Names findPaths(const Names& objects, bool mustExist) {
     Names paths, unknown;
     for (const std::string& name : objects) {
-        if (const GeometricZAQObject* object = GeometricZAQObject::find(name))
+        if (const GeometricZAQObject* object = GeometricZAQObject::find(name, "viewer-viewable"))
             paths.push_back(object->getPath());
         else
             unknown.push_back(name);
@@ -33,8 +32,9 @@ Names findPaths(const Names& objects) {
     if (!unknown.empty()) {
         const UserMsg text = UserMsg("Objects that don't exist are not shown or hidden: %1.")
                                  .arg(StringUtilities::vectorToString(unknown, ", "));
-        ErrorReporter::instance().reportError(
-            {"VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text), errorType::warning});
+        const ErrorMsg warning("VisibilityExecutor", "findPaths", describeUnknownLocation(unknown.front(), text),
+                               errorType::warning);
+        mustExist ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
     }
     return paths;
 }
@@ -91,7 +91,7 @@ std::string VisibilityExecutor::parseAction(const Names& tokens, std::string& vi
 
 void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Names& objects) const {
     const ViewZAQObject& view = findView(viewPath);
-    const Names shown = findPaths(objects);
+    const Names shown = findPaths(objects, true);
     Names list = getList(view);
     for (const std::string& path : shown)
         if (std::find(list.begin(), list.end(), path) == list.end())
@@ -102,7 +102,7 @@ void VisibilityExecutor::showObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Names& objects) const {
     const ViewZAQObject& view = findView(viewPath);
     Names list = getList(view);
-    for (const std::string& path : findPaths(objects))
+    for (const std::string& path : findPaths(objects, false))
         std::erase(list, path);
     apply(view, list, {});
 }
@@ -110,7 +110,7 @@ void VisibilityExecutor::hideObjectInView(const std::string& viewPath, const Nam
 void VisibilityExecutor::toggleVisibility(const std::string& viewPath, const Names& objects) const {
     const std::set<std::string> shown = findView(viewPath).getObjectVisibilitySet();
     Names hide, show;
-    for (const std::string& path : findPaths(objects))
+    for (const std::string& path : findPaths(objects, false))
         (shown.contains(path) ? hide : show).push_back(path);
     if (!hide.empty())
         hideObjectInView(viewPath, hide);

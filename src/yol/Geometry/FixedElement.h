@@ -59,7 +59,14 @@ class FixedElement {
     }
 
     double volume(size_t node) const {
-        return volumes_[node];
+        if constexpr (fields == 0)
+            return volumes_[node];
+        else
+            return (moments_[0][node].x() + moments_[1][node].y() + moments_[2][node].z()) * (1.0 / 3);
+    }
+    // What a coordinate in place of a field would give: from these, sums of linear fields become exact gradients.
+    const TripletD& moment(size_t axis, size_t node) const {
+        return moments_[axis][node];
     }
     const TripletD& sum(size_t field, size_t node) const {
         return sums_[field][node];
@@ -93,7 +100,12 @@ class FixedElement {
         constexpr auto& nodes = table.faceNodes[face];
 #pragma GCC unroll 8
         for (size_t i = 0; i < corners; ++i)
-            volumes_[nodes[i]] += middle.dot(sectors[i]) * (1.0 / 3);
+            if constexpr (fields == 0)
+                volumes_[nodes[i]] += middle.dot(sectors[i]) * (1.0 / 3);
+            else
+#pragma GCC unroll 3
+                for (size_t axis = 0; axis < 3; ++axis)
+                    moments_[axis][nodes[i]] += sectors[i] * middle[axis];
 #pragma GCC unroll 8
         for (size_t field = 0; field != fields; ++field) {
             double value = 0;
@@ -110,7 +122,8 @@ class FixedElement {
     std::array<TripletD, size> offsets_;                  // from the centre
     std::array<std::array<double, size>, fields> values_; // less the element's mean
     std::array<std::array<TripletD, size>, fields> sums_;
-    std::array<double, size> volumes_{};
+    std::array<std::array<TripletD, size>, fields == 0 ? 0 : 3> moments_;
+    std::array<double, fields == 0 ? size : 0> volumes_{};
 };
 
 } // namespace yol

@@ -27,13 +27,13 @@ struct WeightedSum {
 template <class Sum>
 class VertexSums {
   public:
-    VertexSums(SharedArray<Sum>& whole, size_t begin, size_t end)
-        : sums_(whole.data()), begin_(begin), size_(end - begin) {
-        std::fill(sums_ + begin, sums_ + end, Sum{});
+    // `sums` holds that of the vertex `begin` first.
+    VertexSums(Sum* sums, size_t begin, size_t end) : sums_(sums), begin_(begin), size_(end - begin) {
+        std::fill_n(sums, size_, Sum{});
     }
     Sum& operator[](int vertex) {
-        const auto i = static_cast<size_t>(vertex);
-        return i - begin_ < size_ ? sums_[i] : elsewhere_;
+        const size_t i = static_cast<size_t>(vertex) - begin_;
+        return i < size_ ? sums_[i] : elsewhere_;
     }
 
   private:
@@ -91,20 +91,21 @@ class ElementsOfRanges {
     std::vector<Block> blocks_;
 };
 
-// Calls add(element, set, number in the set, sums) for all elements, in parallel, and returns the sum at each vertex.
-// An element comes several times when its vertices lie in several ranges. Each sum is formed in the order of the
-// elements, whatever the number of threads. On a large mesh the user can stop it.
-template <class Sum, class F>
-SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
+// Calls add(element, set, number in the set, sums) for all elements, in parallel, and take(begin, end, sums) for ranges
+// of vertices whose sums are complete. `placeFor(begin, end)` tells where these are formed. An element comes several
+// times when its vertices lie in several ranges. Each sum is formed in the order of the elements, whatever the number
+// of threads. On a large mesh the user can stop it.
+template <class Sum, class F, class P, class G>
+void sumAtVertices(const Geometry& mesh, F add, P placeFor, G take) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
-    SharedArray<Sum> whole;
-    whole.adopt(FieldValues(mesh.getVertices().size() * sizeof(Sum) / sizeof(float))); // each range clears its own
-    const ElementsOfRanges elements(sets, whole.size());
+    const size_t count = mesh.getVertices().size();
+    const ElementsOfRanges elements(sets, count);
     std::optional<ProgressTracker> progress;
-    if (whole.size() > 1 << 20)
+    if (count > 1 << 20)
         progress.emplace("", false);
-    parallelFor(whole.size(), elements.rangeSize(), [&](size_t begin, size_t end) {
-        VertexSums<Sum> sums(whole, begin, end);
+    parallelFor(count, elements.rangeSize(), [&](size_t begin, size_t end) {
+        const auto place = placeFor(begin, end);
+        VertexSums<Sum> sums(&place[0], begin, end);
         elements.forRuns(begin / elements.rangeSize(), [&](const ElementsOfRanges::Run& run) {
             for (size_t i = run.begin; i < run.end; ++i) {
                 if (progress && i % (1 << 14) == 0)
@@ -112,7 +113,17 @@ SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
                 add((*sets[run.set])[i], run.set, i, sums);
             }
         });
+        take(begin, end, &place[0]);
     });
+}
+
+// The same, and returns the sum at each vertex.
+template <class Sum, class F>
+SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
+    SharedArray<Sum> whole;
+    whole.adopt(FieldValues(mesh.getVertices().size() * sizeof(Sum) / sizeof(float))); // each range clears its own
+    sumAtVertices<Sum>(
+        mesh, add, [&](size_t begin, size_t) { return whole.data() + begin; }, [](size_t, size_t, const Sum*) {});
     return whole;
 }
 

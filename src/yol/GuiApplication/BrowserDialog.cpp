@@ -175,7 +175,8 @@ void BrowserDialog::save() {
         QFileDialog::getSaveFileName(this, QUserMsg("Save Text"), {}, {}, nullptr, QFileDialog::DontUseNativeDialog));
     if (file.fileName().isEmpty())
         return;
-    if (!file.open(QIODevice::WriteOnly) || file.write(view_->toPlainText().toUtf8()) < 0 || !file.commit())
+    if (!file.open(QIODevice::WriteOnly) || file.write(view_->toPlainText().toUtf8()) < 0 || !file.flush() ||
+        !file.commit()) // commit() overlooks what the last bytes met
         MessageHandler::displayMessage(
             QUserMsg("'%1' could not be written: %2").arg(file.fileName()).arg(file.errorString()),
             QMessageBox::Critical);

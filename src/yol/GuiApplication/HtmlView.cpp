@@ -1,20 +1,9 @@
 #include "yol/GuiApplication/HtmlView.h"
 
-#include <QRegularExpression>
+#include "yol/GuiApplication/HtmlDocument.h"
+
 #include <QScrollBar>
-
-namespace {
-
-// Qt knows no font sizes in "em".
-QString withSizesInPoints(QString html, double basePoints) {
-    static const QRegularExpression size(R"(font-size:\s*([0-9.]+)em)");
-    for (auto found = size.match(html); found.hasMatch(); found = size.match(html, found.capturedStart() + 1))
-        html.replace(found.capturedStart(), found.capturedLength(),
-                     QString("font-size: %1pt").arg(found.captured(1).toDouble() * basePoints));
-    return html;
-}
-
-} // namespace
+#include <QThreadPool>
 
 HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
     setOpenLinks(false);
@@ -26,28 +15,35 @@ HtmlView::HtmlView(QWidget* parent) : QTextBrowser(parent) {
 }
 
 void HtmlView::setHtml(const QString& html) {
-    static const QRegularExpression script("<script.*?</script>", QRegularExpression::CaseInsensitiveOption |
-                                                                      QRegularExpression::DotMatchesEverythingOption);
-    static const QRegularExpression lineHeight("line-height:[^;}]*;?"); // Qt would stretch the lines of pictures too
+    constexpr qsizetype shortPage = 50'000; // is there in a moment
     html_ = html;
+    const int number = ++pages_;
+    const int room = std::max(width() - 22 * fontMetrics().averageCharWidth(), 1); // less margins and scroll bar
+    const yol::HtmlLook look = {font(), room, zoom_};
+    if (html.size() < shortPage)
+        return show(yol::makeHtmlDocument(html, look));
+    QThreadPool::globalInstance()->start([view = QPointer(this), number, html, look] {
+        QTextDocument* made = yol::makeHtmlDocument(html, look).release();
+        made->moveToThread(qApp->thread());
+        QMetaObject::invokeMethod(
+            qApp,
+            [view, number, made] {
+                std::unique_ptr<QTextDocument> page(made);
+                if (view && view->pages_ == number)
+                    view->show(std::move(page));
+            },
+            Qt::QueuedConnection);
+    });
+}
+
+void HtmlView::show(std::unique_ptr<QTextDocument> page) {
     const int position = verticalScrollBar()->value();
-    QFont zoomed = font();
-    zoomed.setPointSizeF(font().pointSizeF() * zoom_);
-    document()->clear();
-    document()->setDefaultFont(zoomed);
-    QTextBrowser::setHtml(withSizesInPoints(QString(html).remove(script).remove(lineHeight), zoomed.pointSizeF()));
+    page->setParent(this);
+    setDocument(page.release()); // deletes the one before
     verticalScrollBar()->setValue(position);
 }
 
 void HtmlView::setZoomFactor(double factor) {
     zoom_ = factor;
     setHtml(QString(html_));
-}
-
-QVariant HtmlView::loadResource(int type, const QUrl& name) {
-    const QImage image = type == QTextDocument::ImageResource ? QImage(name.path()) : QImage();
-    if (image.isNull())
-        return QTextBrowser::loadResource(type, name);
-    const int room = std::max(width() - 22 * fontMetrics().averageCharWidth(), 1); // less margins and scroll bar
-    return image.scaledToWidth(qRound(std::min(image.width(), room) * zoom_), Qt::SmoothTransformation);
 }

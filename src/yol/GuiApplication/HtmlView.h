@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <QTextBrowser>
 
 // Shows HTML such as the engine's reports: read-only, without scripts, and following no links but those
@@ -9,13 +10,13 @@ class HtmlView : public QTextBrowser {
   public:
     explicit HtmlView(QWidget* parent = nullptr);
 
-    void setHtml(const QString& html); // its pictures are read anew
+    void setHtml(const QString& html); // its pictures are read anew; a long page shows a little later
     void setZoomFactor(double factor);
 
-  protected:
-    QVariant loadResource(int type, const QUrl& name) override;
-
   private:
+    void show(std::unique_ptr<QTextDocument> page);
+
     QString html_;
     double zoom_ = 1;
+    int pages_ = 0; // that were asked for
 };

@@ -17,7 +17,18 @@ static std::map<int, QStringSet> variablesByLevel() {
 }
 
 Items ExpressionPopupsDataBase::getLocations(const QString& type) {
-    return asItems(engine().getObjectsByType(type));
+    QStringSet names, shared;
+    for (const QString& name : engine().getAllObjectNames())
+        if (!names.insert(name).second)
+            shared.insert(name);
+    Items items;
+    for (const QString& name : engine().getObjectsByType(type)) {
+        const auto meant =
+            shared.contains(name) ? engine().getRecords({"pathof", name, "", "geometry"}) : std::vector<QStringList>();
+        const bool meansAnother = !meant.empty() && QStringUtils::getTypeFromPath(meant.front().value(0)) != type;
+        items.insert({name, meansAnother ? type + ":" + name : name});
+    }
+    return items;
 }
 
 std::set<int> ExpressionPopupsDataBase::getAllVariableLevels() {

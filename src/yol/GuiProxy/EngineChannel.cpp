@@ -98,7 +98,7 @@ std::optional<std::string> EngineChannel::ask(const char* kind, const std::strin
         return {};
     // No slot runs within a read of an idle engine; a query may have to compute, though.
     const bool mayCompute = kind == std::string_view("QUERY");
-    const int quiet = isProcessing() ? momentMilliseconds : mayCompute ? 5 * momentMilliseconds : never;
+    const int quiet = isProcessing() ? momentMilliseconds : mayCompute ? 2 * momentMilliseconds : never;
     const std::uint64_t id = ++lastId_;
     const std::optional<yol::ChannelFrame>& awaited = awaited_[id];
     connection_->send({kind, id, request});

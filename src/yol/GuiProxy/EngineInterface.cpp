@@ -12,20 +12,6 @@ namespace {
 
 EngineInterface* theEngine = nullptr;
 
-std::vector<QStringList> readRecords(std::string_view text) {
-    std::vector<QStringList> records;
-    QStringList record;
-    for (std::size_t begin = 0, end = 0; end < text.size(); ++end) {
-        if (text[end] != '\t' && text[end] != '\n')
-            continue;
-        record << yol::MakeQString(yol::withoutEscapes(text.substr(begin, end - begin)));
-        if (text[end] == '\n')
-            records.push_back(std::exchange(record, {}));
-        begin = end + 1;
-    }
-    return records;
-}
-
 QString number(int value) {
     return QString::number(value);
 }
@@ -47,11 +33,29 @@ EngineInterface* EngineInterface::instance() {
 
 // ---- The object database
 
-std::vector<QStringList> EngineInterface::getRecords(const QStringList& operationAndArguments) {
+std::string EngineInterface::getRecordsText(const QStringList& operationAndArguments) {
     QStringList fields;
     for (const QString& field : operationAndArguments)
         fields << yol::MakeQString(yol::withEscapes(field.toStdString()));
-    return readRecords(ask("GET", fields.join('\t').toStdString(), true).value_or(""));
+    return ask("GET", fields.join('\t').toStdString(), true).value_or("");
+}
+
+EngineInterface::Records EngineInterface::readRecords(std::string_view text) {
+    Records records;
+    QStringList record;
+    for (std::size_t begin = 0, end = 0; end < text.size(); ++end) {
+        if (text[end] != '\t' && text[end] != '\n')
+            continue;
+        record << yol::MakeQString(yol::withoutEscapes(text.substr(begin, end - begin)));
+        if (text[end] == '\n')
+            records.push_back(std::exchange(record, {}));
+        begin = end + 1;
+    }
+    return records;
+}
+
+EngineInterface::Records EngineInterface::getRecords(const QStringList& operationAndArguments) {
+    return readRecords(getRecordsText(operationAndArguments));
 }
 
 QString EngineInterface::getValue(const QStringList& request) {

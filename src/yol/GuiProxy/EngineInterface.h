@@ -48,7 +48,11 @@ class EngineInterface : public EngineChannel {
     QStringVector getAllObjectNames();
     QString getUniqueObjectName(const QString& type, const QString& base);
     // Any operation of yol/UserInterface/DatabaseQueries.cpp: its records, each a list of fields.
-    std::vector<QStringList> getRecords(const QStringList& operationAndArguments);
+    using Records = std::vector<QStringList>;
+    Records getRecords(const QStringList& operationAndArguments);
+    // Before the records are taken apart, which takes far longer than the way here: see FromAnswers.
+    std::string getRecordsText(const QStringList& operationAndArguments);
+    static Records readRecords(std::string_view text);
 
     // Variables and expressions. A range is two texts "number [units]"; the variable is a name or a path.
     QStringPair getVariableRange(const QString& variable, const QString& boundaryValues = {}, const QString& = {});

@@ -19,11 +19,8 @@ struct ChosenUnits : UnitSystemHandler {
 } chosen;
 
 QString variableParameter(const QString& variable, const QString& parameter) {
-    if (variable.startsWith('/'))
-        return engine().getObjectParamValueByPath(variable, parameter);
-    for (const QString& path : engine().getAllObjectPathsByName(variable))
-        if (QStringUtils::getTypeFromPath(path).endsWith("VARIABLE"))
-            return engine().getObjectParamValueByPath(path, parameter);
+    for (const QStringList& record : engine().getRecords({"pathof", variable, "", "variable"}))
+        return engine().getObjectParamValueByPath(record.value(0), parameter);
     return {};
 }
 

@@ -27,6 +27,7 @@ struct TreeView::Node {
     Properties properties = {};
     bool isUnfolded = false;
     bool hasChildren = false;
+    bool isSame = false;             // as it is shown, with all below it
     std::vector<Node> children = {}; // of an unfolded one
 };
 
@@ -192,9 +193,16 @@ TreeView::Node TreeView::read(const ZAQPath& path, bool isUnfolded) {
     for (const ZAQPath& child : children) {
         if (!seen.insert(child).second)
             continue;
-        const QTreeWidgetItem* item = itemOf(toText(child));
+        const QString text = toText(child);
+        const std::size_t fingerprint = model_->fingerprint(child);
+        if (fingerprint != 0 && fingerprint == fingerprintOf(text)) {
+            node.children.push_back({.path = text, .isSame = true});
+            continue;
+        }
+        const QTreeWidgetItem* item = itemOf(text);
         node.children.push_back(read(child, item ? item->isExpanded() : presentation_.isPrimaryBranch(child)));
         node.children.back().properties = describe(child);
+        node.children.back().properties.fingerprint = fingerprint;
     }
     return node;
 }
@@ -220,6 +228,8 @@ void TreeView::showChildren(const Node& node) {
         if (!wanted.contains(path))
             deleteItem(path);
     for (const Node& child : node.children) {
+        if (child.isSame)
+            continue;
         addObject(child.path, node.path);
         setObjectProperties(child.path, child.properties);
         itemOf(child.path)

@@ -8,7 +8,7 @@
 
 namespace {
 
-enum Role { pathRole = Qt::UserRole, descriptionRole, faintRole };
+enum Role { pathRole = Qt::UserRole, descriptionRole, faintRole, fingerprintRole };
 
 // Draws faint items and descriptions in colours of the current palette.
 class ItemDelegate : public QStyledItemDelegate {
@@ -176,6 +176,12 @@ void ZAQTreeAdaptor::setObjectProperties(const QString& path, const Properties& 
         item->setData(0, Qt::CheckStateRole, {});
     if (item->flags().testFlag(Qt::ItemIsSelectable) != properties.selectable)
         item->setFlags(item->flags() ^ Qt::ItemIsSelectable);
+    item->setData(0, fingerprintRole, QVariant::fromValue(properties.fingerprint));
+}
+
+std::size_t ZAQTreeAdaptor::fingerprintOf(const QString& path) const {
+    const QTreeWidgetItem* item = itemOf(path);
+    return item ? item->data(0, fingerprintRole).value<std::size_t>() : 0;
 }
 
 void ZAQTreeAdaptor::setObjectOpenState(const QString& path, bool open) {

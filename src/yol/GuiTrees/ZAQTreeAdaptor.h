@@ -25,6 +25,7 @@ class ZAQTreeAdaptor : public ZAQObjectWidget {
         bool selectable = true;
         QString description = {}; // behind the label, faint
         QString toolTip = {};
+        std::size_t fingerprint = 0; // of whoever gives these, to know them again
     };
     struct Format {
         bool bold = false;
@@ -43,6 +44,7 @@ class ZAQTreeAdaptor : public ZAQObjectWidget {
     void sortObjectsChildren(const QString& path);      // by label; otherwise items stay in the order of adding
 
     void setObjectProperties(const QString& path, const Properties&);
+    std::size_t fingerprintOf(const QString& path) const; // as it was set
     void setObjectOpenState(const QString& path, bool open);
     void setCheckbox(const QString& path, bool checked);
     void setStateFormat(const QString& state, const Format& format) { formats_[state] = format; }

@@ -26,7 +26,7 @@ QString stringFromBool(bool value) {
 }
 
 QString typeNameToPath(const QString& type, const QString& name) {
-    return "/" + type + ":" + name;
+    return name == type ? "/" + type : "/" + type + ":" + name; // as the engine writes it
 }
 QString getNameFromPath(const QString& path) {
     return splitObjectTypeAndName(path.section('/', -1)).second;

@@ -43,6 +43,17 @@ PickHandler::PickHandler(ViewerWindow& window) : PickHandlerIF(&window), window_
         if (const auto object = extractPickDataFromViewerName(MakeQString(name)))
             objectDragged(*object, {step.x, step.y, step.z});
     };
+    view.overlayDragged = [](const std::string& name, double x, double y) {
+        const auto object = extractPickDataFromViewerName(MakeQString(name));
+        if (!object)
+            return;
+        const QString prefix = object->type.contains("LEGEND") ? "Legend " : "";
+        engine().modifyObjectWithValues(
+            object->path,
+            {prefix + "X Justification", prefix + "Y Justification",
+             prefix.isEmpty() ? "Text Position" : "Legend Position"},
+            {"None", "None", QString::number(x, 'g', 4) + ", " + QString::number(y, 'g', 4)});
+    };
     view.isDraggable = [this](const jeqGraphicObj& graphic) {
         const auto object = extractPickDataFromViewerName(MakeQString(graphic.name()));
         return !waiting_ && object && isDraggable(*object);
@@ -65,6 +76,7 @@ PickHandler::~PickHandler() {
         return; // its successor has taken the hooks
     window_.getWindow3D().selected = nullptr;
     window_.getWindow3D().dragged = nullptr;
+    window_.getWindow3D().overlayDragged = nullptr;
     window_.getWindow3D().isDraggable = nullptr;
     window_.getViewer().objectPickedCallback = nullptr;
     window_.getViewer().objectChangedCallback = nullptr;

@@ -15,8 +15,6 @@
 #include "yol/GuiViewer/ViewportCaption.h"
 #include "yol/Utilities/ViewerName.h"
 
-#include <poll.h>
-
 #include <QActionGroup>
 #include <QMouseEvent>
 #include <QSocketNotifier>
@@ -221,13 +219,13 @@ void ViewerWindow::disablePickingActionAvailability(bool isDisabled) {
 // Engine and user each have a current viewport: that of the engine must not take the focus from the user, and the
 // user's must not get what the engine goes on sending.
 void ViewerWindow::checkViewerSocket() {
-    pollfd input{static_cast<int>(notifier_->socket()), POLLIN, 0};
-    if (isReading_ || !notifier_->isEnabled() || ::poll(&input, 1, 0) <= 0)
-        return;
     jeqViewer& viewer = getViewer();
+    if (isReading_ || !notifier_->isEnabled() || !viewer.socket().waitForData(0))
+        return;
     isReading_ = true;
     viewer.SetCurrentViewportByNumber(engineViewport_);
-    viewer.CheckForCommand(0);
+    if (viewer.CheckForCommand(0)) // what has been received already doesn't wake the notifier
+        QTimer::singleShot(0, this, &ViewerWindow::checkViewerSocket);
     engineViewport_ = numberOfCurrentViewport(viewer);
     viewer.SetCurrentViewportByNumber(ViewUtilities::getCurrentViewport());
     isReading_ = false;
@@ -300,9 +298,12 @@ void ViewerWindow::updateTemporaryVisibleItems(const QStringSet& viewerNames) {
 void ViewerWindow::applyObjectStates() {
     jeqViewer& viewer = getViewer();
     bool hasChanged = false;
+    const bool areAllHidden = outlined_.empty() && temporary_.empty();
     for (const auto& [id, object] : viewer.objects()) {
+        if (areAllHidden && object->GetIntAttribute(objectAttribute::visibility) == 0)
+            continue; // thousands, after each message of the engine
         NameParts name;
-        if (!name.read(object->name()) || !yol::ViewerName::hasBBoxTag(object->name()))
+        if (!yol::ViewerName::hasBBoxTag(object->name()) || !name.read(object->name()))
             continue;
         const bool isShown =
             outlined_.contains(MakeQString(yol::ViewerName::buildDomainObjPair(name.domain, name.object))) ||

@@ -311,6 +311,8 @@ void ZAQObjectEditor::applyState(ParamCollection& state, QStringList& deletedPat
     objects.try_emplace(path);
     for (const auto& [child, values] : sent_)
         objects[path + child] = values;
+    if (isNew && QStringUtils::getNameFromPath(path) == QStringUtils::getTypeFromPath(path))
+        objects[path].insert(state[QString()].begin(), state[QString()].end()); // "PLANE:" alone makes no plane "PLANE"
     QStringList deleted;
     for (const QString& child : deletedPaths)
         deleted << path + child;

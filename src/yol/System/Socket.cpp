@@ -127,39 +127,24 @@ std::string tableText(const sockaddr_in& address) {
     return text.data();
 }
 
-// Whose socket in the system's tables has addresses that end like these; none when there is no such socket.
+// Whose socket in the system's tables has addresses that end like these; none when there is no such socket, or its
+// program has closed it: then the table names root.
 std::optional<unsigned> findUser(const std::string& protocol, const std::string& own, const std::string& peer) {
     for (const char* version : {"", "6"}) {
         std::ifstream lines("/proc/net/" + protocol + version);
         std::string line;
         std::getline(lines, line);
-        std::string number, from, to, state, queues, timer, retransmits;
+        std::string number, from, to, state, queues, timer, retransmits, timeout;
         unsigned user = 0;
+        unsigned long file = 0;
         while (std::getline(lines, line)) {
             std::istringstream fields(line);
-            fields >> number >> from >> to >> state >> queues >> timer >> retransmits >> user;
-            if (from.ends_with(own) && to.ends_with(peer))
+            fields >> number >> from >> to >> state >> queues >> timer >> retransmits >> user >> timeout >> file;
+            if (file != 0 && from.ends_with(own) && to.ends_with(peer))
                 return user;
         }
     }
     return {};
-}
-
-// Does the program at the other end of a connection within this machine run for the same user?
-bool isOwnPeer(int handle) {
-    sockaddr_in own{};
-    sockaddr_in peer{};
-    socklen_t size = sizeof own;
-    getsockname(handle, reinterpret_cast<sockaddr*>(&own), &size);
-    size = sizeof peer;
-    if (getpeername(handle, reinterpret_cast<sockaddr*>(&peer), &size) != 0)
-        return false;
-    if (peer.sin_family == AF_UNIX)
-        return true; // the rights of the file have seen to that
-    const bool local = (ntohl(peer.sin_addr.s_addr) >> 24) == 127 || peer.sin_addr.s_addr == own.sin_addr.s_addr;
-    if (!local)
-        return true; // only sockets that the user has opened to the network come here
-    return findUser("tcp", tableText(peer), tableText(own)) == getuid();
 }
 
 } // namespace
@@ -237,6 +222,22 @@ void Socket::waitForConnection(int seconds, Socket_WaitTicker& ticker) {
             throw socketError("Nobody connected within " + std::to_string(seconds) + " seconds");
         ticker.tick();
     }
+}
+
+bool Socket::isOwnPeer(int handle) {
+    sockaddr_in own{};
+    sockaddr_in peer{};
+    socklen_t size = sizeof own;
+    getsockname(handle, reinterpret_cast<sockaddr*>(&own), &size);
+    size = sizeof peer;
+    if (getpeername(handle, reinterpret_cast<sockaddr*>(&peer), &size) != 0)
+        return false;
+    if (peer.sin_family == AF_UNIX)
+        return true; // the rights of the file have seen to that
+    const bool local = (ntohl(peer.sin_addr.s_addr) >> 24) == 127 || peer.sin_addr.s_addr == own.sin_addr.s_addr;
+    if (!local)
+        return true; // only sockets that the user has opened to the network come here
+    return findUser("tcp", tableText(peer), tableText(own)) == getuid();
 }
 
 bool Socket::acceptPeer() {

@@ -61,6 +61,11 @@ class Socket : public NonCopyable {
     int recvSome(char* data, int max);
 
     int handle() const { return handle_; }
+
+    // Does the program at the other end of an accepted connection run for the same user? True for another machine's,
+    // which reach only sockets that the user has opened to them.
+    static bool isOwnPeer(int handle);
+
     static std::string localHostName() { return "127.0.0.1"; }
 
   private:

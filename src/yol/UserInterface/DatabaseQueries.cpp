@@ -7,6 +7,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -95,12 +96,12 @@ void addTree(const ZAQObject* object, int units, bool withChildren, Records& rec
             addTree(child, units, true, records);
 }
 
-// The object of that name below a place in the tree; without one the search interface chooses.
-const ZAQObject* findByName(const std::string& name, const std::string& scope) {
+// What the name means where an object of the kind is asked for, or the one that lies below a place in the tree.
+const ZAQObject* findByName(const std::string& name, const std::string& scope, const std::string& kind) {
     if (scope.empty())
-        return core().getOneObjectByName(name);
+        return findNamedObject(name, {kind});
     for (const ZAQObject* object : objects().getAllObjectsByName(name))
-        if (ZAQPath::isParent(object->getPath(), scope))
+        if (ZAQPath::isParent(object->getPath(), scope) && (kind.empty() || object->isA(kind)))
             return object;
     return nullptr;
 }
@@ -116,15 +117,15 @@ const std::map<std::string, Operation>& operations() {
         {"known", [](const Arguments& a, Records& r) { r.addTruth(core().isParameterKnown(a[1], a[2])); }},
         // Values
         {"value", [](const Arguments& a, Records& r) { r.add({valueOf(core().getObjectByPath(a[1]), a[2])}); }},
-        {"valuename", [](const Arguments& a, Records& r) { r.add({valueOf(core().getOneObjectByName(a[1]), a[2])}); }},
+        {"valuename", [](const Arguments& a, Records& r) { r.add({valueOf(findNamedObject(a[1]), a[2])}); }},
         {"params", [](const Arguments& a,
                       Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), false)); }},
-        {"paramsname", [](const Arguments& a,
-                          Records& r) { r.addAll(parametersOf(core().getOneObjectByName(a[1]), a.units(2), false)); }},
+        {"paramsname",
+         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findNamedObject(a[1]), a.units(2), false)); }},
         {"internal", [](const Arguments& a,
                         Records& r) { r.addAll(parametersOf(core().getObjectByPath(a[1]), a.units(2), true)); }},
-        {"internalname", [](const Arguments& a,
-                            Records& r) { r.addAll(parametersOf(core().getOneObjectByName(a[1]), a.units(2), true)); }},
+        {"internalname",
+         [](const Arguments& a, Records& r) { r.addAll(parametersOf(findNamedObject(a[1]), a.units(2), true)); }},
         {"tree",
          [](const Arguments& a, Records& r) { addTree(core().getObjectByPath(a[1]), a.units(2), a[3] == "1", r); }},
         {"defaults", [](const Arguments& a, Records& r) { r.addAll(core().getParamsForObjectType(a[1], PREFERRED)); }},
@@ -150,13 +151,18 @@ const std::map<std::string, Operation>& operations() {
         {"typesin", [](const Arguments& a, Records& r) { r.addAll(core().getTypesByCategory(a[1])); }},
         {"incategory",
          [](const Arguments& a, Records& r) {
-             const ZAQObject* object = core().getOneObjectByName(a[1]);
+             const ZAQObject* object = findNamedObject(a[1], {a[2]});
              r.addTruth(object && object->isA(a[2]));
          }},
         {"pathof",
          [](const Arguments& a, Records& r) {
-             const ZAQObject* object = findByName(a[1], a[2]);
+             const ZAQObject* object = findByName(a[1], a[2], a[3]);
              r.add({object ? object->getPath() : ""});
+         }},
+        {"named", // what a name means in each case, where an object of a kind is asked for
+         [](const Arguments& a, Records& r) {
+             for (const ZAQObject* object : findNamedInEachCase(a[1], a[2]))
+                 r.add({object->getPath()});
          }},
         {"pathsof",
          [](const Arguments& a, Records& r) {

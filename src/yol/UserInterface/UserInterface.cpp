@@ -1,5 +1,6 @@
 #include "yol/UserInterface/UserInterface.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Error/WarningsOnce.h"
 #include "yol/ZAQCore/ChangeJournal.h"
@@ -122,6 +123,7 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
 UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUser) {
     if (isBrokenOff_)
         return Result::interrupted;
+    Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
@@ -138,6 +140,8 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
     });
     if (result == Result::ok && ErrorReporter::instance().getErrorCount() > errorsBefore)
         result = Result::failed;
+    else if (result == Result::ok)
+        result = guard([] { Shortfalls::requireNone(); });
     if (ChangeJournal::instance().size() > 0)
         objectsChanged();
     commandEnded();

@@ -15,12 +15,6 @@
 
 namespace yol {
 
-namespace {
-
-constexpr const char* unfinished = "unfinished";
-
-} // namespace
-
 FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), target_(path_) {
     if (char* resolved = realpath(path_.c_str(), nullptr)) {
         target_ = resolved;
@@ -28,6 +22,8 @@ FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), tar
     }
     struct stat before {};
     const bool exists = stat(target_.c_str(), &before) == 0;
+    if (exists && (S_ISDIR(before.st_mode) || access(target_.c_str(), W_OK) != 0))
+        fail(S_ISDIR(before.st_mode) ? EISDIR : errno);
     if (exists && !S_ISREG(before.st_mode)) {
         file_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
     } else {
@@ -36,9 +32,8 @@ FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), tar
         } catch (const std::system_error& error) {
             fail(error.code().value());
         }
-        file_ = open((beside_->path() + unfinished).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (file_ >= 0 && exists)
-            fchmod(file_, before.st_mode & 0777);
+        file_ = open(getUnfinishedPath().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        rights_ = exists ? before.st_mode & 0777 : 0;
     }
     if (file_ < 0)
         fail(errno);
@@ -47,6 +42,10 @@ FileReplacement::FileReplacement(std::string path) : path_(std::move(path)), tar
 FileReplacement::~FileReplacement() {
     if (file_ >= 0)
         close(file_);
+}
+
+std::string FileReplacement::getUnfinishedPath() const {
+    return beside_ ? beside_->path() + target_.substr(target_.rfind('/') + 1) : target_;
 }
 
 void FileReplacement::write(std::string_view contents) {
@@ -68,7 +67,8 @@ void FileReplacement::commit() {
     flush();
     if (close(std::exchange(file_, -1)) != 0)
         fail(errno);
-    if (beside_ && rename((beside_->path() + unfinished).c_str(), target_.c_str()) != 0)
+    const std::string made = getUnfinishedPath();
+    if (beside_ && ((rights_ != 0 && chmod(made.c_str(), rights_) != 0) || rename(made.c_str(), target_.c_str()) != 0))
         fail(errno);
     beside_.reset();
 }

@@ -9,8 +9,9 @@ namespace yol {
 class TemporaryFolder;
 
 // Writes a file so that a failure, a crash or a full disk leaves the old one: a new file takes its place at commit().
-// A link keeps pointing to its file, and a device is written to. What a killed process has begun goes when the next
-// file is written in its folder. Throws yol::file::error with the file's name.
+// A link keeps pointing to its file, and a device is written to. A file that the user may not write stays. What a
+// killed process has begun goes when the next file is written in its folder. Throws yol::file::error with the file's
+// name.
 class FileReplacement {
   public:
     explicit FileReplacement(std::string path);
@@ -19,6 +20,7 @@ class FileReplacement {
     FileReplacement& operator=(const FileReplacement&) = delete;
 
     void write(std::string_view contents); // not buffered
+    std::string getUnfinishedPath() const; // for a program that writes the new file in our place; ends like the old one
     void flush();                          // to the disk, so that commit() takes no time
     void commit();
 
@@ -28,6 +30,7 @@ class FileReplacement {
     std::string path_;
     std::string target_;                      // behind links
     std::unique_ptr<TemporaryFolder> beside_; // holds the new file while it grows; none for a device
+    unsigned rights_ = 0;                     // of the old file
     int file_ = -1;
 };
 

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "yol/Viewer/ViewCameras.h"
+#include "yol/Viewer/ViewportState.h"
 
 namespace yol {
 
-// While it lives, the view in a viewport shows all that is in it; then it has its own camera again.
+// While it lives, pictures show all that is in the view of a viewport, as large as their own size allows; then the view
+// has its camera again.
 class FittedView {
   public:
     explicit FittedView(int viewport); // from 1
@@ -14,7 +15,6 @@ class FittedView {
 
   private:
     int viewport_;
-    ViewCameras before_;
     CameraState seen_; // in a window
 };
 

@@ -407,7 +407,10 @@ bool GraphicSender::sendSymbols() {
     record.values.assign(count, object_.colourIndex_);
     if (symbols.colourVariable_)
         record.values = makeColourValues(*symbols.colourVariable_, count);
-    record.lineValues.assign(count, object_.lineColourIndex_);
+    if (type->isOfLines) // they have nothing else to show the colour with
+        record.lineValues = record.values;
+    else
+        record.lineValues.assign(count, object_.lineColourIndex_);
 
     record.scales.assign(count, symbols.scaleFactor_ * (isTurbo() ? symbols.turboScaleFactor_ : 1));
     const auto scaleBy = [&](const FloatYOLVector& scales) {
@@ -567,7 +570,8 @@ bool GraphicSender::sendAttributes() {
     const bool faces = !highlight && !o.volume_ && (o.faces_ || o.symbols_);
     const bool swept = o.symbols_ && o.symbols_->mode_ == SymbolInstancing::alongLines;
     const SymbolType* symbol = o.symbols_ && !swept ? findSymbol(o.symbols_->symbol_) : nullptr;
-    const bool lines = highlight || (!o.volume_ && (o.lines_ || (symbol && symbol->isOfLines)));
+    const bool isOfLines = symbol && symbol->isOfLines;
+    const bool lines = highlight || (!o.volume_ && (o.lines_ || isOfLines));
     const bool overlay =
         o.overlay_ && !o.overlay_->getTexts().empty() && o.overlay_->getTexts().front().getType() == Text::atPoint;
 
@@ -589,9 +593,10 @@ bool GraphicSender::sendAttributes() {
            link_.WriteIntParameter(OBJECT_LIGHTING, o.lighting_ && !highlight && !o.volume_) &&
            link_.WriteIntParameter(OBJECT_LIGHTING_SPECULAR, o.specular_) &&
            link_.WriteIntParameter(OBJECT_LINES, lines) &&
-           link_.WriteIntParameter(OBJECT_LINE_SMOOTH, o.linesByVariable_ && isByVariable()) &&
-           link_.WriteTextParameter(OBJECT_LINE_WIDTH,
-                                    o.highlight_ == "Wireframe" ? "3" : orDefault(o.lineWidth_, "1")) &&
+           link_.WriteIntParameter(OBJECT_LINE_SMOOTH, (o.linesByVariable_ || isOfLines) && isByVariable()) &&
+           link_.WriteTextParameter(OBJECT_LINE_WIDTH, o.highlight_ == "Wireframe" ? "3"
+                                                       : highlight                 ? "2"
+                                                                                   : orDefault(o.lineWidth_, "1")) &&
            link_.WriteTextParameter(OBJECT_VERTEX_SIZE, "5") && link_.WriteIntParameter(OBJECT_OVERLAY, overlay) &&
            link_.WriteIntParameter(OBJECT_VOLUME, o.volume_.has_value()) && sendMovement();
 }

@@ -77,7 +77,8 @@ std::set<int> ViewCameras::show(const ViewerLayout& layout) {
 
 ViewCameras::Placement ViewCameras::getPlacement(const std::string& view, const Contents& contents) const {
     const auto found = records_.find(view);
-    const Record record = found == records_.end() ? Record() : found->second;
+    static const Record unknown;
+    const Record& record = found == records_.end() ? unknown : found->second;
     const auto& [placedBy, state, fittedTo] = record.camera;
     if (placedBy == PlacedBy::engine || placedBy == PlacedBy::user)
         return {state, false};

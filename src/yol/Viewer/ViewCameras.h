@@ -27,6 +27,8 @@ class ViewCameras {
     // camera, that of the view that was moved, else the leader's.
     std::set<int> show(const ViewerLayout& layout);
 
+    void forget(const std::string& view) { records_.erase(view); } // it is gone
+
     // For a view that shows this. A fit holds as long as it shows the same things, so that pictures of many timesteps
     // can be compared.
     Placement getPlacement(const std::string& view, const Contents& contents) const;

@@ -4,6 +4,9 @@
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/Utilities/IntFromEnvironment.h"
 
+#include <chrono>
+#include <fstream>
+
 namespace yol {
 
 namespace {
@@ -26,7 +29,34 @@ struct ChildWatch : Socket_WaitTicker {
     throw comm::error("ViewerConnection", method, message);
 }
 
+// Processor time that a process has used so far, in ticks; "" when it has ended.
+std::string getWorkDone(int process) {
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string text;
+    std::getline(file, text);
+    std::istringstream fields(text.substr(std::min(text.size(), text.rfind(')') + 1)));
+    std::string field;
+    for (int i = 0; i < 11; ++i)
+        fields >> field;
+    std::string ofUser, ofSystem;
+    fields >> ofUser >> ofSystem;
+    return ofUser + ' ' + ofSystem;
+}
+
 } // namespace
+
+// A large picture takes its time, but not without working.
+void ViewerConnection::leaveWhenItHangs() {
+    static constexpr std::chrono::seconds patience(60);
+    link_.isWorthWaiting = [this, done = std::string(), since = std::chrono::steady_clock::now()]() mutable {
+        const auto now = std::chrono::steady_clock::now();
+        if (const std::string work = getWorkDone(printServer_.getProcessId()); work != done) {
+            done = work;
+            since = now;
+        }
+        return now - since < patience;
+    };
+}
 
 void ViewerConnection::join(std::unique_ptr<Socket> commands, std::unique_ptr<Socket> replies) {
     commands_ = std::move(commands);
@@ -97,6 +127,7 @@ void ViewerConnection::startPrintServer(const std::string& program) {
         if (!awaitingPrintServer_ || !printServer_.isRunning()) // it doesn't wait for ever
             launch(program);
         acceptViewer(std::move(awaitingPrintServer_));
+        leaveWhenItHangs();
     } catch (const socketError& error) {
         printServer_.terminate();
         fail("startPrintServer",
@@ -116,6 +147,7 @@ bool ViewerConnection::waitFor(ViewerCommand command) {
 }
 
 void ViewerConnection::close() {
+    link_.isWorthWaiting = [] { return false; };
     if (isPrintServer())
         link_.SendCommand(ViewerCommand::SHUTDOWN);
     link_.SetWriteSocket(-1, false);
@@ -124,6 +156,7 @@ void ViewerConnection::close() {
     replies_.reset();
     awaitingPrintServer_.reset();
     printServer_.terminate();
+    link_.isWorthWaiting = nullptr;
 }
 
 } // namespace yol

@@ -24,6 +24,7 @@ class ViewerConnection {
 
     bool isOpen() const { return link_.HasWriteSocket(); }
     bool isPrintServer() const { return isOpen() && printServer_.getProcessId() > 0; }
+    bool hasPrintServerEnded() { return isPrintServer() && !printServer_.isRunning(); } // somebody has killed it
     // Ends a print server; a GUI goes on without us.
     void close();
 
@@ -35,6 +36,7 @@ class ViewerConnection {
     void launch(const std::string& program);
     void acceptViewer(std::unique_ptr<Socket> listening);
     void join(std::unique_ptr<Socket> commands, std::unique_ptr<Socket> replies);
+    void leaveWhenItHangs();
 
     ViewerIFSocket link_;
     std::unique_ptr<Socket> commands_, replies_;

@@ -1,14 +1,15 @@
 #include "yol/Viewer/ViewerInterface.h"
 
-#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ApplicationFolders.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
 #include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/GraphicSender.h"
+#include "yol/Viewer/ViewCameras.h"
 #include "yol/Viewer/ViewerClients.h"
 #include "yol/Viewer/ViewerConnection.h"
 #include "yol/Viewer/ViewerUpdateSentry.h"
@@ -19,6 +20,8 @@
 #include <variant>
 
 namespace yol {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -87,32 +90,35 @@ std::filesystem::path makePicturePath(const std::string& name, const PictureForm
     throw file::error("ViewerInterface", "print", text);
 }
 
-// A picture is made in a folder beside its place: one that cannot be written leaves the old one alone.
+// The viewer makes the picture in a folder beside its place: one that cannot be written leaves the old one alone.
 class UnfinishedPicture {
   public:
-    explicit UnfinishedPicture(const std::filesystem::path& wanted) try
-        : wanted_(wanted), folder_(wanted.parent_path()) {
-    } catch (const std::system_error&) {
-        failToPrint(wanted);
+    explicit UnfinishedPicture(const fs::path& wanted) : wanted_(wanted), picture_(wanted) {
+        if (fs::is_regular_file(getPath()))
+            fs::remove(getPath()); // else a viewer with a window would ask the user
     }
 
-    std::filesystem::path getPath() const { return folder_.path() / wanted_.filename(); }
+    fs::path getPath() const { return picture_.getUnfinishedPath(); }
     // False when there is no picture or it can't take its place.
-    bool finish() const {
+    bool finish() {
         std::error_code error;
-        if (std::filesystem::file_size(getPath(), error) == 0 || error)
+        if (getPath() == wanted_) // a device
+            return true;
+        if (fs::file_size(getPath(), error) == 0 || error)
             return false;
         // VRML makes a file of each viewport.
-        const std::vector<std::filesystem::path> files{std::filesystem::directory_iterator(folder_.path(), error), {}};
-        for (const std::filesystem::path& file : files)
-            if (!error)
-                std::filesystem::rename(file, wanted_.parent_path() / file.filename(), error);
+        const std::vector<fs::path> files{fs::directory_iterator(getPath().parent_path(), error), {}};
+        for (const fs::path& file : files)
+            if (!error && file != getPath())
+                fs::rename(file, wanted_.parent_path() / file.filename(), error);
+        if (!error)
+            picture_.commit();
         return !error;
     }
 
   private:
-    std::filesystem::path wanted_;
-    TemporaryFolder folder_;
+    fs::path wanted_;
+    FileReplacement picture_;
 };
 
 int toAxisType(const std::string& frame) {
@@ -171,12 +177,14 @@ struct ViewerInterface::Impl {
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
-    std::set<int> dueFits; // of a window, once more when the update ends: only then all is drawn
+    int fittedViewport = 0; // by a FittedView
+    std::set<int> dueFits;  // of a window, once more when the update ends: only then all is drawn
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
     int lodOff = 0;       // above 0 while an animation runs
     bool expectsPictures = false;
+    std::optional<std::set<std::string>> lasting; // viewer names that stay although hidden; none: all
     std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
@@ -190,10 +198,12 @@ struct ViewerInterface::Impl {
     }
     bool check(bool sent) {
         if (!sent && connection.isOpen()) {
+            const bool hasSuccessor = connection.isPrintServer(); // with the next picture
             connection.close();
             forgetViewer();
-            ErrorReporter::instance().reportError(
-                ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
+            if (!hasSuccessor)
+                ErrorReporter::instance().reportError(
+                    ErrorMsg("ViewerInterface", "send", UserMsg("The connection to the viewer was lost.")));
         }
         return sent;
     }
@@ -354,6 +364,19 @@ struct ViewerInterface::Impl {
         }
     }
 
+    void forgetHidden() {
+        if (!lasting)
+            return;
+        for (auto& [name, object] : objects) {
+            if (!object.isSent || !object.shownIn.empty() || lasting->contains(name))
+                continue;
+            begin();
+            if (!connection.isOpen() || !check(link().SendCommand(ViewerCommand::DELETE_GRAPHIC, name)))
+                return;
+            object = {object.info, {}, {}, {}, false}; // sent again when a viewport shows it
+        }
+    }
+
     // --- Views
 
     bool writeCamera(const std::string& name, const CameraState& camera) {
@@ -402,6 +425,11 @@ struct ViewerInterface::Impl {
         if (holders > 0 && !connection.isPrintServer())
             dueFits.insert(getLeader(viewport));
     }
+    void sendAutoFit(int viewport, bool on) {
+        sendParameters([&] {
+            return link().WriteIntParameter(VIEWER_PORT, viewport) && link().WriteIntParameter(VIEWPORT_AUTOFIT, on);
+        });
+    }
     void fitDue() {
         for (const int viewport : std::set<int>(dueFits))
             fit(viewport);
@@ -414,12 +442,14 @@ struct ViewerInterface::Impl {
             const std::string& view = stateOf(viewport).view;
             if (viewIn[viewport] == view)
                 continue;
-            const int leader = getLeader(viewport);
-            if (leader != viewport || !viewsSent.contains(view)) {
+            if (const int leader = getLeader(viewport); leader != viewport) {
                 const CameraState camera = requestCamera(leader);
                 turnViewport(viewport, [&] { return writeCamera(view, camera); });
-            } else
+            } else if (viewsSent.contains(view)) {
                 turnViewport(viewport, [&] { return link().WriteTextParameter(VIEWPORT_CAMERA, view); });
+            } else {
+                sendCamera(viewport, cameras.getPlacement(view, {}));
+            }
         }
     }
     // A view that changes its frame leaves its camera behind, as the user has turned it.
@@ -536,22 +566,26 @@ struct ViewerInterface::Impl {
         }
         return contents;
     }
+    ViewCameras::Placement getPlacement(const std::string& view, int viewport) const {
+        const bool isFitted = cameras.getPlacedBy(view) == ViewCameras::PlacedBy::fit;
+        return cameras.getPlacement(view, isFitted ? describeContents(viewport) : ViewCameras::Contents());
+    }
     // Without a window each picture is made as if it were the only one: only the frames of a movie belong together.
     void placeForPicture() {
         for (const int viewport : getLeaders()) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            const ViewCameras::Placement placement = cameras.getPlacement(view, contents);
+            const ViewCameras::Placement placement = getPlacement(view, viewport);
             sendCamera(viewport, placement);
             if (lodOff > 0)
-                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, contents);
+                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, {});
         }
+        if (fittedViewport > 0)
+            sendAutoFit(fittedViewport, true);
     }
     void keepFits() {
         std::set<int> fitted = getLeaders();
         std::erase_if(fitted, [this](int viewport) {
-            const ViewCameras::Contents contents = describeContents(viewport);
-            return contents.empty() || !cameras.getPlacement(stateOf(viewport).view, contents).mustFit;
+            return !getPlacement(stateOf(viewport).view, viewport).mustFit || describeContents(viewport).empty();
         });
         if (fitted.empty())
             return;
@@ -560,9 +594,8 @@ struct ViewerInterface::Impl {
             redraw->finishDrawing();
         for (const int viewport : fitted) {
             const std::string& view = stateOf(viewport).view;
-            const ViewCameras::Contents contents = describeContents(viewport);
-            sendCamera(viewport, cameras.getPlacement(view, contents));
-            cameras.noteFit(view, requestCamera(viewport), contents);
+            sendCamera(viewport, getPlacement(view, viewport));
+            cameras.noteFit(view, requestCamera(viewport), describeContents(viewport));
         }
     }
 
@@ -589,6 +622,10 @@ struct ViewerInterface::Impl {
     }
     std::string getPrintServer() const { return printServer.empty() ? defaultPrintServer() : printServer; }
     void needViewer() {
+        if (connection.hasPrintServerEnded()) {
+            connection.close();
+            forgetViewer();
+        }
         if (connection.isOpen())
             return;
         connection.startPrintServer(getPrintServer());
@@ -712,6 +749,12 @@ void ViewerInterface::centerView(bool allViewports) {
         centerView(viewport);
 }
 
+void ViewerInterface::centerUnplacedViews() {
+    for (const int viewport : impl_->getLeaders())
+        if (impl_->cameras.getPlacedBy(impl_->stateOf(viewport).view) != ViewCameras::PlacedBy::engine)
+            centerView(viewport);
+}
+
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
     impl_->cameras.place(viewName, camera, ViewCameras::PlacedBy::engine);
     if (hasWindow() && impl_->isInLayout(viewport))
@@ -720,7 +763,7 @@ void ViewerInterface::setCamera(int viewport, const std::string& viewName, const
 
 CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
     if (!hasWindow()) // nobody but the engine has moved the camera
-        return impl_->cameras.getPlacement(viewName, impl_->describeContents(viewport)).camera;
+        return impl_->getPlacement(viewName, viewport).camera;
     impl_->fitDue();
     return impl_->requestCamera(viewport);
 }
@@ -731,6 +774,12 @@ CameraState ViewerInterface::getLastCamera(const std::string& viewName, const Ca
     if (!hasWindow())
         return impl_->cameras.getPlacement(viewName, {}).camera;
     return impl_->viewsSent.contains(viewName) ? impl_->requestNamedCamera(viewName) : own;
+}
+
+void ViewerInterface::forgetCamera(const std::string& viewName) {
+    impl_->cameras.forget(viewName);
+    impl_->viewsSent.erase(viewName);
+    std::erase_if(impl_->viewIn, [&](const auto& shown) { return shown.second == viewName; });
 }
 
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
@@ -793,6 +842,18 @@ void ViewerInterface::enableLOD(bool on) {
         });
 }
 
+void ViewerInterface::keepOnlyShown(bool on) {
+    ViewerUpdateSentry hold;
+    impl_->forgetHidden();
+    impl_->lasting.reset();
+    if (!on)
+        return;
+    impl_->lasting.emplace();
+    for (const auto& [name, object] : impl_->objects)
+        if (object.isSent)
+            impl_->lasting->insert(name);
+}
+
 const Colour& ViewerInterface::getOutlineColour() const {
     return impl_->outline;
 }
@@ -812,10 +873,12 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
     else
         std::filesystem::remove(wanted, ignored); // else a viewer with a window would ask the user
     const std::filesystem::path path = unfinished ? unfinished->getPath() : wanted;
+    const bool hasServed = impl_->connection.isPrintServer();
     impl_->needViewer();
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
 
+    impl_->forgetHidden();
     if (impl_->connection.isPrintServer())
         impl_->placeForPicture();
     else
@@ -839,8 +902,15 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         link.WriteIntParameter(PRINT_REVERSEVIDEO, whiteBackground) &&
         link.WriteIntParameter(PRINT_SCREEN, screenCapture) && link.WriteIntParameter(VIEWER_PRINT, 1) &&
         link.SetParametersBracket(false);
-    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE)))
-        impl_->lost("print");
+    if (!sent || (wait && !impl_->connection.waitFor(ViewerCommand::UPDATE_DONE))) {
+        if (!hasServed)
+            impl_->lost("print");
+        impl_->connection.close();
+        impl_->forgetViewer();
+        unfinished.reset();
+        return print(name, format, tolerance, scale, width, height, quality, whiteBackground, antialias, screenCapture,
+                     wait); // by its successor
+    }
     if (unfinished && !unfinished->finish())
         failToPrint(wanted);
 }
@@ -855,17 +925,22 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
     impl.release();
 }
 
-FittedView::FittedView(int viewport) : viewport_(viewport), before_(ViewerInterface::instance()->impl_->cameras) {
+FittedView::FittedView(int viewport) : viewport_(viewport) {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    if (viewer.hasWindow())
-        seen_ = viewer.getCamera("", viewport);
-    viewer.centerView(viewport);
+    viewer.impl_->fittedViewport = viewport;
+    if (!viewer.hasWindow())
+        return;
+    seen_ = viewer.getCamera("", viewport);
+    viewer.impl_->sendAutoFit(viewport, true);
 }
 
 FittedView::~FittedView() {
     ViewerInterface& viewer = *ViewerInterface::instance();
-    viewer.impl_->cameras = before_;
-    if (viewer.hasWindow() && viewer.impl_->isInLayout(viewport_))
+    viewer.impl_->fittedViewport = 0;
+    if (!viewer.isConnected() || !viewer.impl_->isInLayout(viewport_))
+        return;
+    viewer.impl_->sendAutoFit(viewport_, viewer.impl_->stateOf(viewport_).autoCentre);
+    if (viewer.hasWindow())
         viewer.impl_->sendCamera(viewport_, {seen_, false});
 }
 

@@ -52,10 +52,13 @@ class ViewerInterface {
     void applyLayout(const ViewerLayout& layout);
     void centerView(int viewport); // from 1
     void centerView(bool allViewports);
+    void centerUnplacedViews(); // all but those that a session or state has placed
     void setCamera(int viewport, const std::string& viewName, const CameraState& camera);
     CameraState getCamera(const std::string& viewName, int viewport);
     // Of a view that no viewport shows: as the user has left it in the window, unless `own` has been set since.
     CameraState getLastCamera(const std::string& viewName, const CameraState& own);
+    // The view is new, although one of this name may have been there before.
+    void forgetCamera(const std::string& viewName);
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
     // Before a timestep changes: views without a window that are fitted to what they show keep this fit, so that
@@ -72,6 +75,9 @@ class ViewerInterface {
     bool showFrame();
     // Off while an animation runs, so that no simplified copies are made. Nests.
     void enableLOD(bool on);
+    // On while views take turns in pictures, as in a report: what only an earlier picture showed, and the viewer did
+    // not have before, is not kept there. Otherwise it would hold the surfaces of all figures at once.
+    void keepOnlyShown(bool on);
     const Colour& getOutlineColour() const;
     void setOutlineColour(const Colour& colour);
 

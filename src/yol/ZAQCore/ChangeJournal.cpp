@@ -63,6 +63,16 @@ bool ChangeJournal::contains(Kind kind, std::size_t from) const {
                        [&](const Entry& entry) { return entry.kind == kind; });
 }
 
+std::set<std::string> ChangeJournal::getNewPaths(std::size_t from) const {
+    std::set<std::string> created, deleted;
+    for (std::size_t i = from; i < entries_.size(); ++i)
+        if (entries_[i].kind == Kind::deleted)
+            deleted.insert(entries_[i].path);
+        else if (entries_[i].kind == Kind::created && !deleted.contains(entries_[i].path))
+            created.insert(entries_[i].path);
+    return created;
+}
+
 void ChangeJournal::fill(ZAQUpdateInfo& info, std::size_t from) const {
     auto& records = info.getRecords();
     for (std::size_t i = from; i < entries_.size(); ++i) {

@@ -39,7 +39,8 @@ class ChangeJournal {
     std::size_t size() const { return entries_.size(); }
     bool hasCreated(std::size_t from) const { return contains(Kind::created, from); }
     bool hasDeleted(std::size_t from) const { return contains(Kind::deleted, from); }
-    void takeBack(std::size_t from); // undoes everything since then, newest first
+    std::set<std::string> getNewPaths(std::size_t from) const; // of created objects that did not only come back
+    void takeBack(std::size_t from);                           // undoes everything since then, newest first
     void forget(std::size_t from) { entries_.resize(std::min(from, entries_.size()), {}); } // and leaves it done
     std::string makeUndoText() const; // command text that does the same later
     void fill(ZAQUpdateInfo& info, std::size_t from) const;

@@ -4,10 +4,12 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ActionRegistry.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
@@ -41,17 +43,38 @@ void requireArguments(const Names& tokens) {
         throw zaq::invalid("CoreExecutors", "invoke", UserMsg("Action Parameter is empty"));
 }
 
+// What users make, and its parts: not what results bring, and not what the program itself needs.
+bool isUsersOwn(const ZAQObject& object) {
+    static const std::set<std::string> lastingViews{"View 1", "View 2", "View 3", "View 4"};
+    const ZAQPath path(object.getPath());
+    if (path.size() > 1)
+        return path.getType(0) != path.getName(0); // singletons hold what belongs to the program or the results
+    const std::string& type = object.getType();    // the window makes and deletes its own "INTERNAL" ones
+    return object.isA("deletable") || type == "COLOUR MAP" || type.starts_with("INTERNAL ") ||
+           (type == "VIEW" && !lastingViews.contains(object.getName()));
+}
+
 } // namespace
 
 void DeleteExecutor::invoke(const Names& tokens) {
     requireArguments(tokens);
-    Names paths, unknown;
+    Names paths, kept, unknown;
     for (const std::string& name : arguments(tokens)) {
-        const ZAQObject* object = ObjectDB::instance()->getObjectByName(name);
-        object ? paths.push_back(object->getPath()) : unknown.push_back(name);
+        const ZAQObject* object = findNamedObject(name);
+        if (!object)
+            unknown.push_back(name);
+        else // undoing takes back whatever a text has made
+            (isUsersOwn(*object) || ZAQInterface::instance()->isTakingStep() ? paths : kept)
+                .push_back(object->getPath());
     }
     for (const std::string& path : paths)
         ObjectDB::instance()->deleteObject(path);
+    if (!kept.empty())
+        ErrorReporter::instance().reportError(
+            {"DeleteExecutor", "invoke",
+             UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
+                 .arg(StringUtilities::vectorToString(kept, "', '")),
+             errorType::warning});
     warnOfUnknownObjects(tokens[0], unknown);
 }
 
@@ -69,7 +92,7 @@ void ForceUpdateExecutor::invoke(const Names& tokens) {
         const Names ofType = objects.getAllObjectPathsByType(name);
         if (!ofType.empty())
             paths.insert(paths.end(), ofType.begin(), ofType.end());
-        else if (const ZAQObject* object = objects.getObjectByName(name))
+        else if (const ZAQObject* object = findNamedObject(name))
             paths.push_back(object->getPath());
         else if (!TypeDefinitions::instance().find(name)) // a type without objects is up to date
             unknown.push_back(name);
@@ -89,7 +112,7 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
             UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + options.get("mode")));
     Names unknown;
     for (const std::string& name : options.getAll("object"))
-        if (auto* object = dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByName(name)))
+        if (auto* object = dynamic_cast<GenericZAQObject*>(findNamedObject(name)))
             object->setUpdateMode(mode->second);
         else
             unknown.push_back(name);

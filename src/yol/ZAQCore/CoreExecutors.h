@@ -5,7 +5,7 @@
 // The actions of the command language itself. The engine application registers them.
 namespace yol {
 
-// > delete /PLANE:Plane 1, Contour 1
+// > delete /PLANE:Plane 1, Contour 1: the user's objects; others stay, with a warning.
 class DeleteExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;

@@ -17,7 +17,7 @@ class DependencyLinks {
     void connect(GenericZAQObject& object);    // it entered the database; refuses circles like replace
     void disconnect(GenericZAQObject& object); // it leaves; what depended on it becomes pending
     void disconnect(SchedulerObject& event);
-    // An object or an expression of that name is there now: link those that mention it.
+    // An object or an expression of that name has come or gone: link those that mention it anew.
     void nameAppeared(const std::string& name);
     void orderChanged(const std::vector<ZAQObject*>& all); // the serial numbers of objects are others now
 

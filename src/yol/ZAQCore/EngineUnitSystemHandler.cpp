@@ -2,6 +2,7 @@
 
 #include "yol/Units/UnitsConverter.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -26,10 +27,7 @@ std::string EngineUnitSystemHandler::getCustomSetting() const {
 }
 
 static const ZAQObject* findVariable(const std::string& name) {
-    for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(name))
-        if (object->isA("variable"))
-            return object;
-    return nullptr;
+    return findNamedObject(name, {"variable"});
 }
 
 std::string EngineUnitSystemHandler::getBaseUnitsForVariable(const std::string& variable) const {

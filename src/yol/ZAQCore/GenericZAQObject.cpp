@@ -8,6 +8,7 @@
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ParameterCheck.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
@@ -160,41 +161,19 @@ void GenericZAQObject::setUpdateMode(int mode) {
 
 // ---- Objects that a parameter names
 
-static GenericZAQObject::RelatedObjectFinderIF* objectFinder = nullptr;
-
-void GenericZAQObject::setObjectFinder(RelatedObjectFinderIF* finder) {
-    objectFinder = finder;
-}
-
-static bool isOfKind(const ZAQObject& object, const std::string& categoryOrType) {
-    return categoryOrType.empty() || object.isA(categoryOrType) || object.getType() == categoryOrType;
-}
-
 std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
     const ParameterFacets* facets = findFacets(parameter);
-    const bool isType = facets && TypeDefinitions::instance().find(facets->refersTo);
-    const std::string prefix = isType ? "/" + facets->refersTo + ":" : "";
     std::vector<ZAQObject*> objects;
     for (const std::string& name : ParamDefinition::splitValue(getValue(parameter))) {
-        const std::size_t before = objects.size();
-        if (objectFinder)
-            objectFinder->getRelatedObjectsByName(name, const_cast<GenericZAQObject*>(this), prefix, objects);
-        else if (ZAQObject* object = ObjectDB::instance()->getObjectByName(name))
-            objects.push_back(object);
-        const auto fits = [&](const ZAQObject* object) { return !facets || isOfKind(*object, facets->refersTo); };
-        if (std::none_of(objects.begin() + before, objects.end(), fits)) { // a plane may be called "Z" like a variable
-            std::vector<ZAQObject*> namesakes = ObjectDB::instance()->getAllObjectsByName(name);
-            std::erase_if(namesakes, std::not_fn(fits));
-            if (!namesakes.empty())
-                objects.resize(before);
-            objects.insert(objects.end(), namesakes.begin(), namesakes.end());
-        }
-        if (objects.size() == before)
+        const std::vector<ZAQObject*> named = findNamedInEachCase(name, facets ? facets->refersTo : "");
+        objects.insert(objects.end(), named.begin(), named.end());
+        if (named.empty())
             notFound.push_back(name);
     }
     return objects;
 }
 
+// Of several cases the first, so that the object stays what it is when more are loaded.
 ZAQObject* GenericZAQObject::getValueAsObject(const std::string& parameter) const {
     Names notFound;
     const std::vector<ZAQObject*> objects = getValueAsObjects(parameter, notFound);
@@ -212,16 +191,11 @@ class DependencyFinder {
 
     // False when no object of the category has the name.
     bool addObjects(const std::string& nameOrPath, const std::string& category, const std::string& event) {
-        const bool isPath = nameOrPath.starts_with('/');
-        mentioned_.insert(isPath ? ZAQPath(nameOrPath).getLastName() : nameOrPath);
-        const ObjectDB& objects = *ObjectDB::instance();
-        const auto candidates = isPath ? std::vector<ZAQObject*>{objects.getObjectByPath(nameOrPath)}
-                                       : objects.getAllObjectsByName(nameOrPath);
-        const std::size_t before = found_.size();
-        for (ZAQObject* candidate : candidates)
-            if (candidate && isOfKind(*candidate, category))
-                addEvent(*candidate, event);
-        return found_.size() > before;
+        mentioned_.insert(ZAQPath(nameOrPath).getLastName());
+        const std::vector<ZAQObject*> named = findNamedInEachCase(nameOrPath, category);
+        for (ZAQObject* object : named)
+            addEvent(*object, event);
+        return !named.empty();
     }
 
     void addObjectsOfType(const std::string& type, const std::string& event) {
@@ -234,7 +208,7 @@ class DependencyFinder {
     void addExpression(const std::string& text) {
         const ExpressionEvaluator::References references = ExpressionEvaluator::getReferences(text);
         for (const std::string& locator : references.locators)
-            addObjects(locationName(locator), "", "geometry");
+            addLocation(locator);
         const auto* library =
             dynamic_cast<GenericZAQObject*>(ObjectDB::instance()->getObjectByPath("/LIBRARY/WYL/EXPRESSIONS"));
         for (const std::string& name : references.names)
@@ -244,6 +218,13 @@ class DependencyFinder {
     }
 
   private:
+    // Of every case: the active one may become another.
+    void addLocation(const std::string& locator) {
+        ExpressionLocatorsInterface* const locators = ExpressionEvaluator::getExpressionLocators();
+        if (!addObjects(splitCaseLocator(locator).second, "geometry", "geometry") && locators)
+            for (const std::string& path : locators->fixDependantLocators({locator})) // by the name in the results file
+                addObjects(path, "geometry", "geometry");
+    }
     void addEvent(ZAQObject& object, const std::string& event) {
         const auto* parent = dynamic_cast<GenericZAQObject*>(&object);
         if (!parent || parent->getSchedulers().empty())
@@ -252,11 +233,6 @@ class DependencyFinder {
         add(followed ? followed : parent->getSchedulers().front().get());
     }
     void add(SchedulerObject* parent) { found_.push_back({dependent_, parent}); }
-    // "CASE:C1.REGION:inlet" -> "inlet"
-    static std::string locationName(const std::string& locator) {
-        const auto [caseName, name] = splitCaseLocator(locator);
-        return name.starts_with('/') ? name : StringUtilities::splitObjectTypeAndName(name).second;
-    }
 
     SchedulerObject* dependent_;
     std::vector<GenericZAQObject::Dependency>& found_;

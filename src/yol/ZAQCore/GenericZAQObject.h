@@ -26,16 +26,9 @@ class GenericZAQObject : public DataZAQObject {
     std::string setValue(const std::string& name, const std::string& value) override;
     virtual void paramChanged(const ParamDefinition& parameter);
 
-    // --- Objects that a parameter names
-    struct RelatedObjectFinderIF {
-        virtual ~RelatedObjectFinderIF() = default;
-        // Appends what the name means for this object; false when that is nothing.
-        virtual bool getRelatedObjectsByName(const std::string& name, ZAQObject* object, const std::string& pathPrefix,
-                                             std::vector<ZAQObject*>& found) = 0;
-    };
-    static void setObjectFinder(RelatedObjectFinderIF* finder); // not owned; null: look names up in the database
-    std::vector<ZAQObject*> getValueAsObjects(const std::string& parameter, Names& notFound) const;
-    ZAQObject* getValueAsObject(const std::string& parameter) const; // the first, or null
+    // --- Objects that a parameter names, of the kind that its definition tells
+    std::vector<ZAQObject*> getValueAsObjects(const std::string& parameter, Names& notFound) const; // in each case
+    ZAQObject* getValueAsObject(const std::string& parameter) const; // the one, or first of a list; or null
 
     // --- Events
     SchedulerObject* findScheduler(const std::string& event) const; // null when the type has no such event

@@ -56,28 +56,6 @@ ZAQObject* ObjectDB::getObjectByPath(const std::string& path) const {
     return found == byPath_.end() ? nullptr : found->second.get();
 }
 
-ZAQObject* ObjectDB::getObjectByName(const std::string& nameOrPath) const {
-    if (nameOrPath.starts_with('/'))
-        return getObjectByPath(nameOrPath);
-    noteName(nameOrPath);
-    const auto found = byName_.find(nameOrPath);
-    if (found == byName_.end())
-        return nullptr;
-    if (search_ && found->second.size() > 1)
-        if (ZAQObject* chosen = search_->findOneObjectByName(nameOrPath))
-            return chosen;
-    return found->second.begin()->second;
-}
-
-ZAQObject* ObjectDB::getObjectByName(const std::string& parentPath, const std::string& name) const {
-    noteName(name);
-    if (const auto found = byName_.find(name); found != byName_.end())
-        for (const auto& [serial, object] : found->second)
-            if (object->getParentPath() == parentPath)
-                return object;
-    return nullptr;
-}
-
 ZAQObjects ObjectDB::getAllObjects() const {
     ZAQObjects objects;
     for (const auto& [serial, object] : all_)
@@ -139,10 +117,6 @@ Names ObjectDB::getNamesByType(const std::string& type) const {
     for (const ZAQObject* object : getAllObjectsByType(type))
         names.push_back(object->getName());
     return names;
-}
-
-void ObjectDB::registerSearchIF(ObjectSearchIF* search) {
-    search_ = search;
 }
 
 // ---- Coming and going
@@ -218,6 +192,7 @@ void ObjectDB::deleteObject(const std::string& path) {
     file(owned.get(), false);
     Reads::changed(nameFact(wanted));
     owned->serial_ = 0;
+    DependencyLinks::instance().nameAppeared(owned->getName());
     if (computed && computed->isBeingCalculated())
         condemned_.push_back(std::move(owned));
 }

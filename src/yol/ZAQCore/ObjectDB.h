@@ -10,13 +10,8 @@ namespace yol {
 
 class ZAQObject;
 
-// Chooses among several objects of one name; implemented by the engine (the active case first).
-struct ObjectSearchIF {
-    virtual ~ObjectSearchIF() = default;
-    virtual ZAQObject* findOneObjectByName(const std::string& name) = 0;
-};
-
 // Owns every object of the model. Lists come in order of creation. Look-ups give null for what is missing.
+// What a name means that a user has written is decided in ObjectNames.h.
 // Look an object up again after anything that may delete: a pointer does not outlive its object.
 class ObjectDB {
   public:
@@ -25,8 +20,6 @@ class ObjectDB {
     static ObjectDB* instance();
 
     ZAQObject* getObjectByPath(const std::string& path) const;
-    ZAQObject* getObjectByName(const std::string& nameOrPath) const; // a text beginning with "/" is a path
-    ZAQObject* getObjectByName(const std::string& parentPath, const std::string& name) const;
     bool hasObject(const std::string& path) const { return getObjectByPath(path) != nullptr; }
 
     ZAQObjects getAllObjects() const;
@@ -51,8 +44,6 @@ class ObjectDB {
     // From now on these objects count as created in this order, at the places that they had together.
     void putInOrder(const Names& paths);
 
-    void registerSearchIF(ObjectSearchIF* search); // not owned
-
     std::uint64_t getLastSerial() const { return lastSerial_; } // of the newest object
 
   private:
@@ -69,7 +60,6 @@ class ObjectDB {
     std::unordered_map<std::string, Listing> byName_, byType_, byParent_;
     Listing all_;
     std::vector<std::unique_ptr<ZAQObject>> condemned_; // deleted while being calculated
-    ObjectSearchIF* search_ = nullptr;
     std::uint64_t lastSerial_ = 0;
 };
 

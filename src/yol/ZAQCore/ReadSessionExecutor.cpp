@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/ReadSessionExecutor.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -29,6 +30,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
     int linesBefore = 0;
     int firstLine = 0;       // of the statement that runs; 0 while it is read
     bool keepsLines = false; // after its update
+    bool isDone = false;     // though perhaps not as it should be
     try {
         while (!core.isTextStopped() && (firstLine = 0, reader.next())) {
             const int line = reader.line;
@@ -39,13 +41,19 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             const std::string updated = update(statement);
             firstLine = line;
             keepsLines = countLines(updated) == countLines(statement);
+            Shortfalls::tolerate();
+            isDone = false;
             core.processZAQ(updated, zaqUpdateNormal);
+            isDone = true;
+            Shortfalls::requireNone();
             linesBefore += countLines(statement);
             begin = reader.position();
         }
     } catch (const Error& error) {
         int line = reader.line;
-        if (firstLine > 0 && core.getErrorLine() > 0)
+        if (isDone && firstLine > 0)
+            line = firstLine;
+        else if (firstLine > 0 && core.getErrorLine() > 0)
             line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
         if (line > 0 && std::cmp_less_equal(line, sourceLines.size()))
             line = sourceLines[static_cast<std::size_t>(line - 1)];
@@ -53,7 +61,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
                          UserMsg("%1, line %2: %3%4")
                              .arg(file)
                              .arg(line)
-                             .arg(core.getErrorPrefix(error.getMessage()))
+                             .arg(isDone ? "" : core.getErrorPrefix(error.getMessage()))
                              .arg(error.getMessage()),
                          error.getErrorType());
     }

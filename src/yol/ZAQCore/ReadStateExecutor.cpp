@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/ReadStateExecutor.h"
 
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -30,21 +31,28 @@ std::string ReadStateExecutor::processParams(const Names& tokens) {
     return file_;
 }
 
-// Reads the whole text without running it.
-static void checkSyntax(const Names& lines, const std::string& file) {
+// Reads the whole text without running it. What a full disk leaves of a state is refused too.
+static void checkContents(const Names& lines, const std::string& file) {
     const std::string text = StringUtilities::vectorToString(lines, '\n');
     ZAQLineReader reader(text);
+    bool isEmpty = true;
     try {
         std::vector<ObjectBlock::Action> actions;
-        while (reader.next())
+        while (reader.next()) {
             if (reader.type == MiniZAQParser::OBJECT)
-                ObjectBlock::read(reader, actions);
-            else if (reader.type != MiniZAQParser::ACTION)
+                isEmpty = ObjectBlock::read(reader, actions).type == "COMMAND FILE" && isEmpty;
+            else if (reader.type == MiniZAQParser::ACTION)
+                isEmpty = false;
+            else
                 throwSyntaxError(reader);
+        }
     } catch (const zaq::invalid& error) {
         throw zaq::invalid("ReadStateExecutor", "processContents",
                            UserMsg("%1, line %2: %3").arg(file).arg(reader.line).arg(error.getMessage()));
     }
+    if (isEmpty)
+        throw zaq::invalid("ReadStateExecutor", "processContents",
+                           UserMsg("'%1' holds no state: there are no objects in it.").arg(file));
 }
 
 static void deleteUserObjects() {
@@ -56,7 +64,7 @@ static void deleteUserObjects() {
 }
 
 void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
-    checkSyntax(lines, file);
+    checkContents(lines, file);
     std::string settings;
     prepareStateContents(lines, settings);
     {
@@ -68,6 +76,7 @@ void ReadStateExecutor::processContents(Names& lines, const std::string& file) {
         loadStateData(lines);
     }
     finishStateLoad();
+    Shortfalls::tolerate(); // what could not be made is left out, and the rest is shown
     ZAQInterface::instance()->clearUndoStacks();
 }
 

@@ -1,5 +1,6 @@
 #include "yol/ZAQCore/SessionRecorder.h"
 
+#include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/YOLFile.h"
@@ -8,6 +9,8 @@
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQParseUtilities/MiniZAQParser.h"
+
+#include <filesystem>
 
 namespace yol {
 
@@ -21,15 +24,13 @@ SessionRecorder* SessionRecorder::instance() {
 
 void SessionRecorder::start(const std::string& file, bool append) {
     stop();
+    if (!append || YOLFile::getSize(file) == 0) // an old session goes only when a new one can begin
+        YOLFile::replaceContents(file, sessionFilePreamble());
     auto stream = std::make_unique<YOLStream>();
-    if (append)
-        stream->openToAppend(file);
-    else
-        stream->open(file, YOLStream::write);
+    stream->openToAppend(file);
     stream_ = std::move(stream);
+    file_ = YOLFile::getFilePath(file);
     recorded_.clear();
-    if (YOLFile::getSize(file) == 0)
-        write(sessionFilePreamble());
 }
 
 void SessionRecorder::stop() {
@@ -65,15 +66,19 @@ void SessionRecorder::record(const std::string& text) {
 }
 
 void SessionRecorder::write(std::string_view text) {
-    if (text.empty())
+    if (text.empty() || !stream_)
         return;
+    const std::uint64_t before = YOLFile::getSize(file_);
     *stream_ << text << (text.ends_with('\n') ? "" : "\n");
     stream_->getOstream().flush();
-    if (!stream_->getOstream()) {
-        stream_.reset();
-        throw file::error("SessionRecorder", "record",
-                          UserMsg("The session can no longer be recorded: writing failed."));
-    }
+    if (stream_->getOstream())
+        return;
+    stream_.reset();
+    std::error_code ignored;
+    std::filesystem::resize_file(file_, before, ignored); // half a command would be an error when it is played
+    ErrorReporter::instance().reportError(
+        {"SessionRecorder", "record",
+         UserMsg("The recording ends here: '%1' can take no more. What you do goes on unrecorded.").arg(file_)});
 }
 
 void RecordSessionExecutor::invoke(const Names& tokens) {

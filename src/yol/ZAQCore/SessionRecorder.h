@@ -18,7 +18,7 @@ class SessionRecorder {
     // Without `append` the file begins anew. Ends a recording that is under way.
     void start(const std::string& file, bool append);
     void stop();
-    void record(const std::string& text); // nothing while no recording is under way
+    void record(const std::string& text); // nothing while no recording is under way; a full disk ends that
 
     // What the user changes without a command, such as cameras: the source gives texts that would bring it about, and
     // those that it didn't give the last time are recorded before the next text.
@@ -32,6 +32,7 @@ class SessionRecorder {
     void write(std::string_view text);
 
     std::unique_ptr<YOLStream> stream_;
+    std::string file_;
     std::function<Surroundings()> source_;
     Surroundings recorded_;
 };

@@ -11,6 +11,7 @@
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -64,12 +65,8 @@ static std::string findParentOfTopLevel(const ObjectBlock& block) {
     const auto definition = TypeDefinitions::instance().find(block.type);
     if (!definition || !(definition->isA("res-dependent") || block.type == "DOMAIN"))
         return "";
-    const ObjectDB& objects = *ObjectDB::instance();
-    ObjectDB::ZAQObjects named = objects.getAllObjectsByName(block.name);
-    named.insert(named.begin(), objects.getObjectByName(block.name)); // that of the active case
-    for (const ZAQObject* object : named)
-        if (object && object->getType() == block.type)
-            return object->getParentPath();
+    if (const ZAQObject* object = findNamedObject(block.name, {block.type}))
+        return object->getParentPath();
     throw zaq::invalid("ZAQCoreAPI", "processZAQ",
                        UserMsg("The loaded results have no %1 '%2'.").arg(block.type).arg(block.name));
 }

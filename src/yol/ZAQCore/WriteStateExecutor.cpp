@@ -10,6 +10,7 @@
 #include "yol/ZAQCore/CameraPositionUpdaterIF.h"
 #include "yol/ZAQCore/CommandFile.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/StateWriter.h"
 #include "yol/ZAQCore/ZAQStateFilterBase.h"
 
@@ -76,7 +77,7 @@ namespace {
 std::vector<ZAQObject*> findObjects(const Names& names) {
     std::vector<ZAQObject*> objects;
     for (const std::string& name : names)
-        if (ZAQObject* object = ObjectDB::instance()->getObjectByName(name))
+        if (ZAQObject* object = findNamedObject(name))
             objects.push_back(object);
         else if (!name.empty())
             throw data::notFound("WriteStateExecutor", "writeStateData",
@@ -125,10 +126,10 @@ void WriteStateExecutor::writeStateData(const Names& objects) {
 std::string WriteStateExecutor::withoutUnwritten(const std::string& list, const Names& objects) {
     Names kept;
     for (const std::string& name : StringUtilities::stringToVector(list, ',')) {
-        ZAQObject* object = ObjectDB::instance()->getObjectByName(name);
+        ZAQObject* object = findNamedObject(name);
         bool isWritten = objects.empty();
         for (const std::string& written : objects) {
-            const ZAQObject* root = object ? ObjectDB::instance()->getObjectByName(written) : nullptr;
+            const ZAQObject* root = object ? findNamedObject(written) : nullptr;
             isWritten = isWritten || root == object || (root && ZAQPath::isParent(object->getPath(), root->getPath()));
         }
         if (!object || (isWritten && isValidForWriting(object)))

@@ -5,6 +5,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -79,9 +80,19 @@ std::string ZAQCopyImpl::obtainCopyZAQ(const Names& tokens, TreeAndLeafReadModel
     return text.getZAQ();
 }
 
+// Objects may be given by name, too: the copy then stands beside the original.
 void CopyExecutor::invoke(const Names& tokens) {
+    const ActionOptions options(tokens, {"from", "to"});
+    std::string from = options.get("from"), to = options.get("to");
+    if (const ZAQObject* original = findNamedObject(from)) {
+        from = original->getPath();
+        if (!to.empty() && to.find_first_of("/:") == std::string::npos)
+            to = original->getParentPath() + "/" + original->getType() + ":" + to;
+    }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
-    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create(&core)), zaqUpdateNormal);
+    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
+                                               *ZAQCoreTreeAndLeafModel::create(&core)),
+                    zaqUpdateNormal);
 }
 
 } // namespace yol

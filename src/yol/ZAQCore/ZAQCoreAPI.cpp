@@ -4,6 +4,7 @@
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/TextRun.h"
 #include "yol/ZAQCore/ZAQInterface.h"
@@ -109,8 +110,10 @@ void ZAQCoreAPI::tellOfUpdate() {
 void ZAQCoreAPI::tellChanges(int type) {
     const std::size_t first = std::exchange(firstUntold_, ChangeJournal::instance().size());
     const Notification notification(notification_, first);
-    if (notification.changes().hasCreated(first))
+    if (notification.changes().hasCreated(first)) {
+        warnOfSharedNames(notification.changes().getNewPaths(first));
         notify(zaqNotify::objectsCreated);
+    }
     if (notification.changes().hasDeleted(first))
         notify(zaqNotify::objectsDeleted);
     notify(type);
@@ -160,14 +163,8 @@ Names pathsOf(const ZAQObjects& all) {
 ZAQObject* ZAQCoreAPI::getObjectByPath(const std::string& path) const {
     return objects().getObjectByPath(path);
 }
-ZAQObject* ZAQCoreAPI::getTopObjectByName(const std::string& name) const {
-    return objects().getObjectByName("", name);
-}
-ZAQObject* ZAQCoreAPI::getOneObjectByName(const std::string& name) const {
-    return objects().getObjectByName(name);
-}
 bool ZAQCoreAPI::hasObject(const std::string& nameOrPath) const {
-    return objects().getObjectByName(nameOrPath);
+    return findNamedObject(nameOrPath);
 }
 
 bool ZAQCoreAPI::hasObjectGotParam(const std::string& path, const std::string& parameter) const {
@@ -176,12 +173,11 @@ bool ZAQCoreAPI::hasObjectGotParam(const std::string& path, const std::string& p
 }
 
 bool ZAQCoreAPI::toValidatedPath(std::string& name) const {
-    for (const ZAQObject* object : objects().getAllObjectsByName(ZAQPath(name).getLastName()))
-        if (object->isA("variable") && (!name.starts_with('/') || name == object->getPath())) {
-            name = object->getPath();
-            return true;
-        }
-    return false;
+    const ZAQObject* variable = findNamedObject(name, {"variable"});
+    if (!variable || !variable->isA("variable"))
+        return false;
+    name = variable->getPath();
+    return true;
 }
 
 ZAQObjects ZAQCoreAPI::getAllObjectsByType(const std::string& type) const {

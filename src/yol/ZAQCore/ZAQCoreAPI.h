@@ -50,8 +50,6 @@ class ZAQCoreAPI : public ObserverSubject {
 
     // --- One object
     ZAQObject* getObjectByPath(const std::string& path) const;
-    ZAQObject* getTopObjectByName(const std::string& name) const;
-    ZAQObject* getOneObjectByName(const std::string& name) const; // any level; the search interface chooses
     bool hasObject(const std::string& nameOrPath) const;
     bool hasObjectGotParam(const std::string& path, const std::string& parameter) const;
     // Puts the object path in the place of a variable's name; false when there is no such variable.

@@ -39,16 +39,20 @@ void ZAQInterface::runUserText(const std::string& text) {
 }
 
 // A step is done even when an object cannot be worked out after it: it can be taken the other way again.
-template <class Stack, class Entry>
-static void takeStep(const std::string& text, Entry& entry, Stack& onto) {
+void ZAQInterface::takeStep(const std::string& text, HistoryStack::Entry& entry, HistoryStack& onto) {
     SessionRecorder::instance()->record(text);
+    isTakingStep_ = true;
+    const auto finish = [&] {
+        isTakingStep_ = false;
+        onto.push(std::move(entry));
+    };
     try {
         ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
     } catch (...) {
-        onto.push(std::move(entry));
+        finish();
         throw;
     }
-    onto.push(std::move(entry));
+    finish();
 }
 
 void ZAQInterface::undo() {

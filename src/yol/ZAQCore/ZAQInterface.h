@@ -18,6 +18,7 @@ class ZAQInterface {
 
     void undo(); // the newest text; nothing when there is none
     void redo();
+    bool isTakingStep() const { return isTakingStep_; } // an undo or redo is under way
     HistoryStack& undoStack() { return undoStack_; }
     HistoryStack& redoStack() { return redoStack_; }
     // For actions with effects outside the object model, which no text can take back.
@@ -29,10 +30,13 @@ class ZAQInterface {
     std::string convertWhenAsked(const std::string& text);
 
   private:
+    void takeStep(const std::string& text, HistoryStack::Entry& entry, HistoryStack& onto);
+
     ZAQAPI api_;
     HistoryStack undoStack_, redoStack_;
     BackCompatibilityFunctor* conversion_ = nullptr;
     bool convertsNext_ = false;
+    bool isTakingStep_ = false;
     bool isRemembered_ = false; // the running text has seen to its history itself
 };
 

@@ -182,27 +182,6 @@ std::vector<ZAQObject*> ZAQObject::getChildObjectsByType(const std::string& type
     return children;
 }
 
-ZAQObject* ZAQObject::getRelativeObject(const std::string& path) const {
-    const ObjectDB& objects = *ObjectDB::instance();
-    ZAQObject* found = nullptr;
-    if (path.starts_with('/')) {
-        found = objects.getObjectByPath(path);
-    } else if (!path.empty()) {
-        const bool isName = path.find_first_of("/:") == std::string::npos;
-        for (ZAQPath scope(path_);; scope.pop_back()) {
-            found = objects.getObjectByPath(scope.getFullPath() + "/" + path);
-            if (!found && isName)
-                found = objects.getObjectByName(scope.getFullPath(), path);
-            if (found || scope.isRoot())
-                break;
-        }
-    }
-    if (!found)
-        throw data::notFound("ZAQObject", "getRelativeObject",
-                             UserMsg("'%1' names no object that '%2' can refer to.").arg(path).arg(path_));
-    return found;
-}
-
 void ZAQObject::registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className) {
     ObjectFactory::instance()->registerBaseType(className, prototype);
 }

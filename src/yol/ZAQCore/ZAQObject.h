@@ -76,8 +76,6 @@ class ZAQObject {
 
     // --- Relatives
     std::vector<ZAQObject*> getChildObjectsByType(const std::string& type) const;
-    // An absolute path; else a child, a sibling, then outwards to the root. Throws yol::Error when there is none.
-    ZAQObject* getRelativeObject(const std::string& path) const;
 
     static void registerBaseTypeWithFactory(ZAQObject* prototype, const std::string& className);
 

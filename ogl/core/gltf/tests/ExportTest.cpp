@@ -108,6 +108,24 @@ TEST_F(ViewerExport, LooksAsInTheViewer) {
     papered->Write(picture);
     papered.show();
 
+    SymbolInstancesRecord arrows;
+    arrows.symbol.type = 3;
+    arrows.symbol.headWidth = 0.2f;
+    arrows.values = arrows.lineValues = {.5f, 1};
+    arrows.scales = {.4f, .4f};
+    arrows.positions = {.1f, -.9f, 0, .1f, -.7f, 0};
+    arrows.frames = {1, 0, 0, 0, 1, 0, .7f, 0, .7f, 0, 1, 0};
+    ObjectStream plot(stream, "Arrows");
+    plot->Write(arrows);
+    plot.show({}, {{OBJECT_LIGHTING, 1}});
+    arrows.symbol.type = 52;
+    arrows.scales = {12, 20};
+    for (float& place : arrows.positions)
+        place += .5f;
+    ObjectStream cloud(stream, "Dots");
+    cloud->Write(arrows);
+    cloud.show();
+
     ObjectStream(stream, "Copies")
         .rectangle(-.9f, -.3f, -.8f, -.2f, 0, .5f)
         .show({}, {{OBJECT_INSTANCES, 3}, {OBJECT_VISIBILITY_TRANSFORM_BASE, 1}});
@@ -126,6 +144,34 @@ TEST_F(ViewerExport, LooksAsInTheViewer) {
     const QImage ours = exported().draw(300, 300, Qt::black), theirs = drawScene(viewer, 300, 300, false);
     keep(ours, "exported");
     EXPECT_LT(difference(ours, theirs, 20), 0.006); // edges fall on other pixels
+}
+
+TEST_F(ViewerExport, TextsKeepTheirLettersColoursAndPlaces) {
+    TextsRecord notes;
+    notes.colourValue = 2;
+    notes.positions = {.06f, .2f, 0, .06f, .8f, 0};
+    notes.justifications = {0, 0};
+    notes.wrapWidths = notes.angles = {0, 0};
+    notes.sizes = {.1f, .1f};
+    notes.strings = {"20 µm at 45°", "<COLOR=FF0000>Größe Ω</COLOR> Ж"};
+    ObjectStream written(stream, "Notes");
+    written->Write(notes);
+    written.show();
+    notes.kind = 1;
+    notes.positions = {-.5f, .2f, 0, 0, -.2f, .5f};
+    ObjectStream within(stream, "Notes in the scene");
+    within->Write(notes);
+    within.show({}, {{OBJECT_OVERLAY, 1}});
+    load();
+    const QImage ours = exported().draw(300, 300, Qt::black), theirs = drawScene(viewer, 300, 300);
+    keep(ours, "exported texts");
+    EXPECT_LT(difference(ours, theirs, 150), 0.02); // letters have soft edges here, and a shade
+    const auto inkOf = [](const QImage& picture) {
+        QImage black(picture.size(), QImage::Format_RGB32);
+        black.fill(Qt::black);
+        return difference(picture, black, 150);
+    };
+    EXPECT_NEAR(inkOf(ours) / inkOf(theirs), 1, 0.25);
 }
 
 TEST_F(ViewerExport, ReflectionsVolumesAndOddDataGiveValidFiles) {
@@ -230,7 +276,7 @@ class EngineExport : public ExportTest {
         return shell(LUMORA_BIN "/makeresults " + sample +
                      " results.res > output.txt && " LUMORA_BIN "/engine -b session.cse > output.txt");
     }
-    // Some is left: the light differs, and the viewer has its ruler and axes.
+    // Some is left: the viewer has its ruler and axes.
     double differenceFromViewer(const std::string& sample, const std::string& commands) const {
         EXPECT_EQ(run(sample, commands + "> print viewer.png, Width=800, Height=450, White Background=On\n"
                                          "> print scene.gltf, Width=800, Height=450\n"),
@@ -245,7 +291,7 @@ class EngineExport : public ExportTest {
 TEST_F(EngineExport, TheSampleSessionLooksAsInTheViewer) {
     std::stringstream sample;
     sample << std::ifstream(LUMORA_TEST_DATA "/../../../../samples/turbine-stage.cse").rdbuf();
-    EXPECT_LT(differenceFromViewer("stage", sample.str() + "> hide Velocity\n"), 0.05);
+    EXPECT_LT(differenceFromViewer("stage", sample.str()), 0.03);
     EXPECT_EQ(shell(LUMORA_BIN "/Pallix -c qzv scene.wqs && unzip -tq scene.qzv"), 0);
 }
 

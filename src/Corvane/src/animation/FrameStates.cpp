@@ -115,7 +115,7 @@ void FrameStates::showCases(float fraction) const {
         const std::string from = getValue(earlier_, path, timestepParameter),
                           to = getValue(later_, path, timestepParameter);
         const ZAQObject* loaded = CaseObjects::findCase(name);
-        if (!loaded)
+        if (!loaded || !DataReader::getDI("", name))
             throw data::error("AnimationExecutor::NewState", "checkFileLoad",
                               UserMsg("Animation failed: File(s) specified in Animation are not loaded."));
         int timestep = from.empty() ? -1 : std::atoi(from.c_str());

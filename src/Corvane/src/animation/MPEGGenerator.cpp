@@ -3,18 +3,19 @@
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "yol/ApplicationSupport/Preferences.h"
-#include "yol/Archive/TemporaryFolder.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/System/Directory.h"
 #include "yol/System/ExternalProcess.h"
 #include "yol/System/YOLFile.h"
+#include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace yol {
 
@@ -103,6 +104,17 @@ Names getCodecOptions(const std::string& movieType) {
         {"gif", {"-f", "gif", "-vf", "split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1"}}};
     const auto found = options.find(movieType);
     return found == options.end() ? Names{"-vf", evenSides} : found->second;
+}
+
+// ppmtompeg doesn't notice when the last bytes find no room: those that end every movie of its type.
+bool isComplete(const std::string& movie, const std::string& movieType) {
+    if (movieType != "mpg" || getChosenMPEGEncoder())
+        return YOLFile::getSize(movie) > 0;
+    constexpr std::string_view end("\0\0\1\xb7", 4);
+    std::string last(end.size(), ' ');
+    std::ifstream file(movie, std::ios::binary);
+    file.seekg(-std::ssize(end), std::ios::end).read(last.data(), std::ssize(last));
+    return last == end;
 }
 
 } // namespace
@@ -199,6 +211,7 @@ Names MPEGGenerator::makeFFmpegCommand(const std::string& output, int frames, fl
     Names command = {encoder_,
                      "-loglevel",
                      "error",
+                     "-xerror", // else it counts a movie without its end as made
                      "-r",
                      StringUtilities::toString(rate, "%g"),
                      "-y",
@@ -281,20 +294,17 @@ void MPEGGenerator::runEncoder(const Names& command) {
              .arg(StringUtilities::vectorToString(lastLines, '\n')));
 }
 
-void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) try {
+void MPEGGenerator::createMovie(float speedFactor, bool dropsLastFrame) {
     const int frames = nextFrame_ - firstFrame_ - (dropsLastFrame ? 1 : 0);
     if (frames < 1)
         fail(UserMsg("The movie '%1' cannot be made: not enough frames exist.").arg(movieFile_));
-    // Beside the movie, and with its ending, which tells ffmpeg the format.
-    const TemporaryFolder unfinished(YOLFile::getPath(movieFile_));
-    const std::string output = unfinished.path() + "movie." + movieType_;
+    FileReplacement movie(movieFile_);
+    const std::string output = movie.getUnfinishedPath();
     runEncoder(movieType_ == "mpg" ? makeMPEGCommand(output, frames, speedFactor)
                                    : makeFFmpegCommand(output, frames, speedFactor));
-    if (YOLFile::getSize(output) == 0)
-        throw std::system_error(std::make_error_code(std::errc::no_message_available));
-    fs::rename(output, movieFile_);
-} catch (const std::system_error& error) {
-    fail(UserMsg("The movie '%1' could not be written: %2").arg(movieFile_).arg(error.code().message()));
+    if (!isComplete(output, movieType_))
+        fail(UserMsg("The movie '%1' could not be written as a whole. Is the disk full?").arg(movieFile_));
+    movie.commit();
 }
 
 } // namespace yol

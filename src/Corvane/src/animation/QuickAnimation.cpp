@@ -3,7 +3,6 @@
 #include "Corvane/src/animation/Playback.h"
 #include "Corvane/src/commands/RunningEngine.h"
 #include "Corvane/src/commands/SuspendUpdatesGuard.h"
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/tracks/ParticleTrackUtils.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -13,6 +12,7 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -207,10 +207,8 @@ class QuickAnimation {
     QuickAnimation() : timing_(readTiming()) {
         for (const std::string& item :
              StringUtilities::stringToVector(getAnimationObject().getValue("QAnim Object List"), ',')) {
-            std::vector<ZAQObject*> found =
-                getObjectsByNameOrPath(item == deformationItem ? "/DEFORMATION INFO" : item);
-            if (found.size() > 1) // a plot may be called like its variable
-                std::erase_if(found, [](const ZAQObject* object) { return object->isA("variable"); });
+            const std::vector<ZAQObject*> found =
+                findNamedInEachCase(item == deformationItem ? "/DEFORMATION INFO" : item, "quick-animatable");
             if (found.empty())
                 throw internal::error("QuickAnimation", "exec", UserMsg("%1 object does not exist!").arg(item));
             for (const ZAQObject* object : found)

@@ -129,7 +129,10 @@ class TimeAnimation {
     TimeAnimation() : cycles_(getCycles("TimeAnim Looping Cycles")) {
         const ZAQObject& control = findControlCase();
         caseName_ = control.getName();
-        const TROVDIImp& results = *DataReader::getDI("", caseName_);
+        const TROVDIImp* const loaded = DataReader::getDI("", caseName_);
+        if (!loaded) // a CASE object alone is no results
+            refuse(UserMsg("The results of case '%1' are not loaded.").arg(caseName_));
+        const TROVDIImp& results = *loaded;
         if (results.getTransientInfoMap().size() > 1)
             timesteps_ = selectTimesteps(control.getIntArray("Timestep List"), results.getTransientInfoMap());
         if (timesteps_.size() < 2)

@@ -14,6 +14,7 @@
 #include "yol/ChartChannel/QtServicesInterface.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/ErrorLogFile.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
@@ -140,6 +141,7 @@ static void noteTurnedCameras() try { CameraPositionHandler().updateCameraZAQ();
 }
 
 void EngineApp::makeUserInterface() {
+    Shortfalls::setBatchRun(options_.mode == EngineOptions::batch);
     const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
                           (options_.mode == EngineOptions::noGui && options_.port >= 0);
     if (isServer) {
@@ -229,7 +231,7 @@ void EngineApp::putToInitialState() {
     const bool isNew = !ObjectDB::instance()->hasObject("/VIEWPORT MANAGER");
     interface_->runEngineText(makeInitialObjects());
     if (isNew)
-        interface_->runEngineText(makePreferenceText());
+        applyPreferences();
 }
 
 // Sessions that the user has every engine run: their paths come from the environment, never from the working directory.

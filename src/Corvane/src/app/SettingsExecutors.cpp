@@ -7,7 +7,6 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
 
@@ -27,7 +26,7 @@ void PreferencesExecutor::invoke(const Names& tokens) {
     }
     if (keys.empty())
         return;
-    ZAQCoreAPI::instance()->processZAQ(makePreferenceText(keys), zaqUpdateNormal);
+    applyPreferences(keys);
     if (keys.contains("Viewer Highlight Type") || keys.contains("Object Highlighting") ||
         keys.contains("Pregenerate Region Highlight"))
         pregenerateShownRegionHighlights();

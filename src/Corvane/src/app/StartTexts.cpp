@@ -1,12 +1,17 @@
 #include "Corvane/src/app/StartTexts.h"
 
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/ErrorReporter.h"
+#include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
+#include "yol/ZAQParseUtilities/withoutActions.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
+#include "yol/ZAQParseUtilities/ZAQLineReader.h"
 
 namespace yol {
 
@@ -56,22 +61,30 @@ std::vector<InitialObject> initialObjects() {
     return objects;
 }
 
-// Parameter of VIEWPORT MANAGER -> preference.
-const std::pair<const char*, const char*> viewerSettings[] = {
-    {"Background Type", "Viewer Background Type"},
-    {"Background Colour Type", "Viewer Background Colour Type"},
-    {"Background Colour", "Viewer Background Colour"},
-    {"Background Colour 2", "Viewer Background Colour 2"},
-    {"Background Image Type", "Viewer Background Image Type"},
-    {"Background Image", "Viewer Background Image"},
-    {"Background Image Mapping", "Viewer Background Image Mapping"},
-    {"Background Image File", "Viewer Background Image File"},
-    {"Global Text Colour", "Global Text Colour"},
-    {"Global Edge Colour", "Global Edge Colour"},
-    {"Axis Visibility", "Viewer Axis Visibility"},
-    {"Ruler Visibility", "Viewer Ruler Visibility"},
-    {"Highlight Type", "Viewer Highlight Type"},
-    {"Eye Point", "Viewer Eye Point"},
+// The objects' parameters that follow preferences.
+struct PreferredSetting {
+    const char *object, *parameter, *preference;
+};
+constexpr const char* viewer = "/VIEWPORT MANAGER";
+constexpr PreferredSetting preferredSettings[] = {
+    {"/UNIT SYSTEM", "Preferred Units System", "Preferred Units System"},
+    {"/UNIT SYSTEM", "Custom Units Setting", "Custom Units Setting"},
+    {"/COLOUR MAP DEFAULT:Default Colour Map", "Colour Map Name", "Default Colour Map"},
+    {"/MASS FLOW CALC OPTION ON PHYSICAL SURFACES", "Option", "Mass Flow Expression Method Used for Physical Surfaces"},
+    {viewer, "Background Type", "Viewer Background Type"},
+    {viewer, "Background Colour Type", "Viewer Background Colour Type"},
+    {viewer, "Background Colour", "Viewer Background Colour"},
+    {viewer, "Background Colour 2", "Viewer Background Colour 2"},
+    {viewer, "Background Image Type", "Viewer Background Image Type"},
+    {viewer, "Background Image", "Viewer Background Image"},
+    {viewer, "Background Image Mapping", "Viewer Background Image Mapping"},
+    {viewer, "Background Image File", "Viewer Background Image File"},
+    {viewer, "Global Text Colour", "Global Text Colour"},
+    {viewer, "Global Edge Colour", "Global Edge Colour"},
+    {viewer, "Axis Visibility", "Viewer Axis Visibility"},
+    {viewer, "Ruler Visibility", "Viewer Ruler Visibility"},
+    {viewer, "Highlight Type", "Viewer Highlight Type"},
+    {viewer, "Eye Point", "Viewer Eye Point"},
 };
 
 // "COLOUR MAP: name!   Parameter=value! … END!", with line breaks for the marks.
@@ -80,7 +93,8 @@ std::string getUserColourMaps() {
     if (maps == "None" || maps.empty())
         return "";
     std::replace(maps.begin(), maps.end(), '!', '\n');
-    return maps + "\n";
+    Names actions; // none belongs there
+    return withoutActions(maps + "\n", actions);
 }
 
 } // namespace
@@ -99,41 +113,41 @@ std::string makeInitialObjects() {
     }
     std::string maps;
     if (!ObjectDB::instance()->hasObject("/COLOUR MAP DEFAULT:Default Colour Map"))
-        maps = ColourMapZAQObject::getSystemColourMaps(Preferences::instance()->getPrefValue("Default Colour Map"));
+        maps = ColourMapZAQObject::getSystemColourMaps(
+            makeZAQValue(Preferences::instance()->getPrefValue("Default Colour Map")));
     return text.getZAQ() + maps;
 }
 
-std::string makePreferenceText(const std::set<std::string>& changedKeys) {
+void applyPreferences(const std::set<std::string>& changedKeys) {
     const Preferences& preferences = *Preferences::instance();
-    const auto counts = [&](const std::string& key) { return changedKeys.empty() || changedKeys.contains(key); };
-    std::string text;
-    if (counts("Colour Maps"))
-        text += getUserColourMaps();
-    ZAQBuilder objects;
-    for (const char* key : {"Preferred Units System", "Custom Units Setting"})
-        if (counts(key) && !preferences.getPrefValue(key).empty()) {
-            objects.pushObject("UNIT SYSTEM");
-            objects.addParam(key, preferences.getPrefValue(key));
-            objects.popAll();
+    const auto counts = [&](const char* key) { return changedKeys.empty() || changedKeys.contains(key); };
+    const auto run = [](const char* key, const std::function<std::string()>& makeText) {
+        try {
+            ZAQCoreAPI::instance()->processZAQ(makeText(), zaqUpdateNormal);
+            return true;
+        } catch (const Error& error) {
+            ErrorReporter::instance().reportError(
+                {"StartTexts", "applyPreferences",
+                 UserMsg("The preference '%1' is left out. %2").arg(key).arg(error.getMessage()), errorType::warning});
+            return false;
         }
-    if (counts("Default Colour Map")) {
-        objects.pushObject("COLOUR MAP DEFAULT", "Default Colour Map");
-        objects.addParam("Colour Map Name", preferences.getPrefValue("Default Colour Map"));
-        objects.popAll();
+    };
+    if (counts("Colour Maps"))
+        run("Colour Maps", getUserColourMaps);
+    for (const auto& [object, parameter, key] : preferredSettings) {
+        if (!counts(key) || !ObjectFactory::instance()->canCreate(ZAQPath(object).getLastType()))
+            continue;
+        const auto makeText = [&](bool factory) {
+            ZAQBuilder text;
+            text.pushRoot(object);
+            text.addParam(parameter, preferences.getPrefValue(key, factory));
+            text.popAll();
+            return text.getZAQ();
+        };
+        const bool isUnset = preferences.getPrefValue(key).empty() && std::string_view(object) == "/UNIT SYSTEM";
+        if (!isUnset && !run(key, [&] { return makeText(false); }))
+            run(key, [&] { return makeText(true); }); // what was refused may stand in the object all the same
     }
-    static const char* const massFlow = "Mass Flow Expression Method Used for Physical Surfaces";
-    static const char* const massFlowType = "MASS FLOW CALC OPTION ON PHYSICAL SURFACES";
-    if (counts(massFlow) && ObjectFactory::instance()->canCreate(massFlowType)) {
-        objects.pushObject(massFlowType);
-        objects.addParam("Option", preferences.getPrefValue(massFlow));
-        objects.popAll();
-    }
-    objects.pushObject("VIEWPORT MANAGER");
-    for (const auto& [parameter, key] : viewerSettings)
-        if (counts(key))
-            objects.addParam(parameter, preferences.getPrefValue(key));
-    objects.popAll();
-    return text + objects.getZAQ();
 }
 
 } // namespace yol

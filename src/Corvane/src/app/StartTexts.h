@@ -8,8 +8,8 @@ namespace yol {
 // Command text that makes the objects which are always there, as far as they are missing.
 std::string makeInitialObjects();
 
-// Command text that brings the user's preferences into the object model: his colour maps, colours and other settings of
-// the viewer, the way mass flows are computed. No keys: all of them.
-std::string makePreferenceText(const std::set<std::string>& changedKeys = {});
+// Brings the user's preferences into the object model: his colour maps, colours and other settings of the viewer, the
+// way mass flows are computed. No keys: all of them. One that makes no sense is left out with a warning.
+void applyPreferences(const std::set<std::string>& changedKeys = {});
 
 } // namespace yol

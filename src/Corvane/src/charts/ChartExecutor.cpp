@@ -6,6 +6,7 @@
 #include "yol/Utilities/NameHints.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -21,7 +22,7 @@ void refresh(const std::string& which) {
             if (chart->isTimeChart())
                 chart->getChartUpdater().updateChart(true);
         }
-    } else if (ObjectDB::instance()->getObjectByName(which)) {
+    } else if (findNamedObject(which, {"CHART"})) {
         ChartZAQObject::find(which).getChartUpdater().updateChart(true);
     } else {
         throw data::invalid("ChartExecutor", "invoke", UserMsg("Object '%1' does not exist.").arg(which));
@@ -61,9 +62,11 @@ void ChartExecutor::invoke(const Names& tokens) {
         else
             refuseOption(token, word);
     }
-    if (prints)
-        viewer.print(name.empty() ? viewer.getChart() : ChartZAQObject::find(name), parameters);
-    else if (!name.empty())
+    if (prints) {
+        ChartZAQObject& chart = name.empty() ? viewer.getChart() : ChartZAQObject::find(name);
+        viewer.print(chart, parameters);
+        chart.getChartUpdater().reportEmptySeries();
+    } else if (!name.empty())
         ChartZAQObject::find(name).getChartUpdater().updateChart(false);
     printParameters_ = parameters;
 }

@@ -136,6 +136,7 @@ void exportChartData(std::ostream& file, ChartZAQObject& chart, bool splitCutLin
     }
     for (const Block& block : blocks)
         write(file, block);
+    updater.reportEmptySeries();
 }
 
 } // namespace yol

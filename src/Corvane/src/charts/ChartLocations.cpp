@@ -1,6 +1,5 @@
 #include "Corvane/src/charts/ChartLocations.h"
 
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataHandling/VectorLengths.h"
 #include "yol/Exception/Exceptions.h"
@@ -12,6 +11,7 @@
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <deque>
 #include <numeric>
@@ -67,21 +67,15 @@ std::optional<ChartValues> LocationPart::getValues(const std::string& name, cons
 
 namespace {
 
-// Regions of one name may be in several cases. In each, and outside of them, the first of that name counts.
 std::vector<GeometricZAQObject*> findObjects(const std::string& nameOrPath) {
     std::vector<GeometricZAQObject*> objects;
-    std::set<std::string> parents;
-    for (ZAQObject* object : getObjectsByNameOrPath(nameOrPath)) {
-        auto* location = dynamic_cast<GeometricZAQObject*>(object);
-        if (location && location->getParentPath().empty())
-            return {location};
-        if (location && parents.insert(location->getParentPath()).second)
+    for (ZAQObject* object : findNamedInEachCase(nameOrPath, "geometry"))
+        if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
             objects.push_back(location);
-        if (object->getType() == "DOMAIN GROUP") {
-            for (const std::string& member : StringUtilities::stringToVector(object->getValue("Member List"), ','))
-                std::ranges::copy(findObjects(member), std::back_inserter(objects));
-        }
-    }
+    const ZAQObject* group = objects.empty() ? findNamedObject(nameOrPath, {"DOMAIN GROUP"}) : nullptr;
+    if (group)
+        for (const std::string& member : StringUtilities::stringToVector(group->getValue("Member List"), ','))
+            std::ranges::copy(findObjects(member), std::back_inserter(objects));
     return objects;
 }
 

@@ -7,7 +7,9 @@
 #include "Corvane/src/charts/SeriesLines.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/Expressions/UnknownNames.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -260,6 +262,27 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
         spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
     } catch (const data::invalid& error) { // the other lines may do better
         reportChartWarning("createFFTData", {error.getEnglishMessage(), error.getMessage()});
+    }
+}
+
+void ChartUpdater::reportEmptySeries() const {
+    for (const ChartSeriesZAQObject* series : chart_.getSeries()) {
+        const std::vector<ChartLineZAQObject*> lines = series->getValidLines();
+        const auto hasPoints = [&](const ChartLineZAQObject* line) {
+            const XYData* data = findData(*series, *line);
+            return data && data->size() > 0;
+        };
+        if (std::ranges::none_of(lines, &ChartLineZAQObject::isShown) || std::ranges::any_of(lines, hasPoints))
+            continue;
+        const UserMsg text =
+            UserMsg("The chart '%1' has no values for the series '%2'.").arg(chart_.getName()).arg(series->getName());
+        const char* const ofVariable = chart_.isTimeChart()        ? "Time Chart Variable"
+                                       : chart_.isHistogramChart() ? "Chart X Variable"
+                                                                   : "Chart Y Variable";
+        const std::string variable =
+            series->isRegular() && !series->plotsExpression() ? series->getSetting(ofVariable) : "";
+        Shortfalls::report({"ChartUpdater", "reportEmptySeries",
+                            variable.empty() ? text : describeUnknownVariable(variable, text), errorType::warning});
     }
 }
 

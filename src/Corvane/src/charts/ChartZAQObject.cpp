@@ -6,6 +6,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -142,12 +143,10 @@ ChartZAQObject::ChartZAQObject() {
 }
 
 ChartZAQObject& ChartZAQObject::find(const std::string& name) {
-    const ObjectDB& objects = *ObjectDB::instance();
-    if (auto* chart =
-            dynamic_cast<ChartZAQObject*>(objects.getObjectByPath(name.starts_with('/') ? name : "/CHART:" + name)))
+    if (auto* chart = dynamic_cast<ChartZAQObject*>(findNamedObject(name, {"CHART"})))
         return *chart;
     const char* text =
-        objects.getObjectByName(name) ? "Invalid chart name specified: '%1'." : "Invalid object name specified: '%1'.";
+        findNamedObject(name) ? "Invalid chart name specified: '%1'." : "Invalid object name specified: '%1'.";
     throw zaq::invalid("ChartZAQObject", "find", UserMsg(text).arg(name));
 }
 

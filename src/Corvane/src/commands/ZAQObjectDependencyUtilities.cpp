@@ -2,6 +2,7 @@
 
 #include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 
 namespace yol {
@@ -40,29 +41,14 @@ class Search {
     std::set<const SchedulerObject*> seen_;
 };
 
-std::vector<const GenericZAQObject*> findObjects(const std::string& item) {
-    std::vector<const GenericZAQObject*> found;
-    const auto add = [&](const ZAQObject* object) {
-        if (const auto* generic = dynamic_cast<const GenericZAQObject*>(object))
-            found.push_back(generic);
-    };
-    add(ObjectDB::instance()->getObjectByPath(item));
-    if (found.empty())
-        for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(item))
-            add(object);
-    return found;
-}
-
 } // namespace
 
 std::set<std::string> ZAQObjectDependencyUtilities::getAllObjectsThisItemDependsOn(const std::string& item) {
     Search search;
-    const std::vector<const GenericZAQObject*> objects = findObjects(item);
-    for (const GenericZAQObject* object : objects)
+    if (const auto* object = dynamic_cast<const GenericZAQObject*>(findNamedObject(item)))
         search.addParentsOf(*object);
-    if (objects.empty())
-        if (const SchedulerObject* expression = getExpressionSchedulerObject(item))
-            search.addParentsOf(*expression);
+    else if (const SchedulerObject* expression = getExpressionSchedulerObject(item))
+        search.addParentsOf(*expression);
     return search.objects;
 }
 

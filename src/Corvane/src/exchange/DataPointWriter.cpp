@@ -113,7 +113,8 @@ DataPointWriter::DataPointWriter(ExportFile& file, Kind kind, const ZAQObject& s
     : file_(file), settings_(settings), look_(kind, settings), numbers_(settings, std::chars_format::scientific) {
     if (look_.coordFrame == "Global")
         return;
-    frame_ = dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(look_.coordFrame));
+    frame_ =
+        dynamic_cast<const CoordinateFrameZAQObject*>(GeometricZAQObject::find(look_.coordFrame, "COORDINATE FRAME"));
     if (!frame_)
         warnOfExport(UserMsg("Invalid Coordinate frame name supplied, exported data has not been transformed."));
 }

@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -60,8 +61,7 @@ void ExportColumn::describeVariable(const std::string& name, const ExportUnits& 
         PostExpressionServer::makeNamedVariable(name);
     const ZAQObject* object = store().getVariableObject(name);
     if (!object)
-        refuseExport(UserMsg(ZAQCoreAPI::instance()->getTopObjectByName(name) ? "%1 is not a Variable object."
-                                                                              : "Variable '%1' does not exist.")
+        refuseExport(UserMsg(findNamedObject(name) ? "%1 is not a Variable object." : "Variable '%1' does not exist.")
                          .arg(name));
     variable_ = object->getName();
     conversion_ = units.ofVariable(*object);

@@ -5,28 +5,21 @@
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
 namespace {
 
-// Variables and other objects may be named like a location; they count only when there is no such location.
 std::vector<GeometricZAQObject*> findLocations(const std::string& item) {
-    const ObjectDB& database = *ObjectDB::instance();
-    if (item.starts_with('/') && !database.hasObject(item))
-        refuseExport(UserMsg("Object '%1' does not exist.").arg(item));
-    const std::vector<ZAQObject*> objects =
-        item.starts_with('/') ? std::vector{database.getObjectByPath(item)} : database.getAllObjectsByName(item);
-    std::map<std::string, GeometricZAQObject*> byParent;
-    for (ZAQObject* object : objects)
-        if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
-            byParent.try_emplace(object->getParentPath(), location);
-    if (byParent.empty() && !objects.empty())
-        refuseExport(UserMsg("Object is wrong type for Export Locator: '%1'.").arg(item));
     std::vector<GeometricZAQObject*> locations;
-    for (const auto& [parent, location] : byParent)
-        if (parent.empty() || !byParent.contains(""))
+    for (ZAQObject* object : findNamedInEachCase(item, "geometry"))
+        if (auto* location = dynamic_cast<GeometricZAQObject*>(object))
             locations.push_back(location);
+    if (locations.empty() && findNamedObject(item))
+        refuseExport(UserMsg("Object is wrong type for Export Locator: '%1'.").arg(item));
+    if (locations.empty() && item.starts_with('/'))
+        refuseExport(UserMsg("Object '%1' does not exist.").arg(item));
     return locations;
 }
 

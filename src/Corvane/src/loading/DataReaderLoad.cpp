@@ -22,6 +22,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -36,6 +37,7 @@
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQInterface.h"
+#include "yol/ZAQParseUtilities/withoutActions.h"
 
 namespace yol {
 
@@ -395,12 +397,20 @@ Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std
     return RegionUtilities::updateDomainsInformation(domains);
 }
 
-// Surface groups that came with the file, as command text.
+// Surface groups that came with the file, as command text. The file may be anybody's, so no action in it runs.
 void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
     static const BoolFromEnvironment isWanted("TROVPOST_READ_SURFACE_GROUPS");
     std::string text;
-    if (isWanted && results.getSurfaceGroupsZAQ(text) == 0 && !text.empty())
-        ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateLater);
+    if (!isWanted || results.getSurfaceGroupsZAQ(text) != 0 || text.empty())
+        return;
+    Names actions;
+    ZAQCoreAPI::instance()->processZAQ(withoutActions(text, actions), zaqUpdateLater);
+    if (!actions.empty())
+        report("loadData",
+               UserMsg("The surface groups of '%1' hold actions, which were left out: %2")
+                   .arg(request_.fileName)
+                   .arg(StringUtilities::vectorToString(actions, "; ")),
+               errorType::warning);
 }
 
 // Those that the user has added to the case before.
@@ -419,7 +429,8 @@ void DataReader::CaseLoad::addUserTimesteps() {
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
-    report("loadData", CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning);
+    Shortfalls::report({"DataReader", "loadData",
+                        CaseObjects::describeMissingTimestep(getTimestep(), request_.caseName), errorType::warning});
 }
 
 // --- Another timestep of an open case
@@ -532,7 +543,7 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     CaseUpdates::writeCaseList();
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
     const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
-    const bool mustCentre = isFirstCase || isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    const bool mustCentre = isSeenAnew || readerObject.getBoolValue("Clear All Objects");
     if (isSeenAnew)
         resetCameras();
     set(readerObject, "Keep Camera Position", true);
@@ -550,8 +561,12 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
         updateViews();
     if (isNewCase_ || isOtherFile_)
         prepareHighlights();
+    else if (!isOneOfMany)
+        redrawRegionHighlights(request_.caseName);
     if (mustCentre)
         ViewerInterface::instance()->centerView(true);
+    else if (isFirstCase)
+        ViewerInterface::instance()->centerUnplacedViews();
     results.endDataStep();
     if (isWholeCase)
         reader_.tell(&CaseObserver::loaded, request_.caseName, isNewCase_);

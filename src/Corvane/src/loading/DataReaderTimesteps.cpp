@@ -8,6 +8,7 @@
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -243,7 +244,7 @@ void DataReader::reload(const LoadRequest& request) {
     const int wanted = std::atoi(own.timestep.c_str());
     const TROVDIImp* masterResults = getDI("", master);
     if (isSynchronised && masterResults && !match.setMaster(masterResults->getTransientInfoMap(), wanted)) {
-        ErrorReporter::instance().reportError(
+        Shortfalls::report(
             {"DataReader", "loadInternal", CaseObjects::describeMissingTimestep(wanted, master), errorType::warning});
         return;
     }

@@ -5,6 +5,7 @@
 #include "Corvane/src/objects/PointLabels.h"
 #include "Corvane/src/variables/PostExpressionServer.h"
 #include "yol/DataHandling/VectorLengths.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/SurfaceGroupGeometry.h"
@@ -118,6 +119,10 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
 
     // The surfaces come first: a local range is that of their values.
     const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    if (locations.empty())
+        return Shortfalls::report({"ContourCalcFunc", "build",
+                                   UserMsg("%1 shows nothing: no 'Location List' is given.").arg(object.getName()),
+                                   errorType::warning});
     if (PostExpressionServer::makeNamedVariable(name)) // such as an average, which its location makes only when asked
         for (GeometricZAQObject* location : locations)
             for (Geometry* part : location->getGeometry())

@@ -7,6 +7,7 @@
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/CoordinateFrameZAQObject.h"
 #include "yol/Geometry/Geometry.h"
+#include "yol/Units/Quantity.h"
 #include "yol/VariableData/VariableNameUtils.h"
 #include "yol/Viewer/GraphicObject.h"
 
@@ -124,7 +125,6 @@ void VectorPlotCalcFunc::draw(GeometricZAQObject& object) {
         if (const std::string colour = object.getColourVariableName(); !colour.empty())
             symbols.addVariable(SymbolInstancing::colour, points.getVariable(colour));
         object.applyRenderParameters(graphic);
-        graphic.setColourLinesByVar(true);
         graphic.setSymbolInstancing(symbols);
         object.draw(&graphic);
     }

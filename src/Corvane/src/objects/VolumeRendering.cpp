@@ -72,7 +72,7 @@ std::array<Triplet, 3> makeDirections(Triplet across) {
 
 // Towards the eye of a view.
 Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& name) {
-    const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name));
+    const auto* view = dynamic_cast<const ViewZAQObject*>(GeometricZAQObject::find(name, "VIEW"));
     if (!view)
         throw data::notFound("VolumeRendering", "findEyeDirection",
                              UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
@@ -105,13 +105,20 @@ std::vector<Triplet> readNormals(const GeometricZAQObject& volume, std::vector<T
     return added;
 }
 
+// A corner of a square that lies outside the domain: it moves towards another one, up to the domain's border.
+struct Border {
+    size_t corner; // where its number stands
+    int inside, outside;
+};
+
 struct Slices {
     TripletYOLVector points;
     std::vector<int> corners, numbers;
+    std::vector<Border> border;
     int stacks = 0;
 };
 
-// The squares between the grid's points in each layer across this side, where all corners lie in the domain.
+// The squares between the grid's points in each layer across this side, where some corners lie in the domain.
 void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpolant& places) {
     const int u = (axis + 1) % 3, v = (axis + 2) % 3, stack = ++slices.stacks;
     for (int slice = 0; slice < grid.points[axis]; ++slice)
@@ -125,11 +132,43 @@ void addStack(Slices& slices, const Grid& grid, int axis, const ExternalInterpol
                     return grid.number(place);
                 };
                 const std::array face{at(0, 0), at(1, 0), at(1, 1), at(0, 1)};
-                if (std::ranges::any_of(face, [&](int point) { return places.getDomainNumber(point) < 0; }))
+                const auto isInside = [&](size_t corner) { return places.getDomainNumber(face[corner % 4]) >= 0; };
+                if (!isInside(0) && !isInside(1) && !isInside(2) && !isInside(3))
                     continue;
+                for (size_t corner = 0; corner < 4; ++corner) {
+                    if (isInside(corner))
+                        continue;
+                    // Along the side that leads inside; where both do, or none, across the square.
+                    const bool next = isInside(corner + 1), last = isInside(corner + 3);
+                    const size_t towards =
+                        next != last ? corner + (next ? 1 : 3) : corner + (isInside(corner + 2) ? 2 : 1);
+                    slices.border.push_back({slices.corners.size() + corner, face[towards % 4], face[corner]});
+                }
                 slices.corners.insert(slices.corners.end(), face.begin(), face.end());
                 slices.numbers.push_back(stack * slicesPerStack + slice);
             }
+}
+
+// Gives every corner at the border a point of its own there.
+void moveToBorder(Slices& slices, TripletYOLVector& points, const std::string& domain) {
+    constexpr int halvings = 6;
+    TripletYOLVector inside, outside, middle(slices.border.size());
+    for (const Border& corner : slices.border) {
+        inside.push_back(points[static_cast<size_t>(corner.inside)]);
+        outside.push_back(points[static_cast<size_t>(corner.outside)]);
+    }
+    for (int i = 0; i < halvings && !middle.empty(); ++i) {
+        for (size_t k = 0; k < middle.size(); ++k)
+            middle[k] = (inside[k] + outside[k]) * 0.5f;
+        const auto places = DomainGeometryBase::makeExternalInterpolant(middle, {domain}, false, true);
+        for (size_t k = 0; k < middle.size(); ++k)
+            (places && places->getDomainNumber(static_cast<int>(k)) >= 0 ? inside : outside)[k] = middle[k];
+    }
+    for (size_t k = 0; k < inside.size(); ++k) {
+        slices.corners[slices.border[k].corner] = static_cast<int>(points.size());
+        points.push_back(inside[k]);
+    }
+    slices.border.clear();
 }
 
 // The slices across the grid's sides from this one on. Most points around a thin or a round domain belong to none.
@@ -142,6 +181,7 @@ void addStacks(Slices& slices, const Grid& grid, int firstAxis, const std::strin
     const size_t firstCorner = slices.corners.size();
     for (int axis = firstAxis; axis < 3; ++axis)
         addStack(slices, grid, axis, *places);
+    moveToBorder(slices, points, domain);
     std::vector<int> newNumbers(points.size(), -1);
     for (int& corner : std::span(slices.corners).subspan(firstCorner)) {
         int& number = newNumbers[static_cast<size_t>(corner)];

@@ -4,7 +4,6 @@
 #include "Corvane/src/loading/DataReader.h"
 #include "Corvane/src/objects/ExpressionPreviewZAQObject.h"
 #include "Corvane/src/queries/Queries.h"
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
@@ -20,6 +19,8 @@
 #include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
+#include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 namespace yol {
@@ -104,7 +105,7 @@ std::string answerParticles(const std::string&) {
 
 std::string answerLocatorCases(const std::string& location) {
     std::set<std::string> cases;
-    for (const ZAQObject* object : getObjectsByNameOrPath(location))
+    for (const ZAQObject* object : findNamedInEachCase(location, "geometry"))
         cases.insert(object->getValue("Case Name"));
     return joinSet(cases);
 }
@@ -113,7 +114,7 @@ std::string answerLocationDomains(const std::string& argument) {
     Names answers;
     for (const std::string& location : IQHCorvane::splitArguments(argument)) {
         std::set<std::string> domains;
-        for (ZAQObject* object : getObjectsByNameOrPath(location))
+        for (ZAQObject* object : findNamedInEachCase(location, "geometry"))
             if (const auto* region = dynamic_cast<GeometricZAQObject*>(object))
                 for (const std::string& domain : region->getDomainList())
                     domains.insert(StringUtilities::pathBaseName(domain));

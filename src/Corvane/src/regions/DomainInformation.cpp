@@ -10,6 +10,7 @@
 #include "yol/Units/UnitsConverter.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 #include <sstream>
 
@@ -169,10 +170,8 @@ RegionGeometricZAQObject* MachineDomain::findSide(const char* parameter) const {
     if (regions.empty())
         return nullptr;
     const size_t path = regions.front().find('/'); // it may follow the name of a component
-    const ObjectDB& objects = *ObjectDB::instance();
-    return dynamic_cast<RegionGeometricZAQObject*>(
-        path == std::string::npos ? objects.getObjectByName(domain_.getParentPath(), regions.front())
-                                  : objects.getObjectByPath(regions.front().substr(path)));
+    return dynamic_cast<RegionGeometricZAQObject*>(findNamedObject(
+        regions.front().substr(path == std::string::npos ? 0 : path), {"region", domain_.getParentPath()}));
 }
 
 // The angle between the periodic sides, in degrees; 0 when it can't be told.

@@ -9,6 +9,7 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -174,7 +175,7 @@ void RegionUtilities::setPeriodicBoundaries(TROVDIImp& results) {
 void RegionUtilities::calculatePeriodicTransforms(const std::string& name) {
     const ObjectDB& objects = *ObjectDB::instance();
     for (ZAQObject* object : name.empty() ? objects.getAllObjectsByType("BOUNDARY")
-                                          : std::vector<ZAQObject*>{objects.getObjectByName(name)}) {
+                                          : std::vector<ZAQObject*>{findNamedObject(name, {"BOUNDARY"})}) {
         auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(object);
         if (!boundary || boundary->getPeriodicInfoFlag())
             continue;

@@ -5,6 +5,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -39,12 +40,10 @@ void reportMissingGroup(const std::string& group) {
 std::set<std::string> toPaths(const std::set<std::string>& names) {
     std::set<std::string> paths;
     for (const std::string& name : names) {
-        const size_t before = paths.size();
-        if (!name.starts_with('/'))
-            for (const ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(name))
-                if (object->getType() == "DOMAIN")
-                    paths.insert(object->getPath());
-        if (paths.size() == before)
+        const std::vector<ZAQObject*> domains = findNamedInEachCase(name, "DOMAIN");
+        for (const ZAQObject* domain : domains)
+            paths.insert(domain->getPath());
+        if (domains.empty())
             paths.insert(name);
     }
     return paths;

@@ -1,12 +1,12 @@
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
 #include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/CaseLocator.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -14,6 +14,7 @@ namespace yol {
 namespace {
 
 constexpr const char* entireCase = "_Entire_Case_";
+const std::string internalNameMark = "REGION:";
 
 std::string getFullCaseName(const std::string& written) {
     if (written == "1" || written == "2")
@@ -34,15 +35,14 @@ bool isCase(const std::string& name) {
 }
 
 // In a case: its own regions and domains, and what the user has made.
-ZAQObject* findLocation(const std::string& nameOrPath, const std::string& caseName) {
-    std::vector<ZAQObject*> objects = getObjectsByNameOrPath(nameOrPath);
-    std::erase_if(objects, [](const ZAQObject* object) { return !object->isA("geometry"); });
-    if (const std::string wanted = resolveComparisonCaseName(caseName, true); !wanted.empty())
-        std::erase_if(objects, [&](const ZAQObject* object) {
-            const std::string own = PostObjectExpander::getObjectsCasePath(object);
-            return !own.empty() && own != wanted;
-        });
-    return PostObjectExpander::reduceToSingleObject(objects);
+ZAQObject* findLocation(const std::string& locator, const std::string& caseName) {
+    if (locator.starts_with(internalNameMark))
+        return PostWylLocatorsIF::getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
+    const std::string wanted = resolveComparisonCaseName(caseName, true);
+    ZAQObject* object = findNamedObject(locator, {"geometry", wanted});
+    const std::string own = object ? getPathOfCase(object->getPath()) : "";
+    const bool isElsewhere = !wanted.empty() && !own.empty() && own != wanted;
+    return object && object->isA("geometry") && !isElsewhere ? object : nullptr;
 }
 
 } // namespace
@@ -57,14 +57,6 @@ bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& c
     return true;
 }
 
-bool PostWylLocatorsIF::parseLocatorForType(std::string& locator, std::string& type) {
-    type.clear();
-    if (locator.starts_with('/') || locator.find(':') == std::string::npos)
-        return false;
-    std::tie(type, locator) = StringUtilities::splitObjectTypeAndName(locator);
-    return true;
-}
-
 ZAQObject* PostWylLocatorsIF::getRegionByInternalName(const std::string& internalName, const std::string& caseName) {
     const std::string inCase = StringUtilities::pathBaseName(resolveComparisonCaseName(caseName, false));
     for (ZAQObject* region : ObjectDB::instance()->getAllObjectsByCategory("region"))
@@ -75,11 +67,9 @@ ZAQObject* PostWylLocatorsIF::getRegionByInternalName(const std::string& interna
 }
 
 bool PostWylLocatorsIF::isLocator(const std::string& text) {
-    std::string locator = text, caseName, type;
+    std::string locator = text, caseName;
     if (parseLocatorForCase(locator, caseName) && !isCase(caseName))
         return false;
-    if (parseLocatorForType(locator, type) && type == "REGION")
-        return getRegionByInternalName(locator, caseName) != nullptr;
     return locator == entireCase || findLocation(locator, caseName) != nullptr;
 }
 
@@ -90,16 +80,13 @@ std::vector<std::string> PostWylLocatorsIF::listLocators() {
 std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (std::string locator : locators) {
-        std::string caseName, type;
+        std::string caseName;
         parseLocatorForCase(locator, caseName);
         if (locator.empty() || locator == entireCase)
             continue;
-        const bool isRegion = parseLocatorForType(locator, type) && type == "REGION";
-        const ZAQObject* object =
-            isRegion ? getRegionByInternalName(locator, caseName) : findLocation(locator, caseName);
-        if (object)
+        if (const ZAQObject* object = findLocation(locator, caseName))
             found.push_back(object->getPath());
-        else if (!isRegion)
+        else if (!locator.starts_with(internalNameMark))
             found.push_back(locator);
     }
     return found;

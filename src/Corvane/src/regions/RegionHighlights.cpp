@@ -8,15 +8,12 @@
 #include "yol/Utilities/ColourMap.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/ViewerInterface.h"
+#include "yol/Viewer/ViewerObjectInfo.h"
 #include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
 namespace {
-
-GeometricZAQObject* findRegion(const std::string& nameOrPath) {
-    return dynamic_cast<GeometricZAQObject*>(ObjectDB::instance()->getObjectByName(nameOrPath));
-}
 
 bool isRegion(const ZAQObject& object) {
     const std::string& type = object.getType();
@@ -50,14 +47,14 @@ void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::v
         outline.setHighlightType(look);
         outline.setGeometry(faces);
         outline.setColourMap(ColourMapZAQObject::getMinimalColourMapZAQObject()->getColourMap());
-        outline.setLineColourIndex(
-            outline.getColourMap().addCustomColour(ViewerInterface::instance()->getOutlineColour()));
+        // Neither the wireframe nor a colour map has this colour.
+        outline.setLineColourIndex(outline.getColourMap().addCustomColour({1, 0, 1, 1}));
         region->draw(&outline);
     }
 }
 
 bool pregenerateHighlightOfRegion(const std::string& name, const std::string& domain) {
-    GeometricZAQObject* region = name.empty() ? nullptr : findRegion(name);
+    GeometricZAQObject* region = name.empty() ? nullptr : GeometricZAQObject::find(name, "region");
     if (!region)
         return false;
     std::vector<std::string> domains = region->getDomainNameList();
@@ -80,9 +77,17 @@ bool pregenerateRegionHighlights(const std::vector<std::string>& names, const st
     return areAllMade;
 }
 
+void redrawRegionHighlights(const std::string& caseName) {
+    for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
+        if (GeometricZAQObject* region = info.isHighlight ? findRegion(info.objectPath) : nullptr;
+            region && isRegion(*region) && (caseName.empty() || region->getValue("Case Name") == caseName) &&
+            std::ranges::count(region->getDomainNameList(), info.geometryPath) > 0)
+            pregenerateRegionHighlightGeometry(region, {info.geometryPath});
+}
+
 void pregenerateShownRegionHighlights() {
     for (const std::string& path : ViewerInterface::instance()->getObjectPaths())
-        if (GeometricZAQObject* object = findRegion(path); object && isRegion(*object))
+        if (GeometricZAQObject* object = GeometricZAQObject::find(path, "region"); object && isRegion(*object))
             pregenerateRegionHighlightGeometry(object, object->getDomainNameList());
 }
 

@@ -17,6 +17,8 @@ void pregenerateRegionHighlightGeometry(GeometricZAQObject* region, const std::v
 bool pregenerateHighlightOfRegion(const std::string& region, const std::string& domain);
 // No names: every region. False when one of them has no outline.
 bool pregenerateRegionHighlights(const std::vector<std::string>& regions, const std::string& domain);
+// Those that the viewer has, after meshes may have moved: of one case, or of all for an empty name.
+void redrawRegionHighlights(const std::string& caseName);
 void pregenerateShownRegionHighlights(); // anew, after the preference for their look has changed
 
 } // namespace yol

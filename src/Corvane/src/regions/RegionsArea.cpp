@@ -4,11 +4,9 @@
 #include "Corvane/src/regions/BoundaryGeometry.h"
 #include "Corvane/src/regions/HighlightExecutor.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometricZAQObject.h"
 #include "Corvane/src/regions/ResultsSurfaceGeometry.h"
-#include "yol/ZAQCore/ObjectDB.h"
 
 namespace yol {
 
@@ -21,9 +19,6 @@ void registerRegions() {
 
     static PostDomainNameListParser domainLists;
     GeometricZAQObject::setDomainNameListParser(&domainLists);
-    static PostObjectExpander objects;
-    GenericZAQObject::setObjectFinder(&objects);
-    ObjectDB::instance()->registerSearchIF(&objects);
 
     addAction({"highlight"}, new HighlightExecutor);
 }

@@ -19,6 +19,7 @@ namespace yol {
 namespace {
 
 constexpr size_t none = std::string_view::npos;
+const std::string textMark = "\n"; // in front of a text that would else be a number
 
 // Where the members stand behind the text.
 enum Item {
@@ -221,11 +222,17 @@ std::string CellData::formattedValue(bool forHTML, bool forceASCII, std::string*
                 *problem = error.getMessage();
         }
     } else if (double number = 0; StringUtilities::valueAsFloat(content, number, units)) {
-        shown = writeNumber(*this, {number, units});
+        shown = plain.starts_with(textMark) ? std::string(content) : writeNumber(*this, {number, units});
     } else {
         return forHTML ? harmlessHtml(plain) : StringUtilities::replaceSubstring(plain, "&nbsp;", " ");
     }
     return forHTML ? escapedHtml(shown) : shown;
+}
+
+std::string CellData::makeText(const std::string& text) {
+    double number = 0;
+    std::string units;
+    return StringUtilities::valueAsFloat(text, number, units) ? textMark + text : text;
 }
 
 std::string CellData::registerStyle(DataConversionInfo& info) const {

@@ -38,6 +38,7 @@ struct CellData {
     // What breaks the rules of its member keeps the default.
     static CellData read(std::string_view value);
     std::string write() const;
+    static std::string makeText(const std::string& text); // one that is shown as it is, also "007"
 
     // What the cell shows now: markup or plain text. An expression that fails shows a text that says so;
     // the reason goes to `problem`.

@@ -61,7 +61,7 @@ class PhysicsLayout {
 
     void addWideRow(const std::string& text, const Style& style) { table_.put({row_++, column_}, text, style, {1, 2}); }
     void addSide(const Side& side, int column) {
-        table_.put({side.firstRow, column}, side.name, sideStyle, {row_ - side.firstRow, 1});
+        table_.putName({side.firstRow, column}, side.name, sideStyle, {row_ - side.firstRow, 1});
     }
     void addBlockHeading() {
         if (!std::exchange(blockHasHeading_, true))

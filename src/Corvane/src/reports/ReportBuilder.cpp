@@ -13,6 +13,7 @@
 #include "yol/System/YOLStream.h"
 #include "yol/Utilities/FileContents.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ConvertibleObject.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -74,6 +75,10 @@ std::string generateReportContents(DataConversionInfo& info) {
         const bool before = CameraPositionHandler::deactivateHandler(true);
         ~Undisturbed() { CameraPositionHandler::deactivateHandler(before); }
     } const cameras;
+    struct PassingFigures {
+        PassingFigures() { ViewerInterface::instance()->keepOnlyShown(true); }
+        ~PassingFigures() { ViewerInterface::instance()->keepOnlyShown(false); }
+    } const figures;
     info.saveVPMState();
     std::string body;
     try {
@@ -206,13 +211,15 @@ void ReportBuilder::saveXmlReport(const std::string& file) {
 
 void ReportBuilder::saveQrbReport(const std::string& file) try {
     checkFolderOf(file);
+    FileReplacement archive(file);
     const TemporaryFolder folder;
     const std::string page = folder.path() + YOLFile::getBasename(file) + ".html";
     DataConversionInfo info(DataConversionInfo::html, true);
     info.setReportFile(page, false);
     info.setViewerFileFormat("QZV");
     YOLFile::replaceContents(page, makeHtml(info));
-    zipResourceFolder(folder.path(), file);
+    zipResourceFolder(folder.path(), archive.getUnfinishedPath());
+    archive.commit();
 } catch (const Error&) {
     throw;
 } catch (const std::runtime_error& error) {

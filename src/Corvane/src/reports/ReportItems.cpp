@@ -1,11 +1,11 @@
 #include "Corvane/src/reports/ReportItems.h"
 
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/reports/GeneratorUtils.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQCore/ZAQObject.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -121,14 +121,8 @@ Objects getShownTables(const GeneratorUtils::Section& section, const ItemList& e
 } // namespace
 
 ZAQObject* resolveReportItem(const std::string& item) {
-    if (item.empty())
-        return nullptr;
-    if (ZAQObject* object = core().getObjectByPath(item))
-        return object;
-    if (ZAQObject* object = core().getTopObjectByName(item))
-        return object;
-    const Objects found = getObjectsByNameOrPath(item);
-    return found.empty() ? nullptr : found.front();
+    ZAQObject* const object = findNamedObject(item, {"reportable"});
+    return object ? object : findNamedObject(item); // tables and headings that the report makes itself
 }
 
 void refreshObjectList() {

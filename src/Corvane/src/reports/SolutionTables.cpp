@@ -102,7 +102,7 @@ void TableGenerator::generateBoundaryFlowTable() {
         return;
     putFlowHeadings(*this, equations);
     for (int number = 2; const auto& [key, row] : rows) {
-        put({number, 0}, row.label, {});
+        putName({number, 0}, row.label, {});
         put({number, 1}, row.type, {});
         putValues(*this, number++, equations, row.values);
     }
@@ -133,7 +133,7 @@ void TableGenerator::generateForceTable() {
                 put({number, 1}, UserMsg(row.label), {.background = light, .bold = *row.part == 0});
                 putValues(*this, number++, directions, rows[Names{row.category, row.part}]);
             }
-        put({first, 0}, location, {}, {number - first, 1});
+        putName({first, 0}, location, {}, {number - first, 1});
     }
 }
 

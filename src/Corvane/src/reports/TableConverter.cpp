@@ -3,6 +3,7 @@
 #include "Corvane/src/reports/CellData.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionScope.h"
 #include "yol/Utilities/HtmlFilter.h"
@@ -22,21 +23,21 @@ namespace {
 // The cells of a table by row and column, from its upper left corner.
 class Grid {
   public:
-    // With spans, a cell covers the places that it reaches over, unless a later cell takes them.
-    Grid(const ZAQObject& table, bool withSpans) {
-        std::vector<CellAddress> addresses;
+    // With spans, a cell covers the places that it reaches over, unless a later cell takes them. A report is made even
+    // with cells that can't be computed; a table of its own then lacks what it is for.
+    Grid(const ZAQObject& table, bool withSpans, bool forReport) : table_(table.getName()), forReport_(forReport) {
         CellAddress anchor{CellAddress::mostRows, CellAddress::mostColumns};
         for (const ZAQObject* child : table.getChildObjectsByType("TABLE CELLS"))
             child->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
                 if (value.empty()) // a cell that was removed
                     return;
-                const CellAddress address = addresses.emplace_back(parseCellAddress(facets.name));
+                const CellAddress address = addresses_.emplace_back(parseCellAddress(facets.name));
                 anchor = {std::min(anchor.row, address.row), std::min(anchor.column, address.column)};
                 cells_.push_back(CellData::read(value));
             });
         for (size_t i = 0; i < cells_.size(); ++i) {
-            const auto row = static_cast<size_t>(addresses[i].row - anchor.row);
-            const auto column = static_cast<size_t>(addresses[i].column - anchor.column);
+            const auto row = static_cast<size_t>(addresses_[i].row - anchor.row);
+            const auto column = static_cast<size_t>(addresses_[i].column - anchor.column);
             for (int down = 0; withSpans && down < cells_[i].rowSpan; ++down)
                 for (int across = 0; across < cells_[i].columnSpan; ++across)
                     place(row + static_cast<size_t>(down), column + static_cast<size_t>(across), &covered_);
@@ -51,7 +52,23 @@ class Grid {
     bool isCovered(size_t row, size_t column) const { return find(row, column) == &covered_; }
     const CellData* at(size_t row, size_t column) const { return isCovered(row, column) ? nullptr : find(row, column); }
     std::string textAt(size_t row, size_t column, bool forceASCII) const {
-        return at(row, column) ? at(row, column)->formattedValue(false, forceASCII) : "";
+        return at(row, column) ? show(*at(row, column), false, forceASCII) : "";
+    }
+    std::string show(const CellData& cell, bool forHTML, bool forceASCII) const {
+        std::string problem;
+        std::string text = cell.formattedValue(forHTML, forceASCII, &problem);
+        if (problem.empty())
+            return text;
+        const auto number = static_cast<size_t>(std::ranges::find(cells_, &cell, [](const CellData& c) { return &c; }) -
+                                                cells_.begin());
+        const ErrorMsg message("TableConverter", "convert",
+                               UserMsg("%1: the cell %2 can't be computed. %3")
+                                   .arg(table_)
+                                   .arg(cellAddress(addresses_[number].row, addresses_[number].column))
+                                   .arg(problem),
+                               errorType::warning);
+        forReport_ ? ErrorReporter::instance().reportError(message) : Shortfalls::report(message);
+        return text;
     }
 
   private:
@@ -65,7 +82,10 @@ class Grid {
         columns_ = std::max(columns_, column + 1);
     }
 
+    std::string table_;
+    bool forReport_;
     std::deque<CellData> cells_;
+    std::vector<CellAddress> addresses_; // of the cells
     CellData covered_;
     std::vector<std::vector<const CellData*>> places_;
     size_t columns_ = 0;
@@ -77,7 +97,7 @@ std::string labelOf(int number) {
 
 // ---- HTML
 
-std::string htmlCell(const CellData* cell, DataConversionInfo& info) {
+std::string htmlCell(const Grid& grid, const CellData* cell, DataConversionInfo& info) {
     if (!cell)
         return "    <TD>&nbsp;</TD>\n";
     std::string text = "    <TD CLASS=" + cell->registerStyle(info);
@@ -85,7 +105,7 @@ std::string htmlCell(const CellData* cell, DataConversionInfo& info) {
         text += " rowspan=\"" + std::to_string(cell->rowSpan) + "\" ";
     if (cell->columnSpan > 1)
         text += " colspan=\"" + std::to_string(cell->columnSpan) + "\" ";
-    return text + ">" + cell->formattedValue(true, false) + "</TD>\n";
+    return text + ">" + grid.show(*cell, true, false) + "</TD>\n";
 }
 
 std::string htmlRows(const Grid& grid, DataConversionInfo& info) {
@@ -94,7 +114,7 @@ std::string htmlRows(const Grid& grid, DataConversionInfo& info) {
         text += "  <TR>\n";
         for (size_t column = 0; column < grid.columns(); ++column)
             if (!grid.isCovered(row, column))
-                text += htmlCell(grid.at(row, column), info);
+                text += htmlCell(grid, grid.at(row, column), info);
         text += "  </TR>\n";
     }
     return text;
@@ -144,7 +164,7 @@ std::string htmlOfItsOwn(const ZAQObject& table, const std::string& anchor, cons
 }
 
 std::string exportHTML(const ZAQObject& table, DataConversionInfo& info) {
-    const Grid grid(table, true);
+    const Grid grid(table, true, info.forReport());
     if (grid.rows() == 0)
         return "";
     const std::string rows = htmlRows(grid, info);
@@ -176,7 +196,7 @@ std::string textField(std::string value, bool forReport) {
 
 std::string exportText(const ZAQObject& table, const std::string& separator, DataConversionInfo& info) {
     const int number = info.incrementItemCounter(DataConversionInfo::table);
-    const Grid grid(table, false);
+    const Grid grid(table, false, info.forReport());
     if (grid.rows() == 0)
         return "";
     std::string text;
@@ -216,7 +236,7 @@ class RowTree {
 };
 
 std::string exportXML(const ZAQObject& table, DataConversionInfo& info) {
-    const Grid grid(table, true);
+    const Grid grid(table, true, info.forReport());
     if (grid.rows() == 0)
         return "";
     const int number = info.incrementItemCounter(DataConversionInfo::table);

@@ -102,6 +102,10 @@ void TableGenerator::put(CellAddress address, const std::string& text, const Sty
     cells_.emplace_back(cellAddress(address.row, address.column), cell.write());
 }
 
+void TableGenerator::putName(CellAddress address, const std::string& name, const Style& style, Span span) {
+    put(address, CellData::makeText(name), style, span);
+}
+
 void TableGenerator::store(const std::string& path, const std::string& caption) const {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     ZAQBuilder text(path);
@@ -123,7 +127,7 @@ void TableGenerator::store(const std::string& path, const std::string& caption) 
 void TableGenerator::generateFileInfoTable() {
     const std::string& name = associatedCase_;
     const std::pair<const char*, std::string> rows[] = {
-        {"Case", name},
+        {"Case", CellData::makeText(name)},
         {"File Path", makeFileInfoFormula({"filepath", name})},
         {"File Date", makeFileInfoFormula({"filedate", "DD MMMM YYYY", name})},
         {"File Time", makeFileInfoFormula({"filetime", "h:m:s t", name})},
@@ -158,7 +162,7 @@ void TableGenerator::generateMeshStatTable(bool ofQuality) {
         return;
     put({0, 0}, UserMsg("Domain"), heading);
     for (int row = 1; const auto& [label, location] : rows)
-        put({row++, 0}, label, {.alignment = "Center", .background = light});
+        putName({row++, 0}, label, {.alignment = "Center", .background = light});
 }
 
 } // namespace yol

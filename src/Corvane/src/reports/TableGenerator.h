@@ -28,6 +28,7 @@ class TableGenerator {
         int rows, columns;
     };
     void put(CellAddress, const std::string& text, const Style&, Span = {1, 1});
+    void putName(CellAddress, const std::string& name, const Style&, Span = {1, 1}); // "007" stays as it is
 
   private:
     TableGenerator(const ZAQObject& caseObject, const ZAQObject& options, std::string associatedCase)

@@ -116,6 +116,12 @@ void PostReadStateExecutor::runState(const Names& lines) {
     defaultLegendPlots_ = std::move(filter.legendPlots);
 
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    if (!filter.toDelete.empty())
+        ErrorReporter::instance().reportError(
+            {"PostReadStateExecutor", "loadStateData",
+             UserMsg("Objects of the state have the names of these, and take their place: '%1'.")
+                 .arg(StringUtilities::vectorToString(filter.toDelete, "', '")),
+             errorType::warning});
     for (const std::string& path : filter.toDelete)
         ObjectDB::instance()->deleteObject(path);
     core.processZAQ(StateText::write(state.objects), zaqUpdateWholeState);

@@ -83,9 +83,10 @@ bool StateObjectFilter::isTakenFromState(const ObjectBlock& block, const ZAQPath
         return objects.hasObject(path.getFullPath()) || (!areResultsPresent_ && isVariable) || isTurbo;
     }
     // A plot may be called like the variable that it shows, but not like another object of the user.
-    const ZAQObject* other = path.size() == 1 ? objects.getObjectByName("", block.name) : nullptr;
-    if (other && other->getType() != block.type && !resultsTypes_.contains(other->getType()))
-        toDelete.push_back(other->getPath());
+    for (const ZAQObject* other : objects.getAllObjectsByName(block.name))
+        if (path.size() == 1 && other->getParentPath().empty() && other->getType() != block.type &&
+            !resultsTypes_.contains(other->getType()))
+            toDelete.push_back(other->getPath());
     return true;
 }
 

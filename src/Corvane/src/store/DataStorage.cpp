@@ -13,6 +13,7 @@
 #include "yol/Geometry/TurnedVectors.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -138,12 +139,7 @@ std::vector<DataStorage::DIVarKey> DataStorage::getVariablesInDomain(const std::
 }
 
 GenericZAQObject* DataStorage::getVariableObject(const std::string& nameOrPath) {
-    if (nameOrPath.starts_with('/'))
-        return asVariable(ObjectDB::instance()->getObjectByPath(nameOrPath));
-    for (ZAQObject* object : ObjectDB::instance()->getAllObjectsByName(nameOrPath))
-        if (GenericZAQObject* variable = asVariable(object))
-            return variable;
-    return nullptr;
+    return asVariable(findNamedObject(nameOrPath, {"variable"}));
 }
 
 // Null when the results don't hold the values of a timestep as they are.

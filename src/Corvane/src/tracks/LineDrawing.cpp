@@ -171,8 +171,6 @@ void drawSymbols(GeometricZAQObject& object, const std::string& domain, const Li
             interpolate(getVertexValues(geometry, name, object.getColourVariableType()), symbols.places));
         instances.addVariable(SymbolInstancing::colour, &colours);
     }
-    if (symbols.symbol == "Line Arrow" || symbols.symbol == "Crosshair")
-        colourLinesLikeFaces(graphic, object);
     graphic.setSymbolInstancing(instances);
     object.draw(&graphic);
 }

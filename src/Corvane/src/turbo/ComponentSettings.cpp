@@ -7,6 +7,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -40,10 +41,10 @@ Names ComponentSettings::getItems(const std::string& parameter) const {
             item = StringUtilities::removeWhitespace(item.substr(name.size() + 1));
         else if (!isDomain)
             continue;
-        const ZAQObject* ofCase =
-            item.starts_with('/') ? nullptr : ObjectDB::instance()->getObjectByName(domain.getParentPath(), item);
+        const ZAQObject* object =
+            findNamedObject(item, {parameter.ends_with("Line Object") ? "line" : "region", domain.getParentPath()});
         if (!item.empty())
-            items.push_back(ofCase ? ofCase->getPath() : item);
+            items.push_back(object ? object->getPath() : item);
     }
     return items;
 }

@@ -55,7 +55,8 @@ std::string answerInitialized(const std::string& domain, CTransform::ConversionT
 bool makeAverageObject(const std::string& name) {
     const std::optional<AverageName> average = AverageName::parse(name);
     auto* object =
-        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object)) : nullptr;
+        average ? dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(average->object, "turbo-object"))
+                : nullptr;
     return object && object->createCircAverageVarZAQObject(*average);
 }
 

@@ -84,7 +84,7 @@ std::unique_ptr<Variable> TurboGeometry::averageByLength(const std::string& vari
 
 // Lines with equally many points are compared point by point: "Pressure ACA on Inlet - Pressure ACA on Outlet".
 std::unique_ptr<Variable> TurboGeometry::borrowAverage(const AverageName& name) const {
-    auto* other = dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(name.object));
+    auto* other = dynamic_cast<TurboGeometricZAQObject*>(GeometricZAQObject::find(name.object, "turbo-object"));
     if (!other)
         return nullptr;
     std::vector<Geometry*> candidates = other->getGeometry();

@@ -7,6 +7,9 @@
 #include "yol/Geometry/FixedElement.h"
 #include "yol/Geometry/VertexSums.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace yol {
 
 namespace {
@@ -16,8 +19,6 @@ class VertexValues {
   public:
     explicit VertexValues(const FloatYOLVector& values)
         : data_(values.data()), stride_(values.stride()), size_(values.size()) {}
-    VertexValues(const TripletYOLVector& places, size_t axis)
-        : data_(reinterpret_cast<const float*>(places.data()) + axis), stride_(3), size_(places.size()) {}
 
     float operator[](int vertex) const { return data_[static_cast<size_t>(vertex) * stride_]; }
     bool has(int vertex) const { return static_cast<size_t>(vertex) < size_ && isDefined((*this)[vertex]); }
@@ -69,17 +70,35 @@ class UndefinedVertices {
     const bool hasAny_;
 };
 
-// Sums of a few fields, which share the work on the mesh.
+// Sums of a few fields, which share the work on the mesh, and of the coordinates. At the border of a mesh, and between
+// elements of different shapes, those of a linear field are off, at the corner of a prism by half. But they are made of
+// the sums of the coordinates as the field is made of the coordinates, and that gives its gradient.
 template <size_t fields>
-struct WeightedSums {
-    WeightedSum of[fields];
+struct GradientSums {
+    Triplet of[fields];
+    Triplet moments[3];
+
+    std::array<Triplet, fields> solve() const {
+        constexpr double flatness = 0.01;
+        const TripletD x(moments[0]), y(moments[1]), z(moments[2]);
+        const TripletD yz = y.cross(z), zx = z.cross(x), xy = x.cross(y);
+        const double determinant = x.dot(yz), volume = (x.x() + y.y() + z.z()) / 3;
+        const bool isSound = std::abs(determinant) > flatness * std::abs(volume * volume * volume);
+        std::array<Triplet, fields> gradients;
+        for (size_t field = 0; field < fields; ++field) {
+            const TripletD sum(of[field]);
+            if (isSound)
+                gradients[field] = Triplet(TripletD(sum.dot(yz), sum.dot(zx), sum.dot(xy)) * (1 / determinant));
+            else if (volume != 0)
+                gradients[field] = Triplet(sum * (1 / volume));
+        }
+        return gradients;
+    }
 };
 
 // A node of an element, seen from the element's centre.
 struct Corner {
     TripletD offset;
-    double value = 0; // less the element's mean
-    double isKnown = 0;
     TripletD sum;      // four times what the element adds there
     double volume = 0; // twelve times
 };
@@ -102,13 +121,6 @@ class Corners {
     Corners& operator=(const Corners&) = delete;
 
     Corner& operator[](size_t node) { return corners_[node]; }
-    void setValues(const VertexValues& values, double mean) {
-        for (size_t i = 0; i < nodes_.size(); ++i)
-            if (values.has(nodes_[i])) {
-                corners_[i].value = values[nodes_[i]] - mean;
-                corners_[i].isKnown = 1;
-            }
-    }
     template <class F>
     void addTo(F sumAt) const {
         for (size_t i = 0; i < nodes_.size(); ++i) {
@@ -198,27 +210,58 @@ void addByDistance(const Triplet& gradient, const TripletD& offset, WeightedSum&
 
 namespace {
 
-// What an element of any kind adds for one field, where some of its vertices may have no value.
-void addElement(const Shape& element, const Triplet* vertices, const VertexValues& values, size_t field, auto& sums) {
-    const double mean = values.mean(nodesOf(element));
-    if (mean == UNDEFINED)
-        return;
+// What an element of any kind adds. Vertices where a field has no value are left out.
+template <size_t fields>
+void addElement(const Shape& element, const Triplet* vertices, const std::array<VertexValues, fields>& values,
+                auto& sums) {
+    const std::span<const int> nodes = nodesOf(element);
     Corners corners(element, vertices);
-    corners.setValues(values, mean);
+    struct Mean {
+        TripletD place;
+        std::array<double, fields> of{};
+        int count = 0;
+    };
+    const auto meanOf = [&](const auto& places) {
+        Mean mean;
+        for (const size_t i : places) {
+            if (!std::ranges::all_of(values, [&](const VertexValues& field) { return field.has(nodes[i]); }))
+                continue;
+            mean.place += corners[i].offset;
+            for (size_t field = 0; field < fields; ++field)
+                mean.of[field] += values[field][nodes[i]];
+            ++mean.count;
+        }
+        const double part = mean.count > 0 ? 1.0 / mean.count : 0;
+        mean.place *= part;
+        for (double& value : mean.of)
+            value *= part;
+        return mean;
+    };
+    const Mean whole = meanOf(std::views::iota(size_t{0}, nodes.size()));
     for (int f = 0; f < element.getNumFaces(); ++f) {
         const std::span<const LocalNode> face = element.getFace(f);
-        double sum = 0, count = 0;
-        for (const LocalNode node : face) {
-            sum += corners[node].value;
-            count += corners[node].isKnown;
+        const Mean mean = meanOf(face);
+        if (mean.count == 0)
+            continue;
+        const TripletD place = mean.place - whole.place;
+        TripletD middle;
+        for (const LocalNode node : face)
+            middle += corners[node].offset;
+        middle *= 1.0 / static_cast<double>(face.size());
+        for (size_t i = 0; i < face.size(); ++i) {
+            const TripletD &next = corners[face[i + 1 < face.size() ? i + 1 : 0]].offset,
+                           &last = corners[face[i > 0 ? i - 1 : face.size() - 1]].offset;
+            const TripletD sector = (corners[face[i]].offset - middle).cross(next - last) * 0.25;
+            auto& sum = sums[nodes[face[i]]];
+            for (size_t field = 0; field < fields; ++field)
+                sum.of[field] += Triplet(sector * (mean.of[field] - whole.of[field]));
+            for (size_t axis = 0; axis < 3; ++axis)
+                sum.moments[axis] += Triplet(sector * place[axis]);
         }
-        if (count > 0)
-            addSectors(face, corners, sum / count);
     }
-    corners.addTo([&](int vertex) -> WeightedSum& { return sums[vertex].of[field]; });
 }
 
-// The same for all fields of an element whose vertices all have values; false when they haven't.
+// The same for an element whose vertices all have values; false when they haven't.
 template <ShapeType type, size_t fields>
 bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array<VertexValues, fields>& values,
                      auto& sums) {
@@ -229,18 +272,21 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
                 return false;
     const Element element(nodes, vertices, [&](size_t field, int vertex) { return values[field][vertex]; });
 #pragma GCC unroll 8
-    for (size_t i = 0; i < Element::size; ++i)
-        for (size_t field = 0; field < fields; ++field) {
-            WeightedSum& sum = sums[nodes[i]].of[field];
-            sum.sum += Triplet(element.sum(field, i));
-            sum.weight += static_cast<float>(element.volume(i));
-        }
+    for (size_t i = 0; i < Element::size; ++i) {
+        auto& sum = sums[nodes[i]];
+        for (size_t field = 0; field < fields; ++field)
+            sum.of[field] += Triplet(element.sum(field, i));
+#pragma GCC unroll 3
+        for (size_t axis = 0; axis < 3; ++axis)
+            sum.moments[axis] += Triplet(element.moment(axis, i));
+    }
     return true;
 }
 
 template <size_t fields>
-std::array<TripletYOLVector, fields> calcRawGradients(const std::array<VertexValues, fields>& values,
-                                                      const Geometry& mesh) {
+std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
+                                                             const Geometry& mesh) {
+    using Sums = GradientSums<fields>;
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
     const auto addFast = [&](const Shape& element, auto& sums) {
@@ -248,77 +294,26 @@ std::array<TripletYOLVector, fields> calcRawGradients(const std::array<VertexVal
             return addFixedElement<type>(nodesOf(element).data(), vertices, values, sums);
         });
     };
-    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<WeightedSums<fields>>& sums) {
+    const auto add = [&](const Shape& element, size_t, size_t, VertexSums<Sums>& sums) {
         if (!undefined.isIn(element) && !addFast(element, sums))
-            for (size_t field = 0; field < fields; ++field)
-                addElement(element, vertices, values[field], field, sums);
+            addElement(element, vertices, values, sums);
     };
-    const SharedArray<WeightedSums<fields>> sums = sumAtVertices<WeightedSums<fields>>(mesh, add);
     std::array<TripletYOLVector, fields> gradients;
-    for (size_t field = 0; field < fields; ++field) {
-        gradients[field] = divide(sums, Triplet(), [field](const auto& sum) { return sum.of[field]; });
-        values[field].leaveOutUndefined(gradients[field]);
-    }
-    return gradients;
-}
-
-struct Correction {
-    size_t vertex;
-    Triplet rows[3];
-};
-
-// At the border of a mesh the raw gradient of a linear field is off, at the corner of a prism by half. Those of the
-// coordinates tell by how much: the gradient is made of them as the field is made of the coordinates.
-std::vector<Correction> findCorrections(const Geometry& mesh) {
-    constexpr double tolerance = 1e-4, smallestDeterminant = 0.01;
-    constexpr size_t grain = 1 << 16;
-    const TripletYOLVector& vertices = mesh.getVertices();
-    const auto slopes =
-        calcRawGradients<3>({VertexValues(vertices, 0), VertexValues(vertices, 1), VertexValues(vertices, 2)}, mesh);
-    std::vector<std::vector<Correction>> blocks((vertices.size() + grain - 1) / grain);
-    parallelFor(vertices.size(), grain, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i) {
-            const TripletD x(slopes[0][i]), y(slopes[1][i]), z(slopes[2][i]);
-            const double error =
-                (x - TripletD(1, 0, 0)).length() + (y - TripletD(0, 1, 0)).length() + (z - TripletD(0, 0, 1)).length();
-            const double determinant = x.dot(y.cross(z));
-            if (error > tolerance && std::isfinite(determinant) && std::abs(determinant) > smallestDeterminant)
-                blocks[begin / grain].push_back(
-                    {i,
-                     {Triplet(y.cross(z) * (1 / determinant)), Triplet(z.cross(x) * (1 / determinant)),
-                      Triplet(x.cross(y) * (1 / determinant))}});
-        }
-    });
-    std::vector<Correction> all;
-    for (const std::vector<Correction>& block : blocks)
-        all.insert(all.end(), block.begin(), block.end());
-    return all;
-}
-
-// Found once for each mesh, whose revision is its own: it changes with every vertex.
-const std::vector<Correction>& getCorrections(const Geometry& mesh) {
-    static std::map<uint64_t, std::vector<Correction>> known;
-    constexpr size_t mostMeshes = 100;
-    if (const auto found = known.find(mesh.getRevision()); found != known.end())
-        return found->second;
-    if (known.size() == mostMeshes)
-        known.erase(known.begin()); // the oldest
-    return known[mesh.getRevision()] = findCorrections(mesh);
-}
-
-template <size_t fields>
-std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
-                                                             const Geometry& mesh) {
-    const std::vector<Correction>& corrections = getCorrections(mesh);
-    std::array<TripletYOLVector, fields> gradients = calcRawGradients(values, mesh);
-    parallelFor(corrections.size(), 1 << 14, [&](size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            for (TripletYOLVector& list : gradients) {
-                const auto& [vertex, rows] = corrections[i];
-                if (Triplet& raw = list[vertex]; !raw.isUndefined())
-                    raw = {rows[0].dot(raw), rows[1].dot(raw), rows[2].dot(raw)};
+    for (TripletYOLVector& list : gradients)
+        list.redefine(FieldValues(mesh.getVertices().size() * 3));
+    std::array<Triplet*, fields> places;
+    std::ranges::transform(gradients, places.begin(), [](TripletYOLVector& list) { return list.data(); });
+    sumAtVertices<Sums>(
+        mesh, add, [](size_t begin, size_t end) { return std::make_unique_for_overwrite<Sums[]>(end - begin); },
+        [&](size_t begin, size_t end, const Sums* sums) {
+            for (size_t i = begin; i < end; ++i) {
+                const std::array<Triplet, fields> solved = sums[i - begin].solve();
+                for (size_t field = 0; field < fields; ++field)
+                    places[field][i] = solved[field];
             }
-    });
+        });
+    for (size_t field = 0; field < fields; ++field)
+        values[field].leaveOutUndefined(gradients[field]);
     return gradients;
 }
 

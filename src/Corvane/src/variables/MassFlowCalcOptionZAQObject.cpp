@@ -1,5 +1,6 @@
 #include "Corvane/src/variables/MassFlowCalcOptionZAQObject.h"
 
+#include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
@@ -21,9 +22,9 @@ bool usesFlowThroughCut(const ZAQObject& variable) {
         const std::string expression = variable.getValue(parameter);
         if (expression.find("massFlow") == std::string::npos)
             continue;
-        for (const std::string& locator : ExpressionEvaluator::getLocatorsUsed(expression, "")) {
-            const ZAQObject* object = locator.starts_with('/') ? ObjectDB::instance()->getObjectByPath(locator)
-                                                               : ObjectDB::instance()->getObjectByName(locator);
+        const std::vector<std::string> locators = ExpressionEvaluator::getLocatorsUsed(expression, "");
+        for (const std::string& path : PostWylLocatorsIF().fixDependantLocators(locators)) {
+            const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
             if (object && object->isA("edge-based"))
                 return true;
         }

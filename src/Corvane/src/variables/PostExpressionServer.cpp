@@ -112,7 +112,7 @@ std::pair<std::string, std::string> PostCalcDomainLimiter::getInComparedCases(co
     std::string location = locator, caseName;
     PostWylLocatorsIF::parseLocatorForCase(location, caseName);
     if (location.starts_with('/') && !comparedCaseAliasOfPath(location).empty())
-        location = StringUtilities::pathBaseName(location);
+        location = ZAQPath(location).getComponent(ZAQPath(location).size() - 1); // "BOUNDARY:Outlet"
     return {"CASE:1." + location, "CASE:2." + location};
 }
 

@@ -10,6 +10,7 @@
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectFactory.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 
 #include <memory>
@@ -42,9 +43,7 @@ std::string readMirror(const ZAQObject& settings) {
         const std::string name = settings.getValue("Reflection Plane");
         if (name.empty())
             return "OFF";
-        plane = ZAQCoreAPI::instance()->getObjectByPath(name);
-        if (!plane)
-            plane = ZAQCoreAPI::instance()->getTopObjectByName(name);
+        plane = findNamedObject(name, {"plane"});
     } else {
         made.reset(ObjectFactory::instance()->createObject("PLANE", "Mirror"));
         made->setValue("Option", option);

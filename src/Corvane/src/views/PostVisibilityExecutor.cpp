@@ -21,15 +21,15 @@ std::string getLegendOf(const std::string& view) {
     return ViewportManagerZAQObject::isDefaultView(view) ? "/DEFAULT LEGEND:Default Legend " + view : std::string();
 }
 
-// Counterparts are shown where their originals are, so they stand for these. With twins: those of the other case too.
-Names followComparison(Names objects, bool withTwins) {
-    if (!isComparisonModeActive())
-        return objects;
+// Names become paths; those of missing objects stay.
+// While cases are compared, counterparts are shown where their originals are, so they stand for these. With twins:
+// those of the other case too.
+Names findPaths(Names objects, bool withTwins) {
     std::set<std::string> twins;
     for (std::string& name : objects) {
-        const GeometricZAQObject* object = GeometricZAQObject::find(name);
-        if (object && isDifferenceObject(object->getPath()))
-            object = GeometricZAQObject::find(getOriginalName(object->getPath()));
+        const GeometricZAQObject* object = GeometricZAQObject::find(name, "viewer-viewable");
+        if (object && isComparisonModeActive() && isDifferenceObject(object->getPath()))
+            object = GeometricZAQObject::find(getOriginalName(object->getPath()), "viewer-viewable");
         if (!object)
             continue;
         name = object->getPath();
@@ -51,7 +51,7 @@ void PostVisibilityExecutor::invoke(const Names& tokens) {
     const std::string actingName = StringUtilities::pathBaseName(acting);
     const Names shownViews = getViewportViews(true);
 
-    objects = followComparison(std::move(objects), isSynchronised(actingName, shownViews));
+    objects = findPaths(std::move(objects), isSynchronised(actingName, shownViews));
 
     std::vector<std::pair<std::string, Names>> work{{acting, objects}};
     if (isSynchronised(actingName, shownViews)) {

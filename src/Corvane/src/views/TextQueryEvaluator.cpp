@@ -1,6 +1,5 @@
 #include "Corvane/src/views/TextQueryEvaluator.h"
 
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
@@ -16,6 +15,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/EngineUnitSystemHandler.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -221,14 +221,12 @@ std::string listPhases(const Question& question) {
 
 // --- Domains
 
-std::set<const ZAQObject*> findDomains(const std::set<std::string>& names) {
+std::set<const ZAQObject*> findDomains(const std::set<std::string>& names, const std::string& casePath = "") {
     std::set<const ZAQObject*> domains;
     for (const std::string& name : names)
-        for (const ZAQObject* object : getObjectsByNameOrPath(name))
-            if (object->getType() == "DOMAIN") {
-                domains.insert(object);
-                break;
-            }
+        if (const ZAQObject* object = findNamedObject(name, {"DOMAIN", casePath});
+            object && object->getType() == "DOMAIN")
+            domains.insert(object);
     return domains;
 }
 
@@ -237,7 +235,8 @@ std::set<const ZAQObject*> getSelectedDomains(const Question& question) {
     std::set<const ZAQObject*> domains = findDomains(question.locations);
     if (domains.empty())
         for (const ZAQObject* each : getSelectedCases(question))
-            domains.merge(findDomains(StringUtilities::stringToSet(each->getValue("Available Domains"), ',')));
+            domains.merge(
+                findDomains(StringUtilities::stringToSet(each->getValue("Available Domains"), ','), each->getPath()));
     return domains;
 }
 

@@ -10,6 +10,7 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
@@ -46,7 +47,6 @@ class FigureObjects {
         const std::string path = "/" + original.getType() + ":" + name;
         copyObject(original, path);
         copies_[original.getPath()] = path;
-        copies_[original.getName()] = name;
         made_.push_back(path);
     }
     // An object that users can change, with everything like it that it is made from.
@@ -69,16 +69,19 @@ class FigureObjects {
         else
             addWithSources(original);
     }
-    std::string redirect(const std::string& list, bool toStandIns) const {
+    // The list names objects of a kind.
+    std::string redirect(const std::string& list, const std::string& kind, bool toStandIns) const {
         Names items = StringUtilities::stringToVector(list, ',');
         for (std::string& item : items) {
             const size_t on = item.find(" on "); // "Time on Streamline 1" belongs to that object
-            if (copies_.contains(item))
-                item = copies_.at(item);
-            else if (toStandIns && standIns_.contains(item))
-                item = standIns_.at(item);
-            else if (on != std::string::npos && copies_.contains(item.substr(on + 4)))
-                item = item.substr(0, on + 4) + copies_.at(item.substr(on + 4));
+            const std::string path = findPath(item, kind);
+            if (copies_.contains(path))
+                item = item.starts_with('/') ? copies_.at(path) : ZAQPath(copies_.at(path)).getLastName();
+            else if (toStandIns && standIns_.contains(path))
+                item = standIns_.at(path);
+            else if (const std::string owner = on == std::string::npos ? "" : findPath(item.substr(on + 4), "geometry");
+                     copies_.contains(owner))
+                item = item.substr(0, on + 4) + ZAQPath(copies_.at(owner)).getLastName();
         }
         return items == StringUtilities::stringToVector(list, ',') ? list
                                                                    : StringUtilities::vectorToString(items, ", ");
@@ -88,7 +91,7 @@ class FigureObjects {
             ZAQBuilder text(path);
             ObjectDB::instance()->getObjectByPath(path)->visitParameters(
                 [&](const ParameterFacets& facets, const std::string& value) {
-                    if (const std::string own = redirect(value, facets.name == "Legend Plot");
+                    if (const std::string own = redirect(value, facets.refersTo, facets.name == "Legend Plot");
                         !facets.refersTo.empty() && own != value)
                         text.addParam(facets.name, own);
                 });
@@ -99,6 +102,10 @@ class FigureObjects {
     const Names& getPaths() const { return made_; }
 
   private:
+    static std::string findPath(const std::string& name, const std::string& kind) {
+        const ZAQObject* object = findNamedObject(name, {kind});
+        return object ? object->getPath() : "";
+    }
     // "Plane 1 Figure 2", also for "Plane 1 Figure 1". Parts of results tell their case when there are several.
     std::string makeName(const ZAQObject& original) const {
         std::string stem = original.getName();
@@ -131,8 +138,8 @@ class FigureObjects {
     }
 
     std::string figure_;
-    std::map<std::string, std::string> standIns_; // paths of originals
-    std::map<std::string, std::string> copies_;   // names and paths of originals
+    std::map<std::string, std::string> standIns_; // by the paths of the originals
+    std::map<std::string, std::string> copies_;
     Names made_;
 };
 
@@ -164,7 +171,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     objects.redirectCopies();
 
     ZAQBuilder text("/VIEW:" + figure);
-    text.addParam("Object Visibility List", objects.redirect(shown, true));
+    text.addParam("Object Visibility List", objects.redirect(shown, "", true));
     text.addParam("Local Object List", StringUtilities::vectorToString(own, ", "));
     text.addParam("Is A Figure", "true");
     text.popAll();

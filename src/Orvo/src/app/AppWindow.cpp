@@ -12,6 +12,7 @@
 #include "Orvo/src/app/SolutionMonitoring.h"
 #include "Orvo/src/app/StateFiles.h"
 #include "Orvo/src/app/WindowPreferences.h"
+#include "Orvo/src/app/WorkBar.h"
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/ConfigStore.h"
 #include "Orvo/src/base/Names.h"
@@ -29,7 +30,6 @@
 #include <iostream>
 #include <QCloseEvent>
 #include <QOpenGLContext>
-#include <QProgressBar>
 #include <QRandomGenerator>
 #include <QSplashScreen>
 #include <QSplitter>
@@ -138,7 +138,7 @@ AppWindow::~AppWindow() {
 
 void AppWindow::createStatusBar() {
     auto* label = new QLabel;
-    auto* bar = new QProgressBar;
+    auto* bar = new WorkBar;
     auto* stop = new QToolButton;
     label->setTextFormat(Qt::PlainText);
     label->setMinimumWidth(1); // a long text must not push the button out of the window

@@ -20,7 +20,7 @@ bool askAboutFile(const QString& query, const QString& file) {
 QStringList expand(const QString& location, const QString& paths, const QStringList& open) {
     QString candidates = paths.isEmpty() && location.startsWith('/') ? location : paths;
     if (candidates.isEmpty())
-        candidates = qStringVectorToQString(engine().getAllObjectPathsByName(location));
+        candidates = getNamedPaths(location, "geometry").join(',');
     QStringList expanded;
     for (const QString& item : splitValue(candidates.isEmpty() ? location : candidates)) {
         const QString type = item.contains(':') ? splitObjectTypeAndName(QString(item).remove('/')).first : QString();
@@ -39,6 +39,18 @@ QStringList expand(const QString& location, const QString& paths, const QStringL
 }
 
 } // namespace
+
+QStringList getNamedPaths(const QString& name, const QString& kind) {
+    QStringList paths;
+    for (const QStringList& record : engine().getRecords({"named", name, kind}))
+        paths << record.value(0);
+    return paths;
+}
+
+QString getNamedPath(const QString& name, const QString& kind, const QString& scope) {
+    const std::vector<QStringList> records = engine().getRecords({"pathof", name, scope, kind});
+    return records.empty() ? QString() : records.front().value(0);
+}
 
 bool doesFileHaveImmersedSolids(const QString& file) {
     return askAboutFile("does file have immersed solids", file);

@@ -24,6 +24,9 @@ QString getTBRTimePeriod(const QString& caseName);
 QString getTBRTransientInfo(const QString& caseName);
 
 // Objects, variables, expressions
+// What a name means where an object of a category is asked for: in each case; and the one, or that below a path.
+QStringList getNamedPaths(const QString& name, const QString& kind);
+QString getNamedPath(const QString& name, const QString& kind, const QString& scope = {});
 QString getResultsExpressions();
 QStringVector getSystemVariables();
 QStringVector getViewerObjectPathsByTypes(const QString& types);

@@ -1,3 +1,4 @@
+#include "Orvo/src/base/Queries.h"
 #include "Orvo/src/editors/EditorForms.h"
 #include "Orvo/src/widgets/FormatWidgets.h"
 #include "Orvo/src/widgets/LocationNames.h"
@@ -17,7 +18,8 @@ void addLegendAppearance(const Rows& appearance) {
     const Rows text = appearance.group("Text Parameters");
     text.add<FloatFormatParamWgt>("Legend Format", "Precision");
     text.row("Legend Ticks", "Value Ticks").range(2, 100).slider().enabledIf({[](const Values& values) {
-        return !getObjectPathFromName(values["Legend Plot"]).contains("/CONTOUR:"); // its levels are the ticks
+        return !getNamedPath(values["Legend Plot"], "has-variable-colour")
+                    .contains("/CONTOUR:"); // its levels are the ticks
     }});
     text.row("Font");
     text.row("Text Colour Mode", "Color Mode");

@@ -133,8 +133,8 @@ QString forcesNote(const Values& values) {
     if (!QStringUtils::isTrue(read(surface, "Associated Boundary Specified")) || boundary.isEmpty())
         return "No associated boundary is specified for this Voryn surface.";
     bool isIncluded = false;
-    getExpertParamValue("include pref in forces", caseResultsFile(read(getObjectPathFromName(boundary), "Case Name")),
-                        isIncluded);
+    getExpertParamValue("include pref in forces",
+                        caseResultsFile(read(getNamedPath(boundary, "region2d"), "Case Name")), isIncluded);
     return isIncluded ? "Calculated forces for the associated file include the reference pressure. To exclude it, set "
                         "the expert parameter: 'include pref in forces = f'."
                       : "Calculated forces for the associated file exclude the reference pressure. To include it, set "

@@ -3,6 +3,8 @@
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/base/PostNameValidator.h"
+#include "Orvo/src/expressions/ExpressionLibrary.h"
 #include "Orvo/src/files/DomainListEditor.h"
 #include "Orvo/src/files/FileSelectionDialog.h"
 #include "Orvo/src/outline/MainWorkspace.h"
@@ -17,7 +19,6 @@
 #include "yol/GuiProxy/ViewUtilities.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
 #include "yol/Utilities/NameParseUtilities.h"
-#include "yol/Utilities/NameValidatorIF.h"
 
 using namespace QStringUtils;
 using yol::QStringActionBuilder;
@@ -48,8 +49,12 @@ bool isObject(const QString& type) {
 
 // --- Duplicating
 
-struct FreePathValidator : yol::NameValidatorIF {
-    bool isValidName(const ZAQPath& path) const override { return !engine().doesObjectExist(pathText(path)); }
+// As for a new object. Parts of one may be called like those of another.
+struct FreeNames : yol::PostNameValidator {
+    bool isValidName(const ZAQPath& path) const override {
+        return path.size() > 1 ? !engine().doesObjectExist(pathText(path))
+                               : PostNameValidator::isValidName(path) && !ExpressionLibrary::isReserved(lastName(path));
+    }
 };
 
 ParamCollection copyOf(const QString& original, const QString& copy) {
@@ -69,14 +74,14 @@ QString duplicateObject(const QString& original) {
     ZAQPath copy(original.toStdString());
     if (isColourMapType(lastType(copy)))
         copy.setType("COLOUR MAP");
-    copy = yol::NameParseUtilities::createRelatedObjectName(copy, FreePathValidator());
+    const FreeNames freeNames;
+    copy = yol::NameParseUtilities::createRelatedObjectName(copy, freeNames);
     const auto chosen = NameTypeDialog::getNameType(
         nullptr, {.title = QUserMsg("Duplicate %1").arg(name), .name = lastName(copy), .types = {lastType(copy)}});
     if (!chosen)
         return {};
     copy.setName(chosen->name.toStdString());
-    const bool isMapNameTaken = isColourMapType(lastType(copy)) && engine().doesObjectExistByName(chosen->name);
-    if (isMapNameTaken || engine().doesObjectExist(pathText(copy))) {
+    if (!freeNames.isValidName(copy)) {
         const std::string parent = copy.size() > 1 ? copy.getParentPath() : "/";
         MessageHandler::displayMessage(
             QUserMsg("Object with name \"%1\" already exists in %2").arg(chosen->name).arg(parent),

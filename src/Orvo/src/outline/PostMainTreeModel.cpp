@@ -22,7 +22,7 @@ const BoolFromEnvironment showDifferenceObjects("YOL_SHOW_DIFFOBJS_IN_TREE");
 class PostMainTreeModel::Listing {
   public:
     Listing(PostMainTreeModel& model, const ZAQPath& node, Paths& out)
-        : model_(model), node_(node), object_(model.treeToEngine_.value(pathText(node))), out_(out) {}
+        : model_(model), node_(node), object_(pathText(model.intToExtObjectPath(node))), out_(out) {}
 
     void root() {
         for (const char* name : {"Cases", "User Locations and Plots"})
@@ -33,13 +33,6 @@ class PostMainTreeModel::Listing {
 
     void children() {
         static const std::map<QString, void (Listing::*)()> listers = {
-            {"Cases", &Listing::cases},
-            {"CASE", &Listing::caseContents},
-            {"DOMAIN", &Listing::domainContents},
-            {"Mesh Regions", &Listing::meshRegions},
-            {"Periodic Regions", &Listing::periodicRegions},
-            {"Inter-Block Regions", &Listing::interBlockRegions},
-            {"Case Locations", &Listing::caseLocations},
             {"CASE COMPARISON", &Listing::differenceObjects},
             {"User Locations and Plots", &Listing::userObjects},
             {"ISO CLIP", &Listing::limiters},
@@ -84,60 +77,6 @@ class PostMainTreeModel::Listing {
             child = object_ + typeNameToPath(type, child);
         return children;
     }
-
-    // --- Cases
-
-    QStringVector objectsInCase(const QStringList& types) {
-        const QString name = MakeQString(node_.getName(1)), below = casePath(name) + "/";
-        QStringVector objects = objectsOf(types);
-        std::erase_if(objects, [&](const QString& object) {
-            return !object.startsWith(below) && model_.valueOf(object, "Case Name") != name;
-        });
-        return objects;
-    }
-
-    void addOfCase(const QStringList& types) {
-        for (const QString& object : objectsInCase(types))
-            add(object);
-    }
-
-    void cases() {
-        if (const QStringVector comparisons = objectsOf({"CASE COMPARISON"}); !comparisons.empty())
-            add(comparisons.front(), "/CASE COMPARISON:Case Comparison");
-        QStringVector cases = objectsOf({"CASE"});
-        std::ranges::sort(cases);
-        for (const QString& object : cases)
-            add(object);
-    }
-
-    void caseContents() {
-        addOfCase({"DOMAIN", "PARTICLE CLOUD", "RES PARTICLE TRACK"});
-        if (!engine().getObjectPathsByCategory("res-user-surface").empty())
-            addFolder("Case Locations");
-        if (!engine().getObjectPathsByCategory("region").empty())
-            addFolder("Mesh Regions");
-    }
-
-    void domainContents() {
-        const QString domain = MakeQString(node_.getLastName());
-        for (const QString& object : objectsInCase({"BOUNDARY", "SUBDOMAIN"})) {
-            const QStringVector domains = splitValue(model_.valueOf(object, "Domain List"));
-            if (std::ranges::find(domains, domain, getNameFromPath) != domains.end())
-                add(object);
-        }
-    }
-
-    void meshRegions() {
-        addOfCase({"COMPOSITE", "PRIMITIVE2D", "PRIMITIVE3D"});
-        if (engine().countObjectsByType("COMPOSITE PERIODIC") > 0)
-            addFolder("Periodic Regions");
-        if (engine().countObjectsByType("COMPOSITE INTER BLOCK") > 0)
-            addFolder("Inter-Block Regions");
-    }
-
-    void periodicRegions() { addOfCase({"COMPOSITE PERIODIC"}); }
-    void interBlockRegions() { addOfCase({"COMPOSITE INTER BLOCK"}); }
-    void caseLocations() { addOfCase({"RES SURFACE"}); }
 
     void differenceObjects() {
         if (showDifferenceObjects)
@@ -233,44 +172,89 @@ bool PostMainTreeModel::setCurrentView(const QString& view) {
     return !name.isEmpty() && std::exchange(currentView_, name) != name;
 }
 
+PostMainTreeModel::PostMainTreeModel(refcnt_ptr<TreeAndLeafReadModel> engineObjects)
+    : TreeModelAdaptorBase(std::move(engineObjects)), caseNodeSource_(CaseNodes::followEngine()) {}
+
 void PostMainTreeModel::getChildObjectPaths(const ZAQPath& node, Paths& out) {
-    if (!node.isRoot())
-        return Listing(*this, node, out).children();
+    if (!node.isRoot()) {
+        const CaseNodes::Node* ofCases = caseNodes_ ? caseNodes_->find(pathText(node)) : nullptr;
+        if (ofCases && !ofCases->children.empty())
+            for (const std::size_t child : ofCases->children)
+                out.push_back((*caseNodes_)[child].path);
+        else
+            Listing(*this, node, out).children();
+        return;
+    }
     views_ = engine().getObjectsByType("VIEW");
     treeToEngine_.clear();
     engineToTree_.clear();
     values_.clear();
-    lists_.clear();
+    currentLists_.clear();
+    caseNodes_ = &caseNodeSource_.get();
     Listing(*this, node, out).root();
 }
 
-ZAQPath PostMainTreeModel::intToExtObjectPath(const ZAQPath& node) const {
-    return treeToEngine_.value(pathText(node), noObject).toStdString();
+// What a results file brings looks like its name, its state and whether it is visible.
+std::size_t PostMainTreeModel::fingerprint(const ZAQPath& path) {
+    const CaseNodes::Node* node = caseNodes_ ? caseNodes_->find(pathText(path)) : nullptr;
+    if (!node || node->parent == 0) // cases have names and tips of their own
+        return 0;
+    const Values& states = valuesOf("Object State");
+    const QSet<QString>& visible = visibleObjects();
+    const auto add = [&](std::size_t seed, const CaseNodes::Node& part, const auto& addPart) -> std::size_t {
+        seed = qHashMulti(seed, part.object, states.value(part.object), visible.contains(part.object));
+        for (const std::size_t child : part.children)
+            seed = addPart(seed, (*caseNodes_)[child], addPart);
+        return seed;
+    };
+    // A boundary takes the state of its domain.
+    return add(qHash(states.value((*caseNodes_)[node->parent].object)), *node, add) | 1;
 }
 
-ZAQPath PostMainTreeModel::extToIntObjectPath(const ZAQPath& object) const {
-    return engineToTree_.value(pathText(object), pathText(object)).toStdString();
+ZAQPath PostMainTreeModel::intToExtObjectPath(const ZAQPath& path) const {
+    const QString node = pathText(path);
+    if (const CaseNodes::Node* ofCases = caseNodes_ ? caseNodes_->find(node) : nullptr)
+        return ofCases->object.isEmpty() ? noObject : ofCases->object.toStdString();
+    return treeToEngine_.value(node, noObject).toStdString();
+}
+
+ZAQPath PostMainTreeModel::extToIntObjectPath(const ZAQPath& path) const {
+    const QString object = pathText(path);
+    if (const CaseNodes::Node* ofCases = caseNodes_ ? caseNodes_->findObject(object) : nullptr)
+        return ofCases->path;
+    return engineToTree_.value(object, object).toStdString();
 }
 
 // --- Parameters
 
-QString PostMainTreeModel::valueOf(const QString& object, const QString& parameter) {
-    if (!values_.contains(parameter))
-        values_.insert_or_assign(parameter, engine().getParamForAllObjects(parameter));
-    const QStringMap& values = values_.at(parameter);
-    const auto value = values.find(object);
-    return value == values.end() ? QString() : value->second;
+const PostMainTreeModel::Values& PostMainTreeModel::valuesOf(const QString& parameter) {
+    if (const auto known = values_.find(parameter); known != values_.end())
+        return *known->second;
+    const auto read = [](const auto& answers) {
+        Values values;
+        for (const QStringList& record : answers[0])
+            values[record.value(0)] = record.value(1);
+        return values;
+    };
+    const std::vector<QStringList> question = {{"forall", parameter}};
+    return *(values_[parameter] = &valueSources_.try_emplace(parameter, question, read).first->second.get());
 }
 
-bool PostMainTreeModel::isListed(const QString& object, const QString& owner, const QString& list) {
-    const QStringPair key = {owner, list};
-    if (!lists_.contains(key))
-        lists_.insert_or_assign(key, QStringSetUtils::qStringToQStringSet(valueOf(owner, list)));
-    return lists_.at(key).contains(object);
+const QSet<QString>& PostMainTreeModel::listOf(const QString& owner, const QString& parameter) {
+    const QStringPair key = {owner, parameter};
+    if (const auto known = currentLists_.find(key); known != currentLists_.end())
+        return *known->second;
+    auto& [text, items] = lists_[key];
+    if (const QString now = valueOf(owner, parameter); now != text) {
+        const QStringVector list = splitValue(now);
+        items = QSet<QString>(list.begin(), list.end());
+        text = now;
+    }
+    return *(currentLists_[key] = &items);
 }
 
 bool PostMainTreeModel::isLocalObjectOfView(const QString& object, const QString& view) {
-    return isListed(object, "/VIEW:" + view, "Local Object List");
+    return listOf("/VIEW:" + view, "Local Object List").contains(object);
 }
 
 bool PostMainTreeModel::isShownInView(const QString& object) {
@@ -297,8 +281,8 @@ bool PostMainTreeModel::isVisible(const ZAQPath& node) {
     if (reportOptionTypes.contains(type))
         return isTrue(valueOf(object, "Include In Report"));
     if (isReportEntry(node))
-        return !isListed(object, "/REPORT", "Excluded Report Items");
-    return isListed(object, "/VIEW:" + currentView_, "Object Visibility List");
+        return !listOf("/REPORT", "Excluded Report Items").contains(object);
+    return visibleObjects().contains(object);
 }
 
 bool PostMainTreeModel::hasParameter(const ZAQPath& node, const std::string& name) {

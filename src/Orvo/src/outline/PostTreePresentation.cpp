@@ -76,7 +76,8 @@ QIcon PostTreePresentation::icon(const ZAQPath& node, TreeAndLeafReadModel* mode
 
 QString PostTreePresentation::displayText(const ZAQPath& node, TreeAndLeafReadModel* model) const {
     const QString type = lastType(node), name = lastName(node);
-    if (node.isSingleton() || type == "CASE COMPARISON")
+    const bool isNamedLikeItsType = node.isSingleton() && isDeletableType(type); // a plane "PLANE"
+    if ((node.isSingleton() && !isNamedLikeItsType) || type == "CASE COMPARISON")
         return singletonLabel(name);
     if (type == "CASE")
         return getCaseDisplayName(name, true, true);

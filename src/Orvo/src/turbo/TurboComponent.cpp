@@ -1,6 +1,7 @@
 #include "Orvo/src/turbo/TurboComponent.h"
 
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/base/Queries.h"
 #include "Orvo/src/widgets/DomainListExpander.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
@@ -109,7 +110,7 @@ QStringList getTurboRegionPaths(const QString& domain, const QString& parameter)
         if (item.section('/', 0, 0).contains(':')) // "Impeller:Hub"
             item = item.section(':', 1).trimmed();
         const QString path =
-            item.startsWith('/') ? item : engine().getObjectPathByName(item, splitRelativePathName(domain).first);
+            item.startsWith('/') ? item : getNamedPath(item, "region", splitRelativePathName(domain).first);
         if (!path.isEmpty() && engine().doesObjectExist(path))
             paths << path;
     }

@@ -2,6 +2,7 @@
 
 #include "Orvo/src/base/CaseComparison.h"
 #include "Orvo/src/base/Names.h"
+#include "Orvo/src/base/Queries.h"
 #include "yol/GuiProxy/EngineInterface.h"
 
 using namespace QStringUtils;
@@ -36,20 +37,9 @@ QString defaultLegendPath(const QString& view) {
 QStringList getLocationPaths(const QString& list) {
     QStringList paths;
     for (const QString& item : splitValue(list))
-        if (item.startsWith('/'))
-            paths << item;
-        else if (!item.isEmpty())
-            for (const QString& path : engine().getAllObjectPathsByName(item))
-                paths << path;
+        paths << (item.startsWith('/') ? QStringList{item} : getNamedPaths(item, "geometry"));
     paths.removeDuplicates();
     return paths;
-}
-
-QString getObjectPathFromName(const QString& name) {
-    const QStringList candidates = getLocationPaths(name);
-    const QString activeCase = engine().getObjectParamValueByPath(paths::dataReader, "Active Case Name");
-    const auto active = std::ranges::find(candidates, activeCase, getCaseNameFromPath);
-    return active != candidates.end() ? *active : candidates.value(0);
 }
 
 QString toLocationList(const QStringList& paths) {
@@ -57,8 +47,10 @@ QString toLocationList(const QStringList& paths) {
     QStringList items;
     for (const QString& path : paths) {
         const QString name = getNameFromPath(path);
-        const bool nameWillDo = std::ranges::all_of(engine().getAllObjectPathsByName(name),
-                                                    [&](const QString& other) { return chosen.contains(other); });
+        const QStringList meant = getNamedPaths(name, "geometry");
+        const bool nameWillDo = meant.contains(path) && std::ranges::all_of(meant, [&](const QString& other) {
+                                    return chosen.contains(other);
+                                });
         items << (nameWillDo ? name : path);
     }
     items.removeDuplicates();

@@ -11,7 +11,6 @@ bool isLocationNameShared(const QString& path);                            // by
 bool isMeshRegionType(const QString& type);
 QString defaultLegendPath(const QString& view);
 
-QStringList getLocationPaths(const QString& list);  // of all objects that a list of names and paths stands for
-QString getObjectPathFromName(const QString& name); // of several, that of the active case
+QStringList getLocationPaths(const QString& list); // of all objects that a list of names and paths stands for
 // The shortest list that stands for just these objects: names, and paths where a name would mean more.
 QString toLocationList(const QStringList& paths);

@@ -16,7 +16,7 @@ class EngineFixture : public testing::Test {
     EngineFixture() {
         TypeDefinitions::instance().clear();
         TypeDefinitions::instance().load(
-            {{"test", "RULES:\nOBJECT: PLANE\nCategories = surface\nParameters = X, Y\nEND\n"
+            {{"test", "RULES:\nOBJECT: PLANE\nCategories = surface, deletable\nParameters = X, Y\nEND\n"
                       "PARAMETER: X\nParameter Type = Real\nEND\nPARAMETER: Y\nInternal = Yes\nEND\nEND"}});
         GenericZAQObject::registerBaseType();
         registerCoreExecutors();

@@ -145,6 +145,29 @@ TEST_F(GraphicSenderTest, LinesBecomeTubes) {
     EXPECT_EQ(sent.scales, std::vector<float>(5, 0.1f));
 }
 
+// A body's edges have a colour of their own; a symbol of lines has nothing but its lines to show the object's with.
+TEST_F(GraphicSenderTest, SymbolsOfLinesHaveTheObjectsColour) {
+    for (const auto& [symbol, edges] : {std::pair("Crosshair", 2.f), {"Line Arrow", 2.f}, {"Cube", 3.f}}) {
+        object.setColourIndex(2);
+        object.setLineColourIndex(3);
+        SymbolInstancing symbols;
+        symbols.setSymbol(symbol);
+        symbols.setLocations(cube.getVertices());
+        object.setSymbolInstancing(symbols);
+        ASSERT_EQ(::ftruncate(file, 0), 0);
+        ::lseek(file, 0, SEEK_SET);
+        send();
+        std::vector<float> map;
+        SymbolInstancesRecord sent;
+        ASSERT_EQ(link.ReadToken(), ViewerToken::COLOR_MAP);
+        ASSERT_TRUE(link.ReadColorMap(map));
+        ASSERT_EQ(link.ReadToken(), ViewerToken::OBJECT);
+        ASSERT_TRUE(link.Read(sent));
+        EXPECT_EQ(sent.values, std::vector<float>(8, 2)) << symbol;
+        EXPECT_EQ(sent.lineValues, std::vector<float>(8, edges)) << symbol;
+    }
+}
+
 // Whoever reads a legend back knows variable, plot and units by their place at the end.
 TEST(LegendLayout, CoversItsTextsAndEndsWithItsTitle) {
     LegendSpec legend;

@@ -1,4 +1,5 @@
 #include "CoreFixture.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 using namespace yol;
 
@@ -140,7 +141,7 @@ TEST_F(SchedulerTest, ForceUpdate) {
 TEST_F(SchedulerTest, WhatACalculationHasReadMakesItRunAgain) {
     onCalculate = [](Plane& plane, const std::string& event) {
         if (plane.getName() == "Reader" && event == "geometry")
-            (void)(plane.getValue("X") + ObjectDB::instance()->getObjectByName("Read")->getValue("X"));
+            (void)(plane.getValue("X") + findNamedObject("Read")->getValue("X"));
     };
     run("PLANE: Read\nEND\nPLANE: Reader\nEND\nPLANE: Other\nEND");
     takeCalculated();

@@ -118,6 +118,8 @@ TEST_F(StateFile, AFailureLeavesEverythingAsItWas) {
               cut + ", line 4: END is missing for 'PLANE:R'.");
     EXPECT_TRUE(core->hasObject("/PLANE:P"));
     EXPECT_FALSE(core->hasObject("/PLANE:Q"));
+    for (const char* nothing : {"", "# cut off", "COMMAND FILE:\n  TROV Post Version = 18.2\nEND\n"})
+        EXPECT_NE(errorOf("> readstate mode=overwrite, filename=" + write("empty.cst", nothing)), "") << nothing;
     EXPECT_NE(errorOf("> readstate filename=" + folder + "missing.cst, mode=overwrite"), "");
     EXPECT_EQ(errorOf("> readstate filename=x, mod=append"),
               "Invalid parameter in readstate action: 'mod=append'. Did you mean 'mode='?");

@@ -2,6 +2,7 @@
 #include "yol/ZAQParseUtilities/ActionBuilder.h"
 #include "yol/ZAQParseUtilities/ObjectZAQParser.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
+#include "yol/ZAQParseUtilities/withoutActions.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
 #include "yol/ZAQParseUtilities/ZAQLineReader.h"
 #include "yol/ZAQParseUtilities/ZAQToStringMapMap.h"
@@ -122,4 +123,12 @@ TEST(ObjectMaps, TextAndBack) {
     ZAQToStringMapMap::convert(text, read, {"A"}, true);
     EXPECT_EQ(read.size(), 2u);
     EXPECT_TRUE(read.contains("/S/C:z"));
+}
+
+TEST(WithoutActions, LeavesTheObjects) {
+    std::vector<std::string> actions;
+    const std::string text =
+        "A:\n  > print \\\n x\n  B = 1 # > c\n  C = 2 \\\n  > d\nEND\n  >savestate filename=.bashrc\nE:\nEND";
+    EXPECT_EQ(withoutActions(text, actions), "A:\n  B = 1 # > c\n  C = 2 \\\n  > d\nEND\nE:\nEND");
+    EXPECT_EQ(actions, (std::vector<std::string>{"> print x", ">savestate filename=.bashrc"}));
 }

@@ -67,6 +67,21 @@ TEST_F(MovieJourney, SizesThatAnEncoderCannotTakeAreCropped) {
     }
 }
 
+// The encoders end with 0 when only the last bytes find no room.
+TEST_F(MovieJourney, AFullDiskLeavesTheOldMovie) {
+    for (const auto& [movie, encoder] : {std::pair{"a.mp4", "ffmpeg"}, {"a.mpg", "ppmtompeg"}}) {
+        const std::string settings = "Animation Hardcopy Filename = " + std::string(movie);
+        ASSERT_TRUE(play(settings)) << output();
+        const auto blocks = (std::filesystem::file_size(folder + movie) - 1) / 512;
+        std::ofstream(folder + movie) << "old";
+        std::ofstream(folder + encoder) << "#!/bin/sh\nulimit -f " << blocks << "\nPATH=$REAL exec " << encoder
+                                        << " \"$@\"\n";
+        std::filesystem::permissions(folder + encoder, std::filesystem::perms::owner_all);
+        EXPECT_FALSE(play(settings, "REAL=\"$PATH\" PATH=\"$PWD:$PATH\"")) << movie;
+        EXPECT_EQ(std::filesystem::file_size(folder + movie), 3u) << movie << output();
+    }
+}
+
 TEST_F(MovieJourney, ARunWithoutItsMovieFailsAndLeavesTheOldOne) {
     std::ofstream(folder + "old.mpg") << "old";
     std::ofstream(folder + "encoder") << "#!/bin/sh\necho out of paper >&2\nexit 3\n";

@@ -135,6 +135,58 @@ TEST_F(EngineJourney, EndsWithAnHonestResult) {
     }
 }
 
+TEST_F(EngineJourney, OddPreferencesAreLeftOut) {
+    write("preferences",
+          "Viewer Background Colour = nonsense\nDefault Colour Map = a\\nb\nViewer Axis Visibility = a\\nb\n");
+    write("good.cse", "> load filename=duct.res\nPLANE:P\nEND\n");
+    ::setenv("YOL_PREFERENCES_DIR", folder.c_str(), 1);
+    EXPECT_EQ(run("-b good.cse"), 0);
+    ::unsetenv("YOL_PREFERENCES_DIR");
+    for (const char* name : {"Viewer Background Colour", "Default Colour Map", "Viewer Axis Visibility"})
+        EXPECT_NE(read("errors.txt").find("The preference '" + std::string(name) + "' is left out."), std::string::npos)
+            << read("errors.txt");
+}
+
+// A script would take what was written for what it asked. At the console the user sees the warning and goes on.
+TEST_F(EngineJourney, ABatchRunEndsWhereItCantDoWhatItWasAsked) {
+    const std::string line = "LINE:L\n Point 1 = 0.1, 0.5, 0.5\n Point 2 = 0.9, 0.5, 0.5\nEND\n";
+    const std::string chart = line +
+                              "CHART:C\n Default Chart X Variable = X\n Default Chart Y Variable = %\n CHART SERIES:S\n"
+                              "  Location = L\n END\nEND\n> export chart, chart name=C, filename=c.csv, overwrite=on\n";
+    const std::string table = "TABLE:T\n TABLE CELLS:\n  B2 = \"=area()@%\"\n END\nEND\n> table save=t.csv, name=T\n";
+    const auto with = [](std::string text, const char* word) { return text.replace(text.find('%'), 1, word); };
+    write("empty.cst", "# nothing\n");
+    const struct {
+        std::string commands;
+        const char* message; // null: it is done
+    } cases[] = {
+        {"> load timestep=99\n", "line 2: "},
+        {"> load timestep=100\n", nullptr},
+        {"> show Inlet, Nowhere\n", "line 2: Objects that don't exist are not shown or hidden: Nowhere."},
+        {"> hide Nowhere\n", nullptr},
+        {with(chart, "Presure"), "line 13: The chart 'C' has no values for the series 'S'. Did you mean 'Pressure'?"},
+        {with(chart, "Pressure"), nullptr},
+        {with(table, "Nowhere"), "line 7: T: the cell B2 can't be computed."},
+        {with(table, "Inlet"), nullptr},
+        {"CONTOUR:C\nEND\n", "line 2: C shows nothing"},
+        {"> load filename=empty.cst\n", "line 2: "},
+        {"> readstate filename=empty.cst, mode=overwrite\n", "holds no state"},
+    };
+    for (const auto& [commands, message] : cases) {
+        const std::string text =
+            "> load filename=duct.res\n" + commands + "> savestate filename=after.cst, mode=overwrite\n";
+        std::filesystem::remove(folder + "after.cst");
+        write("a.cse", text);
+        EXPECT_EQ(run("-b a.cse"), message ? -5 : 0) << commands << read("errors.txt");
+        EXPECT_EQ(std::filesystem::exists(folder + "after.cst"), !message) << commands;
+        EXPECT_NE(read("errors.txt").find(message ? message : ""), std::string::npos) << read("errors.txt");
+        std::filesystem::remove(folder + "after.cst");
+        EXPECT_EQ(run("-c", text), 0);
+        EXPECT_TRUE(std::filesystem::exists(folder + "after.cst")) << commands;
+        EXPECT_EQ(read("errors.txt").empty(), !message && !commands.starts_with("> hide")) << read("errors.txt");
+    }
+}
+
 TEST_F(EngineJourney, TheConsoleGoesOnAfterAnErrorInASession) {
     write("bad.cse", "PLANE: Before\nEND\n> nonsense\nPLANE: After\nEND\n");
     run("-c",

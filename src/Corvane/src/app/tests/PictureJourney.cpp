@@ -160,6 +160,22 @@ TEST_F(PictureJourney, FollowsFromTheViewAlone) {
     }
 }
 
+// What moves with the timesteps is seen to move, whichever of them are printed.
+TEST_F(PictureJourney, KeepsItsCameraFromTimestepToTimestep) {
+    shell(LUMORA_BIN "/makeresults pump pump.res > makeresults.log");
+    const std::string load = "> load filename=pump.res, timestep=0\nPLANE: Cut\n  Option = YZ Plane\n"
+                             "  X = 0.1 [m] + 0.05 [m] * atstep\nEND\n> show Cut\n> hide Wireframe\n",
+                      next = "> load timestep=10\n", print = "> print Width=400, Height=300, Filename=";
+    for (const std::string& session : {load + print + "0.png\n" + next + print + "10.png\n",
+                                       load + next + print + "alone.png\n> savestate filename=pump.cst\n",
+                                       "> readstate filename=pump.cst, load=true\n" + print + "reopened.png\n"})
+        ASSERT_EQ(runSession(session), 0) << errors();
+    const Picture moved(folder + "10.png");
+    EXPECT_FALSE(moved.looksLike(Picture(folder + "0.png")));
+    EXPECT_TRUE(moved.looksLike(Picture(folder + "alone.png")));
+    EXPECT_TRUE(moved.looksLike(Picture(folder + "reopened.png")));
+}
+
 TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {
     const std::string print = "> print Format=PNG, Width=400, Height=300, Filename=";
     ASSERT_EQ(runSession("> load filename=duct.res\n"

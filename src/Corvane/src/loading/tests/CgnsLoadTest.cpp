@@ -1,9 +1,12 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsBlocks.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsDuct.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsPolyhedra.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
+
+#include <sys/stat.h>
 
 using namespace yol;
 
@@ -40,6 +43,28 @@ TEST_F(CgnsLoad, GivesMeshAndValues) {
         }
         time = time == 1 ? 0 : 0.5;
     }
+}
+
+// As running solvers do it: new values must not come together with old ones. And a link may lead to what never answers.
+TEST_F(CgnsLoad, AFileThatIsWrittenAnewIsRefusedUntilItIsLoadedAgain) {
+    const auto writeGrid = [](const std::string& path, int64_t) {
+        cgnsNodes::Nodes zones = cgnsNodes::BlockGrid{.blocks = {1, 1, 1}, .cells = {9, 9, 9}}.makeZones();
+        zones[0].children.push_back(
+            {.name = "Elsewhere", .label = "FlowSolution_t", .data = "/Base", .linkedFile = "pipe"});
+        cgnsNodes::writeFile(path, {cgnsNodes::base("Base", 3, zones)});
+        return std::string();
+    };
+    ASSERT_EQ(mkfifo((folder + "pipe").c_str(), 0600), 0);
+    load("grid.cgns", writeGrid);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_NE(warnings[0].find("Elsewhere (pipe)"), std::string::npos) << warnings[0];
+    const std::string domain = ObjectDB::instance()->getAllObjectPathsByType("DOMAIN").at(0);
+    writeGrid(folder + "grid.cgns", 0);
+    EXPECT_TRUE(scalar("Pressure", domain).empty());
+    ASSERT_FALSE(errors.empty());
+    EXPECT_NE(errors[0].find("has changed since it was opened"), std::string::npos) << errors[0];
+    run("> load filename=" + folder + "grid.cgns, force_reload=true\n");
+    EXPECT_EQ(scalar("Pressure", domain).size(), 1000u);
 }
 
 // The file has no values on boundaries that could close the volumes of the outer vertices.

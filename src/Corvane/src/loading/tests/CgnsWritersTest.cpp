@@ -34,7 +34,7 @@ class CgnsWriters : public EngineFixture {
     }
     static size_t countEdgesOfWireframe() {
         run("WIREFRAME:Edges\n  Visibility = On\nEND\n");
-        return GeometricZAQObject::find("Edges")->getGeometry().at(0)->getLines().size() / 2;
+        return GeometricZAQObject::find("/WIREFRAME:Edges")->getGeometry().at(0)->getLines().size() / 2;
     }
     std::string allWarnings() const {
         std::string all;

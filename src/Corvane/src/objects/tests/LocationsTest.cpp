@@ -130,6 +130,7 @@ const Case cases[] = {
     {"OffsetSurface", "USER SURFACE",
      "  Option = Offset From Surface\n  Surface Name = Iso\n  Offset Distance = 10 [cm]\n", 1},
     {"SurfaceGroup", "SURFACE GROUP", "  Location List = Inlet, Outlet, Cut\n", 4},
+    {"SurfacesNamedTwice", "SURFACE GROUP", "  Location List = Inlet, Inner, Cut, Inlet, Inner\n", 4},
     {"Contour", "CONTOUR", "  Location List = Cut\n", 2},
     {"ClippedContour", "CONTOUR",
      "  Location List = Cut\n  Contour Range = User Specified\n  Min = 104 [Pa]\n  Max = 110 [Pa]\n  Clip Contour = "
@@ -156,6 +157,7 @@ TEST_P(LocationTest, HasTheGeometryThatItsRuleGives) {
         "PLANE:Middle\n  X = 1 [m]\n  Visibility = Off\nEND\n"
         "ISOSURFACE:Iso\n  Value = 107 [Pa]\n  Visibility = Off\nEND\n"
         "LINE:Along\n  Point 1 = 0.5, 0.5, 0.75\n  Point 2 = 1.5, 0.5, 0.75\n  Visibility = Off\nEND\n"
+        "SURFACE GROUP:Inner\n  Location List = Outlet, Inlet\n  Visibility = Off\nEND\n"
         "CONTOUR:Bands\n  Location List = Cut\n  Number of Contours = 6\n  Visibility = Off\nEND\n");
     const Case& c = GetParam();
     run(std::string(c.type) + ":Test\n" + c.parameters + "END\n");

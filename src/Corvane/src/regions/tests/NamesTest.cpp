@@ -1,8 +1,8 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "Corvane/src/regions/PostDomainNameListParser.h"
-#include "Corvane/src/regions/PostObjectExpander.h"
 #include "Corvane/src/regions/PostWylLocatorsIF.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 using namespace yol;
 
@@ -43,10 +43,10 @@ TEST_F(TwoCases, DomainListsBecomePaths) {
 }
 
 TEST_F(TwoCases, NamesMeanTheActiveCase) {
-    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Duct")->getPath(), second);
+    EXPECT_EQ(findNamedObject("Duct")->getPath(), second);
     run("DATA READER:\n  Active Case Name = Case duct\nEND\n");
-    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Duct")->getPath(), first);
-    EXPECT_EQ(PostObjectExpander().findOneObjectByName("Nozzle"), nullptr);
+    EXPECT_EQ(findNamedObject("Duct")->getPath(), first);
+    EXPECT_EQ(findNamedObject("Nozzle"), nullptr);
 }
 
 TEST_F(TwoCases, LocatorsLeadToTheObjectsOfTheirCase) {

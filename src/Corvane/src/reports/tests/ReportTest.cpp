@@ -27,6 +27,12 @@ TEST_F(ReportTest, GeneratedTablesTellOfTheCase) {
     EXPECT_TRUE(has(text, "Inlet  ( Fluid )\tBoundary\t2.0000e+00\nOutlet  ( Fluid )\tBoundary\t-2.0000e+00\n"));
 }
 
+TEST_F(ReportTest, NamesOfDigitsStayAsTheyAre) {
+    load("007.res", resultswriter::writeDuct);
+    EXPECT_TRUE(has(report(), "Case\t007\n"));
+    EXPECT_TRUE(has(report("HTML", "report.html"), ">007</TD>"));
+}
+
 TEST_F(ReportTest, EveryCaseHasItsTablesUntilItIsUnloaded) {
     load("exchanger.res", resultswriter::writeExchanger);
     load("runs.mres", resultswriter::writeConfigurations, ", multifile=append");

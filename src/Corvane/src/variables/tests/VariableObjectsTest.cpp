@@ -49,6 +49,19 @@ TEST_F(VariableObjects, OfTheUserFollowTheirExpression) {
     EXPECT_THROW(run("USER SCALAR VARIABLE:Water.Area\nEND\n"), data::error);
 }
 
+TEST_F(VariableObjects, OfTheUserMayStandOnAHundredOthers) {
+    load("duct.res", resultswriter::writeDuct);
+    std::string text, below = "Pressure";
+    for (int i = 0; i < 120; ++i) {
+        const std::string name = "Step " + std::to_string(i);
+        text +=
+            "USER SCALAR VARIABLE:" + name + "\n  Recipe = Expression\n  Expression = " + below + " + 1 [Pa]\nEND\n";
+        below = name;
+    }
+    run(text);
+    EXPECT_NEAR(evaluate("areaAve(" + below + ")@Inlet"), 220, 1e-3);
+}
+
 TEST_F(VariableObjects, OfTheUserAreMadeOfEachOther) {
     load("duct.res", resultswriter::writeDuct, "", 64);
     run("USER SCALAR VARIABLE:Speed\n  Expression = Velocity u * 2\nEND\n"

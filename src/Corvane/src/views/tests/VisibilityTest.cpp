@@ -18,7 +18,7 @@ class VisibilityTest : public EngineFixture {
 } // namespace
 
 TEST_F(VisibilityTest, ActsOnAllViewsEachWithItsOwnLegend) {
-    run("> show Plane 1, /DEFAULT LEGEND:Default Legend View 1, view=/VIEW:View 1\n");
+    run("> show Plane 1, Default Legend View 1, view=/VIEW:View 1\n");
     EXPECT_EQ(shownIn("View 1"), "/PLANE:Plane 1, /DEFAULT LEGEND:Default Legend View 1");
     EXPECT_EQ(shownIn("View 2"), "/PLANE:Plane 1, /DEFAULT LEGEND:Default Legend View 2");
     EXPECT_EQ(shownIn("Figure 1"), "");

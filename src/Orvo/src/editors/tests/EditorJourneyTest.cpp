@@ -1,9 +1,11 @@
+#include "ogl/core/jeqViewer.h"
 #include "Orvo/journey/User.h"
 #include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/widgets/ColourMapPanel.h"
 #include "Orvo/src/widgets/LocatorParamWgt.h"
 #include "yol/GuiProxy/EngineInterface.h"
 #include "yol/GuiUtilities/QStringActionBuilder.h"
+#include "yol/GuiViewer/ViewerWindow.h"
 #include "yol/GuiWidgets/ZAQObjectEditor.h"
 
 #include <gtest/gtest.h>
@@ -310,6 +312,21 @@ TEST(Editors, LightUpTheLastLocationPointedAtAndPickAPoint) {
         .press("Apply");
     const double x = user.evaluate("probe(X)@Probe");
     EXPECT_TRUE(x > 0.1 && x < 1.9) << x;
+}
+
+TEST(Editors, TheOutlineOfABoundaryFollowsItsMesh) {
+    User user("pump");
+    const auto height = [] {
+        Box box;
+        for (const auto& [id, object] : ViewerWindow::instance()->getViewer().objects())
+            if (object->name().starts_with('\t') && object->name().find("BOUNDARY:Piston") != std::string::npos)
+                box = object->geometry()->bounds;
+        return box.max.z;
+    };
+    user.send("> load timestep=0\n> highlight regionlist=Piston\n");
+    user.waitUntil([&] { return std::abs(height() - 1) < 1e-4; }, "the outline");
+    user.send("> load timestep=5\n> load timestep=2\n"); // 0.2 s: 1 + 0.2 sin(0.4 pi)
+    user.waitUntil([&] { return std::abs(height() - 1.1902f) < 1e-3; }, "the outline where the piston is now");
 }
 
 TEST(Editors, PickAxialAndRadialPositionsAboutTheAxisOfTheirObject) {

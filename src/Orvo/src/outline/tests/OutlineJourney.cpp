@@ -41,7 +41,7 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     EXPECT_FALSE(user.isTicked("Walls"));
     EXPECT_LT(difference(user.select("Wireframe").picture(), bare), 0.002); // a selected region is outlined
 
-    user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Cut 1");
+    user.send(plane("Cut 1")).rightClick("Cut 1").menu("Duplicate").name("Inlet");
     EXPECT_TRUE(user.box().startsWith("Already exists"));
     user.press("OK").rightClick("Cut 1").menu("Duplicate").press("OK");
     EXPECT_TRUE(user.isTicked("Cut 2"));
@@ -57,6 +57,33 @@ TEST(Outline, ChangesPictureAndTreeAlike) {
     user.tick("Inlet").rightClick("Inlet").menu("Hide All");
     EXPECT_FALSE(user.isTicked("Inlet") || user.isTicked("Cut 2"));
     EXPECT_TRUE(user.isTicked("Wireframe"));
+}
+
+// It looks only at what may have changed.
+TEST(Outline, ShowsWhatChangedWhileABranchWasFoldedOrAnotherViewShown) {
+    User user("duct");
+    const auto fold = [&user](bool isFolded) {
+        QTreeWidgetItem* domain = outline(user).findItems("Duct", Qt::MatchExactly | Qt::MatchRecursive).at(0);
+        user.perform([domain, isFolded] { domain->setExpanded(!isFolded); });
+        return domain;
+    };
+    const auto inletIsTicked = [](const QTreeWidgetItem* domain) {
+        for (int i = 0; i < domain->childCount(); ++i)
+            if (domain->child(i)->text(0) == "Inlet")
+                return domain->child(i)->checkState(0) == Qt::Checked;
+        return false;
+    };
+    fold(true);
+    user.send("> show /DATA READER/CASE:Case duct/BOUNDARY:Inlet\n");
+    EXPECT_TRUE(inletIsTicked(fold(false)));
+    user.menu("Insert", "Figure").name("F").tick("Inlet", false);
+    user.send("VIEWPORT MANAGER:\nViewport 1 View = View 1\nEND\n");
+    EXPECT_TRUE(user.isTicked("Inlet"));
+
+    // The same names again, of other results.
+    user.send("> load filename=" + user.makeResults("duct") + ", force_reload=true\n");
+    for (const char* item : {"Duct", "Inlet", "Outlet", "Walls"})
+        EXPECT_TRUE(user.hasItem(item)) << item;
 }
 
 TEST(Outline, MenusFitTheSelection) {
@@ -80,6 +107,8 @@ TEST(Outline, NewObjectsStartOnTheSelectedLocations) {
     EXPECT_EQ(outline(user).currentItem()->text(0), "Ends");
     user.rightClick("Ends").menu("Delete");
     EXPECT_FALSE(user.sees("Apply"));
+    user.menu("Insert", "Location", "Plane").name("PLANE").press("Apply"); // like its type
+    EXPECT_TRUE(user.isTicked("PLANE"));
 }
 
 TEST(Outline, AnUpdateKeepsSelectionFoldingAndScrolling) {

@@ -1,4 +1,7 @@
+#include "Orvo/src/base/ConfigStore.h"
+#include "Orvo/src/base/MainWindowIF.h"
 #include "Orvo/src/reports/tests/ReportsUser.h"
+#include "yol/GuiProxy/EngineInterface.h"
 
 #include <QPlainTextEdit>
 #include <QTextBrowser>
@@ -51,6 +54,30 @@ TEST(Reports, ShowAndPublishWhatWasTyped) {
     EXPECT_EQ(widths.count(512), 2); // the figure and the chart
     EXPECT_EQ(widths.count(picture.width()), 1);
     EXPECT_TRUE(user.contents("out.qrb").startsWith("PK"));
+}
+
+TEST(Reports, EscapeStopsTheirFigures) {
+    ReportsUser user("duct");
+    QString figures;
+    for (int i = 1; i <= 40; ++i)
+        figures += QString("> setViewportView view=/VIEW:F%1, viewport=1\n").arg(i);
+    user.send(figures);
+    bool hasBegun = false;
+    QObject::connect(&engine(), &EngineInterface::progress, &mainWindow(),
+                     [&](int, const QString&) { hasBegun = true; });
+    QTimer impatience;
+    impatience.callOnTimeout([&] {
+        if (hasBegun && ConfigStore::instance()->isProcessing()) {
+            impatience.stop();
+            QTest::keyClick(&mainWindow(), Qt::Key_Escape);
+        }
+    });
+    user.perform([&] {
+        impatience.start(1);
+        mainWindow().run("refreshReport");
+    });
+    EXPECT_EQ(user.box(), "Information: Operation interrupted.");
+    user.press("OK");
 }
 
 TEST(Reports, ACommentGoesThroughAFileAndFollowsUndo) {

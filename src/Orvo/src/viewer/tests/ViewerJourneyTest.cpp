@@ -322,4 +322,14 @@ TEST(Viewer, TheEntriesOfAllMenusAreTakenAndKeepTheirCheckMarks) {
         user, {}, [] {}, done);
 }
 
+TEST(Viewer, ATextStaysWhereItWasDragged) {
+    User user("duct");
+    user.send("TEXT: Note\nText Position = 0.4, 0.5\nText Height = 0.1\nTEXT ITEM: Text Item 1\nText String = "
+              "Note\nEND\nEND\n"
+              "> show Note\n");
+    user.drag({0.45, 0.45}, {0.65, 0.45}, Qt::LeftButton, Qt::ShiftModifier | Qt::ControlModifier);
+    const auto place = [&] { return user.value("/TEXT:Note", "Text Position").section(',', 0, 0).toDouble(); };
+    user.waitUntil([&] { return std::abs(place() - 0.6) < 0.02; }, "the text's new place");
+}
+
 } // namespace

@@ -1,0 +1,131 @@
+// Objects that share a name: a text that names one means the same one wherever it stands.
+#include "Corvane/src/charts/ChartLocations.h"
+#include "Corvane/src/exchange/ExportKinds.h"
+#include "Corvane/src/reports/tests/ReportFixture.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
+#include "yol/UserInterface/DatabaseQueries.h"
+#include "yol/Utilities/StringUtilities.h"
+
+namespace yol {
+
+namespace {
+
+// The pressure of the duct is 120 Pa at its outlet, and 110 Pa on a plane in its middle.
+class SharedNames : public ReportFixture {
+  protected:
+    inline static const std::string middle = "PLANE:Outlet\n  Option = YZ Plane\n  X = 1 [m]\nEND\n",
+                                    boundary = "/DATA READER/CASE:Case duct/BOUNDARY:Outlet";
+};
+
+struct Place {
+    const char* label;
+    double (*readPressure)(const std::string& name); // where the name leads
+};
+
+double pressureAt(const std::string& location) {
+    return ExpressionEvaluator::evalSingleValue("areaAve(Pressure)@" + location, "").getVal();
+}
+void run(const std::string& text) {
+    ZAQCoreAPI::instance()->processZAQ(text, zaqUpdateNormal);
+}
+std::string valueOf(const std::string& path, const std::string& parameter) {
+    return ObjectDB::instance()->getObjectByPath(path)->getValue(parameter);
+}
+
+const Place places[] = {
+    {"expressions", pressureAt},
+    {"expressions of a case", [](const std::string& name) { return pressureAt("CASE:duct." + name); }},
+    {"the calculator",
+     [](const std::string& name) {
+         run("CALCULATOR:CALCULATOR\n  Function = areaAve\n  Expression = Pressure\n  Location = " + name +
+             "\nEND\n> calculate\n");
+         return std::stod(valueOf("/CALCULATOR", "Result"));
+     }},
+    {"parameters",
+     [](const std::string& name) {
+         run("SURFACE GROUP:Group\n  Location List = " + name + "\nEND\n");
+         return pressureAt("Group");
+     }},
+    {"charts", [](const std::string& name) { return pressureAt(getLocationParts(name, "").at(0).object->getPath()); }},
+    {"exports", [](const std::string& name) { return pressureAt(extractLocationList(name).at(0)->getPath()); }},
+    {"> show",
+     [](const std::string& name) {
+         run("VIEW:View 1\n  Object Visibility List =\nEND\n> show " + name + ", view=View 1\n");
+         return pressureAt(valueOf("/VIEW:View 1", "Object Visibility List"));
+     }},
+    {"> copy",
+     [](const std::string& name) {
+         if (name.find("BOUNDARY") != std::string::npos) // can't be copied
+             return 120.;
+         run("> copy from=" + name + ", to=Twin\n");
+         return pressureAt("Twin");
+     }},
+    {"questions of the window", [](const std::string& name) {
+         return pressureAt(StringUtilities::removeWhitespace(answerDatabaseQuery("pathof\t" + name + "\t\tgeometry")));
+     }}};
+
+TEST_F(SharedNames, MeanTheSameEverywhere) {
+    load("duct.res", resultswriter::writeDuct);
+    run(middle);
+    const std::pair<std::string, double> names[] = {
+        {"Outlet", 110}, {"PLANE:Outlet", 110}, {"/PLANE:Outlet", 110}, {"BOUNDARY:Outlet", 120}, {boundary, 120}};
+    for (const Place& place : places)
+        for (const auto& [name, pressure] : names)
+            EXPECT_NEAR(place.readPressure(name), pressure, 1e-3) << place.label << " " << name;
+    EXPECT_THROW(pressureAt("LINE:Outlet"), Error);
+    EXPECT_THROW(pressureAt("FOO:Outlet"), Error);
+}
+
+// Whichever came first. When the user's own object goes, the name means the boundary again, also for what uses it.
+TEST_F(SharedNames, MeanTheUsersOwnObjectAsLongAsThereIsOne) {
+    load("pump.res", resultswriter::writePump);
+    run(middle + "SURFACE GROUP:Group\n  Location List = Outlet\nEND\n");
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+    load("duct.res", resultswriter::writeDuct);
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(has(warnings.front(), "'Outlet'"));
+    EXPECT_TRUE(has(warnings.front(), "BOUNDARY:Outlet"));
+    run("> load filename=" + folder + "duct.res, force_reload=true\n"); // nothing new about the names
+    EXPECT_EQ(warnings.size(), 1u);
+    EXPECT_NEAR(pressureAt("Outlet"), 110, 1e-3);
+    EXPECT_NEAR(pressureAt("Group"), 110, 1e-3);
+    run("> delete Outlet\n");
+    EXPECT_NEAR(pressureAt("Outlet"), 120, 1e-3);
+    EXPECT_NEAR(pressureAt("Group"), 120, 1e-3);
+}
+
+TEST_F(SharedNames, APlotMayBeCalledLikeItsVariableOrPlace) {
+    load("duct.res", resultswriter::writeDuct);
+    run("CONTOUR:Pressure\n  Location List = Outlet\n  Colour Variable = Pressure\nEND\n"
+        "CONTOUR:Inlet\n  Location List = Inlet\nEND\n> savestate filename=" +
+        folder + "a.cst, object=Pressure\n");
+    EXPECT_TRUE(has(read("a.cst"), "CONTOUR:Pressure"));
+    EXPECT_FALSE(has(read("a.cst"), "VARIABLE:Pressure"));
+    EXPECT_NEAR(pressureAt("Inlet"), 100, 1e-3);
+    run("USER SCALAR VARIABLE:Twice\n  Expression = 2 * X\nEND\nCONTOUR:Twice\n  Location List = Outlet\n"
+        "  Colour Variable = Twice\nEND\n> delete Pressure, Twice\n");
+    EXPECT_TRUE(exists("/USER SCALAR VARIABLE:Twice"));
+    EXPECT_FALSE(exists("/CONTOUR:Twice") || exists("/CONTOUR:Pressure"));
+    EXPECT_NEAR(pressureAt("Outlet"), 120, 1e-3);
+}
+
+TEST_F(SharedNames, OnlyTheUsersOwnObjectsCanBeDeleted) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Mine\nEND\nVIEW:Figure 1\nEND\nCOLOUR MAP:Warm\nEND\n");
+    const Names lasting = {
+        boundary,       "/DATA READER/CASE:Case duct", "/DATA READER",         "/SCALAR VARIABLE:X",
+        "/VIEW:View 1", "/VIEWPORT MANAGER",           "/WIREFRAME:Wireframe", "/LIBRARY/WYL/EXPRESSIONS"};
+    warnings.clear();
+    run("> delete Mine, Figure 1, Warm, " + StringUtilities::vectorToString(lasting, ", ") +
+        "\n> delete Outlet, X, DATA READER, VIEWPORT MANAGER\n");
+    EXPECT_EQ(warnings.size(), 2u);
+    for (const std::string& path : lasting)
+        EXPECT_TRUE(exists(path)) << path;
+    for (const char* path : {"/PLANE:Mine", "/VIEW:Figure 1", "/COLOUR MAP:Warm"})
+        EXPECT_FALSE(exists(path)) << path;
+    EXPECT_NEAR(pressureAt("Outlet"), 120, 1e-3);
+}
+
+} // namespace
+
+} // namespace yol

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "yol/Error/ErrorMsg.h"
+
+// What a command leaves out of what it was asked for, though it goes on: a timestep that isn't there, a value that
+// can't be computed. In the window and at a console this is a warning, and the user decides. A batch run has nobody who
+// reads it in time, and a script would take its files for what was asked: there the command fails.
+namespace yol::Shortfalls {
+
+void report(const ErrorMsg& warning) noexcept;
+
+// --- For whoever runs the commands of a batch run, one after the other
+void setBatchRun(bool isOn);
+void requireNone(); // throws Error after a shortfall, or an error that was only reported
+void tolerate();    // those so far are no reason to stop: shortfalls become warnings after all
+
+} // namespace yol::Shortfalls

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+namespace yol {
+
+class ZAQObject;
+
+// Where a name stands.
+struct NamePlace {
+    std::string kind = {};     // category or type of the objects that the place asks for; empty: any
+    std::string casePath = {}; // parts of other cases don't count here; empty: those of all cases do
+};
+
+// What a name means, for every text that names objects:
+//
+//     /PLANE:Outlet    a path always means itself
+//     PLANE:Outlet     with a type: the object of that type
+//     Outlet           the one object of the kind that the place asks for
+//
+// Of several, the user's own comes before parts of the results, and those of the active case come before others; then
+// the oldest counts. So a name that the user has given goes on meaning the same when results bring it too. Where any
+// kind will do, a plot comes before the variable whose name it has.
+//
+// Null for what doesn't exist. A path or type may lead to an object of another kind: the caller tells the user.
+ZAQObject* findNamedObject(const std::string& text, const NamePlace& place = {});
+
+// The same where several cases stand side by side: a name that means a part of the results means that of each case.
+std::vector<ZAQObject*> findNamedInEachCase(const std::string& text, const std::string& kind);
+
+// Tells the user which of these new objects have the name of another that could be meant in the same places.
+void warnOfSharedNames(const std::set<std::string>& newPaths);
+
+// Of the case that an object is or lies in, by its path; else empty.
+std::string getPathOfCase(const std::string& path);
+
+} // namespace yol
