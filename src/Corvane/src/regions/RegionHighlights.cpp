@@ -79,7 +79,8 @@ bool pregenerateRegionHighlights(const std::vector<std::string>& names, const st
 
 void redrawRegionHighlights(const std::string& caseName) {
     for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))
-        if (GeometricZAQObject* region = info.isHighlight ? findRegion(info.objectPath) : nullptr;
+        if (GeometricZAQObject* region =
+                info.isHighlight ? GeometricZAQObject::find(info.objectPath, "region") : nullptr;
             region && isRegion(*region) && (caseName.empty() || region->getValue("Case Name") == caseName) &&
             std::ranges::count(region->getDomainNameList(), info.geometryPath) > 0)
             pregenerateRegionHighlightGeometry(region, {info.geometryPath});
