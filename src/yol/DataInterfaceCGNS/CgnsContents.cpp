@@ -1,7 +1,9 @@
 #include "yol/DataInterfaceCGNS/CgnsContents.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -23,8 +25,13 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
         zone.patches.push_back({zone.name + " Back", "", Source::back});
     }
     zone.patches.push_back({isNamed ? "" : zone.name + " Outer Faces", "", Source::remainingFaces});
-    if (!isNamed && hasJoints &&
-        readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets.back().count == 0)
+    if (isNamed || !hasJoints)
+        return;
+    const auto faceSets =
+        zone.isStructured && !zone.isLayer()
+            ? findBlockFaces(zone, nullptr)
+            : readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets;
+    if (faceSets.back().count == 0)
         zone.patches.pop_back();
 }
 
@@ -34,8 +41,7 @@ CgnsContents::CgnsContents(const CgnsFile& file, const CgnsNode* onlyBase) {
     readZones(file, onlyBase);
     if (zones.empty())
         makeLayers(file);
-    for (CgnsZone& zone : zones)
-        addOuterFaces(file, zone);
+    parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i]); });
     readSteps(file);
     readUnits(file);
 }
@@ -52,22 +58,31 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsNode* onlyBase) {
     const std::vector<std::string>& links = file.brokenLinks();
     if (!links.empty())
         omissions["links that lead nowhere"].insert(links.begin(), links.end());
-    std::set<std::string> names;
+    std::vector<std::pair<const CgnsNode*, const CgnsNode*>> nodes; // bases and zones
     for (const CgnsNode* base : onlyBase ? std::vector{onlyBase} : file.root().all("CGNSBase_t")) {
         for (const CgnsNode* particles : base->all("ParticleZone_t"))
             omissions["particles"].insert(particles->name);
-        for (const CgnsNode* node : base->all("Zone_t")) {
-            CgnsZone zone(file, *base, *node, omissions);
-            if (!names.insert(zone.name).second)
-                zone.name = base->name + " " + zone.name;
-            const CgnsNode* grid = node->labelled("GridCoordinates_t");
-            if (zone.dimension < 2)
-                omissions["zones without cells or faces"].insert(zone.name);
-            else if (!grid || !grid->labelled("DataArray_t"))
-                omissions["zones without coordinates"].insert(zone.name);
-            else
-                (zone.dimension == 3 ? zones : surfaces).push_back(std::move(zone));
-        }
+        for (const CgnsNode* zone : base->all("Zone_t"))
+            nodes.emplace_back(base, zone);
+    }
+    std::vector<CgnsZone> all(nodes.size());
+    std::vector<CgnsOmissions> omitted(nodes.size());
+    parallelFor(nodes.size(), 1,
+                [&](size_t i, size_t) { all[i] = CgnsZone(file, *nodes[i].first, *nodes[i].second, omitted[i]); });
+    std::set<std::string> names;
+    for (size_t i = 0; i < all.size(); ++i) {
+        CgnsZone& zone = all[i];
+        for (auto& [what, which] : omitted[i])
+            omissions[what].merge(which);
+        if (!names.insert(zone.name).second)
+            zone.name = zone.base->name + " " + zone.name;
+        const CgnsNode* grid = zone.node->labelled("GridCoordinates_t");
+        if (zone.dimension < 2)
+            omissions["zones without cells or faces"].insert(zone.name);
+        else if (!grid || !grid->labelled("DataArray_t"))
+            omissions["zones without coordinates"].insert(zone.name);
+        else
+            (zone.dimension == 3 ? zones : surfaces).push_back(std::move(zone));
     }
     if (!zones.empty() || !surfaces.empty())
         return;
