@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include <functional>
+#include <mutex>
 
 namespace yol {
 
@@ -41,6 +42,7 @@ class TROVDIImpCgns : public TROVDIImp {
     const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
     void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) override { interfaces = interfaces_; }
     int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep) override;
+    bool canReadDomainsAtOnce() const override { return true; }
     int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                           std::set<int>& elementSets) const override;
     int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
@@ -60,6 +62,7 @@ class TROVDIImpCgns : public TROVDIImp {
     int readElementVariable(const std::string& name, const std::string& domain,
                             std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
+    trovdi::DIJoints getJoints() const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
@@ -114,6 +117,7 @@ class TROVDIImpCgns : public TROVDIImp {
     std::map<std::string, Zones> zonesOfSurfaces_; // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
+    mutable std::mutex failureMutex_;
     mutable trovdi::DIError lastFailure_;
 };
 

@@ -304,21 +304,19 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
 
 void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::string>& domains) {
     RegionUtilities::createDomainZAQObjects(domains, results.getDomainInfoMap());
-    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
-    ProgressTracker progress(UserMsg("Loading"), true);
-    for (const std::string& path : domains)
-        progress.add(StringUtilities::pathBaseName(path), 1, 1);
+    std::vector<DomainGeometricZAQObject*> available;
     for (const std::string& path : domains) {
-        progress.start(StringUtilities::pathBaseName(path));
         auto* domain = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         if (!domain)
             throw internal::error("DataReader", "loadData",
                                   SystemMsg("Failed to make geometry for domain '%1'").arg(path));
         domain->setCurrentTimestep(results.getCurrentTimestep());
         if (domain->isAvailable())
-            domain->rebuildGeometry(onDemand);
+            available.push_back(domain);
         domain->setPending();
     }
+    DomainGeometricZAQObject::rebuildGeometries(
+        available, CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"));
     reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
 }
 
@@ -481,13 +479,15 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
 
 void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
     results.notifyMeshChanged(domains);
-    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    std::vector<DomainGeometricZAQObject*> available;
     for (const std::string& path : domains) {
         auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
         if (domain.isAvailable())
-            domain.rebuildGeometry(onDemand);
+            available.push_back(&domain);
         domain.setPending();
     }
+    DomainGeometricZAQObject::rebuildGeometries(
+        available, CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"));
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
