@@ -352,6 +352,8 @@ TEST_F(CgnsWriters, HaveTheSameValuesInEightBlocksAsInOne) {
         EXPECT_NEAR(sum / 8, average, 1e-3);
         run("LINE: Across\n  Option = Two Points\n  Point 1 = 1.1 [m], 1.2 [m], 1.3 [m]\n"
             "  Point 2 = 2.9 [m], 2.8 [m], 4.7 [m]\n  Line Type = Sample\n  Line Samples = 30\nEND\n");
+        EXPECT_GE(calculate("count", "Across"), 30);
+        EXPECT_NEAR(calculate("maxVal", "Across", "Pressure - 100 [Pa]"), 2.9 + 28 + 94, 1e-3);
         EXPECT_NEAR(calculate("maxVal", "Across", "abs(Pressure - 100 [Pa] - (X + 10 * Y + 20 * Z) * 1 [Pa m^-1])"), 0,
                     1e-3);
     }
