@@ -78,6 +78,7 @@ class TROVDIImp {
     virtual bool isTransientCase() const { return false; } // more than one instant of a time-accurate run
     virtual bool isFileTurbo() const { return false; }
     virtual bool hasMultiConfigurations() const { return false; }
+    virtual std::vector<std::string> getConfigurationNames() const { return {}; } // of several within one file
 
     // Two timesteps share a mesh exactly when this text is equal.
     virtual std::string getCurrentMeshFile() const { return getFileName(); }

@@ -35,10 +35,16 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
         zone.patches.pop_back();
 }
 
+// Its base fills the space that it describes.
+bool isCase(const CgnsFile& file, const CgnsZone& zone) {
+    const std::vector<int> dimensions = file.read<int>(zone.base); // of cells and of space
+    return zone.dimension == 3 || (zone.dimension == 2 && dimensions.size() > 1 && dimensions[1] == 2);
+}
+
 } // namespace
 
-CgnsContents::CgnsContents(const CgnsFile& file, const CgnsNode* onlyBase) {
-    readZones(file, onlyBase);
+CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
+    readZones(file, choice);
     if (zones.empty())
         makeLayers(file);
     parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i]); });
@@ -54,12 +60,12 @@ std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {
     return all;
 }
 
-void CgnsContents::readZones(const CgnsFile& file, const CgnsNode* onlyBase) {
+void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
     const std::vector<std::string>& links = file.brokenLinks();
     if (!links.empty())
         omissions["links that lead nowhere"].insert(links.begin(), links.end());
     std::vector<std::pair<const CgnsNode*, const CgnsNode*>> nodes; // bases and zones
-    for (const CgnsNode* base : onlyBase ? std::vector{onlyBase} : file.root().all("CGNSBase_t")) {
+    for (const CgnsNode* base : choice.onlyBase ? std::vector{choice.onlyBase} : file.root().all("CGNSBase_t")) {
         for (const CgnsNode* particles : base->all("ParticleZone_t"))
             omissions["particles"].insert(particles->name);
         for (const CgnsNode* zone : base->all("Zone_t"))
@@ -69,8 +75,18 @@ void CgnsContents::readZones(const CgnsFile& file, const CgnsNode* onlyBase) {
     std::vector<CgnsOmissions> omitted(nodes.size());
     parallelFor(nodes.size(), 1,
                 [&](size_t i, size_t) { all[i] = CgnsZone(file, *nodes[i].first, *nodes[i].second, omitted[i]); });
+    for (const CgnsZone& zone : all)
+        if (isCase(file, zone) && (cases.empty() || cases.back() != zone.base->name))
+            cases.push_back(zone.base->name);
+    if (choice.isOneCase && cases.size() > 1)
+        chosenCase = std::ranges::count(cases, choice.caseName) > 0 ? choice.caseName : cases.back();
+    for (const std::string& name : cases)
+        if (!chosenCase.empty() && choice.caseName.empty() && name != chosenCase)
+            omissions["other bases (load the file as separate cases to see them)"].insert(name);
     std::set<std::string> names;
     for (size_t i = 0; i < all.size(); ++i) {
+        if (!chosenCase.empty() && all[i].base->name != chosenCase && std::ranges::count(cases, all[i].base->name) > 0)
+            continue;
         CgnsZone& zone = all[i];
         for (auto& [what, which] : omitted[i])
             omissions[what].merge(which);

@@ -62,15 +62,17 @@ FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, con
 } // namespace
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
-    : caseName_(options.caseName), source_(CgnsSource::open(options.file)), file_(source_->file),
-      contents_(source_->contents), names_(std::move(options.generator)), units_(unitsOf(contents_)),
-      variables_(file_, contents_, options.translateNames,
-                 Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+    : caseName_(options.caseName),
+      source_(CgnsSource::open(options.file, {nullptr, options.lastConfigurationOnly, options.configuration})),
+      file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
+      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
+                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
         info.time = float(step.time.value_or(0));
         info.isFull = true;
+        info.configurationName = contents_.chosenCase;
         info.isFinalState = step.number == contents_.steps.back().number;
         info.fileName = file_.path();
     }
@@ -612,6 +614,10 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
         std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
     }
     return joints;
+}
+
+std::vector<std::string> TROVDIImpCgns::getConfigurationNames() const {
+    return contents_.cases.size() > 1 ? contents_.cases : std::vector<std::string>();
 }
 
 std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) const {

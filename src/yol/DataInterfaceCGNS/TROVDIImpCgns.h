@@ -28,6 +28,8 @@ class TROVDIImpCgns : public TROVDIImp {
     int getTimestepOfFinalState() const override { return timesteps_.empty() ? -1 : timesteps_.rbegin()->first; }
     bool configurationChangedSince(int timestep) const override;
     bool isTransientCase() const override { return timesteps_.size() > 1; }
+    bool hasMultiConfigurations() const override { return contents_.cases.size() > 1; }
+    std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show.
     std::string getSetting(const std::string& name) const override;
     trovdi::DIError getErrorMessage(int code) const override;

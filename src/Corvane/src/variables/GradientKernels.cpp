@@ -71,6 +71,10 @@ class UndefinedVertices {
 template <size_t fields>
 struct WeightedSums {
     WeightedSum of[fields];
+    void operator+=(const WeightedSums& o) {
+        for (size_t field = 0; field < fields; ++field)
+            of[field] += o.of[field];
+    }
 };
 
 // A node of an element, seen from the element's centre.

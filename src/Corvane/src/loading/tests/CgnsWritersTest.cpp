@@ -358,3 +358,37 @@ TEST_F(CgnsWriters, HaveTheSameValuesInEightBlocksAsInOne) {
                     1e-3);
     }
 }
+
+TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
+    const auto cubeOf = [](double pressure) {
+        return cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, pressure))})});
+    };
+    const auto choose = [](const std::string& option) {
+        run("DATA READER:\n  Multi Configuration File Load Option = " + option + "\nEND\n");
+    };
+    const auto pressures = [&] {
+        std::multiset<float> all;
+        for (const std::string& domain : store.getLoadedDomains())
+            all.insert(scalar("Pressure", domain).at(0));
+        return all;
+    };
+    const Nodes bases = {base("Coarse", 3, {cubeOf(1)}), base("Fine", 3, {cubeOf(2)})};
+    const std::string path = open(bases);
+    EXPECT_EQ(pressures(), std::multiset{2.f});
+    EXPECT_NE(allWarnings().find("Coarse"), std::string::npos) << allWarnings();
+    choose("Single Case");
+    open(bases);
+    EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
+    EXPECT_EQ(TROVDI::instance()->getFileCount(), 1);
+    choose("Separate Cases");
+    open(bases);
+    for (int reload = 0; reload < 3; ++reload) {
+        EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
+        EXPECT_EQ(TROVDI::instance()->getFileCount(), 2);
+        EXPECT_EQ(allWarnings(), "");
+        run(reload == 0 ? "> load force_reload=true\n"
+                        : "> savestate filename=" + folder + "bases.cst\n> close\n> readstate filename=" + folder +
+                              "bases.cst, load=true\n");
+    }
+    choose("Last Case");
+}
