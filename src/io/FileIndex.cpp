@@ -105,6 +105,9 @@ class IndexRebuilder {
             return endAtUnfinished("recreate_indextable: dataset length of zero in dataset at offset %I64d: assuming "
                                    "interrupted write and terminating scan.");
 
+        if (size_ - tagPosition < tagLength)
+            return endAtUnfinished("recreate_indextable: the file ends in a starting tag at offset %I64d: assuming "
+                                   "interrupted write and terminating scan.");
         char tag[tagLength] = {};
         readBytes(channel, tag, "recreate_indextable");
         if (std::string_view(tag, tagLength).starts_with(indexStart))
@@ -141,7 +144,8 @@ class IndexRebuilder {
     }
 
     int skipIndex(const Channel& channel, int64_t tagPosition, int64_t length) {
-        if (tagPosition + length > size_) {
+        const int64_t closingLines = 2 * (file_.offsetWidth + 1); // its length again, and its position
+        if (tagPosition + length + closingLines > size_) {
             isFinished_ = true;
             return report(file_.callback, IO_OK,
                           "recreate_indextable: warning: truncated (or bad) index data at end of file while rebuilding "

@@ -1,5 +1,7 @@
 #include "solverfiletools/DefinitionFileText.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -29,7 +31,23 @@ void reportError(std::string_view message) {
         std::printf("Error: %.*s\n", static_cast<int>(message.size()), message.data());
 }
 
+bool isSolverFile(const std::string& fileName) {
+    constexpr std::string_view start = "*INFO";
+    std::array<char, start.size()> found{};
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(fileName.c_str(), "rb"), std::fclose);
+    return file && std::fread(found.data(), 1, found.size(), file.get()) == found.size() &&
+           std::string_view(found.data(), found.size()) == start;
+}
+
+Failure failedToOpen(const char* message, const std::string& fileName, int code) {
+    return {formatMessage("%s: Return code %d\n%s: %s\n", {message, code, fileName, ioCodeText(code)}), code};
+}
+
 int DefinitionFile::open(const std::string& fileName) {
+    if (access(fileName.c_str(), F_OK) != 0)
+        return IO_NO_FILE;
+    if (!isSolverFile(fileName))
+        return IO_BAD_FILE;
     std::string name = fileName;
     IO_data data;
     data.chararray = name.data();

@@ -17,7 +17,7 @@ struct TextDataSet {
 // The definition file that a program works on. Closes it, and releases its lock, however the program ends.
 class DefinitionFile {
   public:
-    // Returns the library's code; 0 on success.
+    // Returns the library's code; 0 on success. Never makes a file, nor turns an empty one into a definition file.
     int open(const std::string& fileName);
     int close();
     ~DefinitionFile() { close(); }
@@ -30,6 +30,9 @@ class DefinitionFile {
     bool isOpen_ = false;
 };
 
+// Whether the file begins as those of the solver do.
+bool isSolverFile(const std::string& fileName);
+
 // Prints the library's messages when TROV_DEBUG is set.
 void reportError(std::string_view message);
 
@@ -38,6 +41,9 @@ struct Failure {
     std::string message;
     int status = 1;
 };
+
+// For a definition file that open() refused: the message that begins as given, and why.
+Failure failedToOpen(const char* message, const std::string& fileName, int code);
 
 // The lines of a text file, the last one also without its line end. Lines of more than 78 characters are refused.
 std::vector<std::string> readLines(std::FILE* file);

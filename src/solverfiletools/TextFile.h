@@ -3,13 +3,17 @@
 #include "solverfiletools/DefinitionFileText.h"
 
 #include <cstdio>
+#include <string>
 
 namespace solverfiletools {
 
-// A plain text file, closed when it goes out of scope.
+// A plain text file to read, closed when it goes out of scope.
 class TextFile {
   public:
-    TextFile(const char* name, const char* mode, const char* failure) : file_(std::fopen(name, mode)) {
+    TextFile(const char* name, const char* failure) {
+        if (isSolverFile(name))
+            throw Failure{std::string(failure) + name + " is a solver file, not a text.\n"};
+        file_ = std::fopen(name, "r");
         if (!file_)
             throw Failure{failure};
     }
@@ -29,7 +33,7 @@ class TextFile {
     }
 
   private:
-    std::FILE* file_;
+    std::FILE* file_ = nullptr;
 };
 
 } // namespace solverfiletools

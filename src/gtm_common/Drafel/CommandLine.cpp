@@ -1,5 +1,6 @@
 #include "gtm_common/Drafel/CommandLine.h"
 
+#include "gtm_common/support/Errors.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <cstdio>
@@ -91,6 +92,8 @@ CommandLine::CommandLine(std::span<char*> arguments) {
             addFile({arguments[i], type});
         else if (!takeValue(option, arguments[i]))
             action = Action::usage;
+        if (action == Action::usage)
+            misunderstood = argument;
     }
 }
 
@@ -115,9 +118,11 @@ bool CommandLine::takeFlag(const std::string& option) {
 }
 
 bool CommandLine::takeValue(const std::string& option, const std::string& value) {
-    if (option == "tolerance" || option == "t")
-        std::sscanf(value.c_str(), "%le", &tolerance.emplace(0.001));
-    else if (option == "units" || option == "u")
+    if (option == "tolerance" || option == "t") {
+        if (std::sscanf(value.c_str(), "%le", &tolerance.emplace(0.001)) != 1)
+            gtm::publish(gtm::GTM_W_INVALID_INPUT_IGNORED, "main",
+                         "The tolerance\n\n%s\n\nis no number. It is 0.001.\n", value);
+    } else if (option == "units" || option == "u")
         units = gtm::isBlank(value) ? "m" : value;
     else if (option == "ig")
         genericOptions = value;

@@ -34,7 +34,8 @@ struct CommandLine {
 
     Action action = Action::convert;
     std::optional<FileArgument> source, target, auxiliary, bcf, gci;
-    gtm::Names skipped; // names of no known type
+    gtm::Names skipped;        // names of no known type
+    std::string misunderstood; // the option that makes the action usage
     int verbosity = 0;
     bool appends = false;
     bool overwrites = false;

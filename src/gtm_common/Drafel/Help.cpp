@@ -161,6 +161,10 @@ Option   Extensions      Alt. option  Description                 Internal type
 -user                                 User Import file            TYPE_USER
 -wqdb    .wqdb .zvdb     -zvdb        Simulation database         TYPE_WQDB
 
+Lumora itself imports -gtm, -def, -gmo, -qf+ and -cgns, and a -wqdb that is a
+CGNS file. All other types need an import program that is not part of it:
+TROV5_PANDREL_EXEC names the one to use.
+
 Auxiliary files
 
 Option   Extensions      Alt. option  Description                 Internal type
@@ -210,6 +214,7 @@ Current capabilities:
 
 All file types except gtm -> gtm.
 All file types            -> def with or without physics.
+Types that need another import program (see above) only with that.
 
 )";
 

@@ -30,6 +30,9 @@ bool run(const CommandLine& line) {
         if (line.target)
             return convertFiles(line);
     }
+    if (!line.misunderstood.empty())
+        std::printf("\nERROR: The option %s is not known, or lacks a value that it takes.\n",
+                    line.misunderstood.c_str());
     printUsage();
     return false;
 }

@@ -53,7 +53,9 @@ void readControlText(const std::string& text, ExportRequest& request) {
     if (const ZaqObject ordering = root.child("NODE ORDERING"))
         request.ordering = readOrdering(ordering);
     if (const ZaqObject simplification = root.child("TOPOLOGY SIMPLIFICATION"))
-        request.simplifies = readOption(simplification) == "Simplify 2D Regions";
+        request.simplifies =
+            choose<bool>(readOption(simplification), {"None", "Simplify 2D Regions"},
+                         "An invalid \"Option\" of\n\n%s\n\nhas been specified in \"TOPOLOGY SIMPLIFICATION:\".\n");
 }
 
 } // namespace gtm

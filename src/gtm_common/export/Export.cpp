@@ -30,9 +30,12 @@ void simplifyBoundaries(Model& model, ZoneMap& map) {
             ofInterfaces.insert(side.begin(), side.end());
 
     std::map<const Patch*, std::string> newNames;
+    std::set<const Patch*> changed;
     for (const Patch& boundary : map.boundaries) {
         Names composites = parseLocation(boundary.location);
         std::erase_if(composites, [&](const std::string& name) { return !names.isCompositeName(name); });
+        if (!composites.empty())
+            changed.insert(&boundary);
         if (!ofInterfaces.contains(&boundary) && (boundary.regions.size() > 1 || !composites.empty()))
             newNames[&boundary] =
                 boundary.regions.size() == 1 && composites.size() == 1 ? composites[0] : boundary.name;
@@ -46,12 +49,15 @@ void simplifyBoundaries(Model& model, ZoneMap& map) {
         names.destroyCompositeName(name);
 
     for (Patch& boundary : map.boundaries) {
-        if (!newNames.contains(&boundary))
-            continue;
-        mergeSurfaces(model, boundary);
-        if (boundary.regions.size() == 1)
-            names.changeRegionName(*boundary.regions[0], newNames[&boundary]);
-        boundary.regions = sortedByName(std::move(boundary.regions));
+        if (newNames.contains(&boundary)) {
+            mergeSurfaces(model, boundary);
+            if (boundary.regions.size() == 1)
+                names.changeRegionName(*boundary.regions[0], newNames[&boundary]);
+            boundary.regions = sortedByName(std::move(boundary.regions));
+            changed.insert(&boundary);
+        }
+        if (changed.contains(&boundary))
+            boundary.location = buildLocation(namesOf(boundary.regions));
     }
 }
 
@@ -74,7 +80,9 @@ bool describesMesh(const DataSetName& name) {
 void write(const Model& model, const ZoneMap& map, const ExportRequest& request, bool isSimplified) {
     const FileLock lock(request.fileName);
     NewDefFile file(request.fileName);
-    if (request.auxiliaryFile.empty())
+    if (isSimplified)
+        file.writeIoStrings({"G/COMMANDS"}, zaqWrapLines(updateLocations(*request.commands, map.boundaries)));
+    else if (request.auxiliaryFile.empty())
         file.writeIoStrings({"G/COMMANDS"}, zaqWrapLines(request.commands.value_or(Names{""})));
     if (!request.databaseName.empty())
         file.writeChars({"G/CNAMGTM"}, request.databaseName);
@@ -83,7 +91,7 @@ void write(const Model& model, const ZoneMap& map, const ExportRequest& request,
     if (!request.commands)
         writer.writeSurfaceGroups();
     const auto isWanted = [&](const DataSetName& name) {
-        return !describesMesh(name) && !(isSimplified && name.what == "G/FILEDATA");
+        return !describesMesh(name) && !(isSimplified && (name.what == "G/FILEDATA" || name.what == "G/COMMANDS"));
     };
     if (!request.auxiliaryFile.empty())
         copyAuxiliaryData(request.auxiliaryFile, isWanted, file);

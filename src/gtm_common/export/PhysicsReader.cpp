@@ -128,15 +128,35 @@ std::optional<std::array<Point, 2>> readAxis(const ZaqObject& definition, const 
     return points;
 }
 
+// Its two sides lie where they meet.
+bool isGeneral(const std::string& option) {
+    return option == "General" || option == "General Connection";
+}
+
 Periodicity readPeriodicity(const ZaqObject& interface, const CoordFrames& frames) {
     const ZaqObject models = interface.child("INTERFACE MODELS");
     const std::optional<std::array<Point, 2>> axis = readAxis(models.child("AXIS DEFINITION"), frames);
     const std::string option = models.value("Option").value_or("Translational Periodicity");
-    if (!interface.value("Interface Type"))
+    if (!interface.value("Interface Type")) {
+        if (models.value("Option") && !isGeneral(option))
+            publish(GTM_W_INVALID_INPUT_IGNORED, "pgtInterfacePeriodicity",
+                    "The interface \"%s\" has no \"Interface Type\", so its\n\"%s\" is ignored.\n", interface.name(),
+                    option);
         return {};
+    }
     if (option == "Translational Periodicity")
         return {Periodicity::translation};
-    return option == "Rotational Periodicity" && axis ? Periodicity{Periodicity::rotation, *axis} : Periodicity{};
+    if (option == "Rotational Periodicity") {
+        if (!axis)
+            refuse(
+                "The interface \"%s\" has a \"Rotational Periodicity\" without an axis.\nIts \"AXIS DEFINITION\" needs "
+                "a \"Rotation Axis\", or \"Rotation Axis From\" and\n\"Rotation Axis To\".",
+                interface.name());
+        return {Periodicity::rotation, *axis};
+    }
+    if (!isGeneral(option))
+        refuse("The \"Periodic Type\" of the interface, \"%s\", was not recognised.", option);
+    return {};
 }
 
 DomainInterface readInterface(const ZaqObject& object, const ZoneMap& map, const CoordFrames& frames) {
@@ -217,6 +237,29 @@ ZoneMap readPhysics(const Names& commands, const std::string& fileName) {
              "  o The data set contains invalid ZAQ.\n\n",
              fileName);
     }
+}
+
+Names updateLocations(const Names& commands, const std::list<Patch>& boundaries) {
+    const auto text = zaqapilt::zaqNewHandle();
+    Names lines;
+    size_t begin = 0; // of a statement, which may go on for several lines
+    for (const std::string& line : commands) {
+        lines.push_back(line);
+        zaqapilt::parseZAQLineH(*text, line, 0);
+        if (!text->pending.empty())
+            continue;
+        const std::string parameter = StringUtilities::splitString(lines[begin], '=').first;
+        const zaqapilt::zaqNode* const object = zaqapilt::findNode(*text, zaqapilt::getCurrentPath(*text));
+        if (StringUtilities::trimmed(parameter) == "Location" && object && object->type == "BOUNDARY")
+            for (const Patch& boundary : boundaries)
+                if (boundary.name == object->name && boundary.domain->name == object->parent->name) {
+                    lines.resize(begin);
+                    lines.push_back(parameter + "= " + boundary.location);
+                    break;
+                }
+        begin = lines.size();
+    }
+    return lines;
 }
 
 } // namespace gtm

@@ -61,5 +61,7 @@ struct ZoneMap {
 
 // Reads the objects in the order of the text, with locations as texts only.
 ZoneMap readPhysics(const Names& commands, const std::string& fileName);
+// The lines of that text with the locations that the boundaries have now; all else stays as it is written.
+Names updateLocations(const Names& commands, const std::list<Patch>& boundaries);
 
 } // namespace gtm

@@ -213,6 +213,10 @@ TEST_F(Converter, SimplifyingMergesSurfaces) {
     EXPECT_EQ(def.texts("G/CLBSF", "ZN1"), (Names{"Casing", "entry", "outlet"}));
     EXPECT_EQ(def.ints("G/NFCFS", "ZN1"), (std::vector{64, 16, 16}));
     EXPECT_TRUE(read("in.gtm") == database);
+    // Its physics names the new surfaces, also behind a line that goes on: so the file serves as its own physics.
+    fs::rename(path("out.def"), path("simple.def"));
+    EXPECT_EQ(convert("simple.def", "simple.def -simp merge.txt").texts("G/CLBSF", "ZN1"),
+              (Names{"Casing", "entry", "outlet"}));
 
     const std::string simplify = "GTM_SIMPLIFY_TOPOLOGY=1 ";
     EXPECT_EQ(convert("in.gmo", "", simplify).texts("G/CLBSF", "ZN1"), (Names{"entry", "outlet", "sides", "walls"}));
@@ -241,12 +245,17 @@ TEST_F(Converter, ProjectionDataSurviveAReordering) {
 
 TEST_F(Converter, FaultsOfThePhysicsAreNamed) {
     BlockFile().write(path("in.gmo"));
+    const std::map<std::string, std::string> sides = {
+        {"Low", "low"}, {"High", "high"}, {"Wall", "inlet, outlet, walls"}};
     const std::pair<std::string, const char*> cases[] = {
         {physicsOf("body", {{"Wall", "inlet, outlet, low, high"}}), "Region \"walls\" which bounds domain \"Fluid\"."},
         {physicsOf("body", {{"A", allSides}, {"B", "low"}}), "Region \"low\" appears in boundaries:\n\"A\".\n\"B\"."},
         {physicsOf("body", {{"Wall", "roof"}}), "boundary \"Wall\" is invalid:\n  Region \"roof\" is not recognised."},
         {physicsOf("body", {{"Low", allSides}}, interfaceOf("General")), "Boundary High for interface Sides could not"},
         {physicsOf("body", {{"Wall", allSides}}, "DOMAIN: Twin\nLocation = body\nEND\n"), "and in domain \"Twin\""},
+        {physicsOf("body", sides, interfaceOf("Rotational Periodicity")), "\"Rotational Periodicity\" without an axis"},
+        {physicsOf("body", sides, interfaceOf("Rotationl Periodicity")),
+         "\"Rotationl Periodicity\", was not recognised"},
         {"FLOW:\n", "error from ZAQ API"},
         {"\n", "problem reading the generic physics ZAQ from\nthe file \"out.def\"."}};
     for (const auto& [physics, words] : cases) {
@@ -294,7 +303,8 @@ TEST_F(Converter, ExistingFilesStayWhenAnythingIsWrong) {
         {"-a in.gmo a.def", "not permitted to append"},
         {"-o in.gmo locked.gtm", "lock file"},
         {"-o -gtm a.def a.gtm", "not a valid GTM database"},
-        {"-o in.gmo a.def -nr fast", "usage: "}};
+        {"-o in.gmo a.def -nr fast", "The option -nr is not known, or lacks a value"},
+        {"-o in.gmo a.def -tolerence 1", "The option -tolerence is not known"}};
     for (const auto& [arguments, words] : cases)
         expectRefusal(arguments, words);
     EXPECT_EQ(run("-o in.gmo a.gtm", "trap '' XFSZ; ulimit -f 8;"), 1) << "the disk is full";

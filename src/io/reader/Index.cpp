@@ -94,13 +94,14 @@ void Index::readStoredIndex(const Stream& stream) {
         throw Error(Error::badHeader, "The index has a wrong length.");
 }
 
-// Goes from data set to data set. A file whose writer was stopped ends with a crash tag or an unfinished data set: all
-// before it is taken.
+// Goes from data set to data set. A file whose writer was stopped ends with a crash tag or an unfinished data set, one
+// whose copy was stopped perhaps within its index: all before it is taken.
 void Index::walkDataSets(const Stream& stream) {
     int64_t position = infoTagLength + offsetWidth_ + 1 + int64_t(std::string_view("*ENDINFO\n").size());
-    while (true) {
-        const std::string start = stream.textUpTo(position, 3);
-        if (start.size() < 3 || start == "*CR")
+    const int64_t shortestStart = 3 + offsetWidth_ + 1; // its format, and its length as text
+    while (stream.size() - position >= shortestStart) {
+        const std::string start = stream.text(position, 3);
+        if (start == "*CR")
             return;
         if (std::string_view("DdXx").find(start[0]) != std::string_view::npos) {
             skipDeleted(stream, start[0], start[1], position);
@@ -114,8 +115,9 @@ void Index::walkDataSets(const Stream& stream) {
         const int64_t length = readOffset(stream, start[0], offsetWidth_, position);
         if (length == 0)
             return;
-        const bool isIndex = stream.textUpTo(position, 6) == "*INDEX";
-        if (length < 0 || length > stream.size() - position) {
+        const bool isIndex = std::string_view("*INDEX").starts_with(stream.textUpTo(position, 6)); // or a piece of it
+        const int64_t closingLines = isIndex ? 2 * (offsetWidth_ + 1) : 0; // its length again, and its position
+        if (length < 0 || length > stream.size() - position - closingLines) {
             if (isIndex)
                 return;
             damagedAt(stream, location);

@@ -2,6 +2,7 @@
 
 #include "io/DataSet.h"
 #include "io/LocatedRead.h"
+#include "io/reader/File.h"
 #include "testing/TestFolder.h"
 
 #include <gtest/gtest.h>
@@ -153,6 +154,31 @@ TEST_F(FileIndexTest, everythingWrittenBeforeACrashIsReadable) {
             EXPECT_EQ(readOne(*file, "B"), 2);
             ii_close_file(file);
         }
+    }
+}
+
+// A copy may stop anywhere in the index at the end: all data are there, and the next writer closes the file properly.
+TEST_F(FileIndexTest, lostPieceOfTheIndexLosesNoData) {
+    auto file = open();
+    writeOne(*file, "A", "EVERY", 0, 1);
+    writeOne(*file, "B", "EVERY", 0, 2);
+    const auto end = static_cast<size_t>(file->endOfData);
+    ii_close_file(file);
+    const std::string whole = contentsOf(name_);
+    for (size_t size = end; size < whole.size(); ++size) {
+        SCOPED_TRACE(whole.size() - size);
+        std::ofstream(name_, std::ios::binary) << whole.substr(0, size);
+        EXPECT_EQ(trovfile::File(name_).sets().size(), 2u);
+        file = open();
+        ASSERT_TRUE(file) << messages_;
+        EXPECT_EQ(readOne(*file, "B"), 2);
+        writeOne(*file, "C", "EVERY", 0, 3);
+        ii_close_file(file);
+        file = open("r");
+        ASSERT_TRUE(file) << messages_;
+        EXPECT_FALSE(file->indexIsStale);
+        EXPECT_EQ(find(*file, "*", "*", 0), (Names{"A:EVERY:0", "B:EVERY:0", "C:EVERY:0"}));
+        ii_close_file(file);
     }
 }
 

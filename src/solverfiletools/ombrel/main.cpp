@@ -1,6 +1,8 @@
 // Ombrel writes the parameters of a definition file out as a text file.
 
-#include "solverfiletools/TextFile.h"
+#include "solverfiletools/DefinitionFileText.h"
+#include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/FileContents.h"
 
 using namespace solverfiletools;
 using solverfile::formatMessage;
@@ -12,16 +14,25 @@ int work(int argc, char** argv) {
         throw Failure{formatMessage("Usage: %s <flow solver input file> <parameters file>\n", {argv[0]})};
     DefinitionFile definition;
     if (const int code = definition.open(argv[1]))
-        throw Failure{formatMessage("Failed to open flow solver input file: Return code %d\n", {code}), code};
-    TextFile parameters(argv[2], "w", "Failed to open parameters file\n");
+        throw failedToOpen("Failed to open flow solver input file", argv[1], code);
     TextDataSet current;
     if (const int code = definition.read("G/CNPRM", "EVERY", current))
-        return code;
-    for (const std::string& line : current.lines)
-        std::fprintf(parameters.get(), "%s\n", line.c_str());
+        throw Failure{formatMessage("Could not read G/CNPRM: Return code: %d\n", {code}), code};
     if (const int code = definition.close())
         throw Failure{formatMessage("Failed to close flow solver input file: Return code %d\n", {code}), code};
-    parameters.close("Failed to close parameters file\n");
+
+    // Of two definition files, the second is a slip of the hand.
+    if (isSolverFile(argv[2]))
+        throw Failure{
+            formatMessage("Failed to open parameters file\n%s is a solver file and stays as it is.\n", {argv[2]})};
+    std::string text;
+    for (const std::string& line : current.lines)
+        text += line + '\n';
+    try {
+        yol::replaceFileContents(argv[2], text);
+    } catch (const yol::file::error& error) {
+        throw Failure{formatMessage("Failed to open parameters file\n%s\n", {error.getMessage()})};
+    }
     return 0;
 }
 

@@ -14,8 +14,8 @@ int work(int argc, char** argv) {
         throw Failure{"Wrong number of arguments\nUsage:\nScrivel <def_file> <text_file> [<what> <where>]\n"};
     DefinitionFile definition;
     if (const int code = definition.open(argv[1]))
-        throw Failure{formatMessage("Failed to open Definition File: Return code %d\n", {code}), code};
-    TextFile commands(argv[2], "r", "Failed to open Command File\n");
+        throw failedToOpen("Failed to open Definition File", argv[1], code);
+    TextFile commands(argv[2], "Failed to open Command File\n");
 
     TextDataSet text;
     text.lines = readLines(commands.get());

@@ -12,8 +12,8 @@ int work(int argc, char** argv) {
         throw Failure{formatMessage("Usage: %s <flow solver input file> <parameters file>\n", {argv[0]})};
     DefinitionFile definition;
     if (const int code = definition.open(argv[1]))
-        throw Failure{formatMessage("Failed to open flow solver input file: Return code %d\n", {code}), code};
-    TextFile parameters(argv[2], "r", "Failed to open parameters file\n");
+        throw failedToOpen("Failed to open flow solver input file", argv[1], code);
+    TextFile parameters(argv[2], "Failed to open parameters file\n");
 
     TextDataSet old;
     const int oldCode = definition.read("G/CNPRM_OLD", "EVERY", old);

@@ -6,7 +6,9 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
+#include <tuple>
 
 namespace {
 
@@ -65,12 +67,45 @@ TEST_F(ToolsTest, textGoesIntoAnyDataSet) {
 TEST_F(ToolsTest, failuresHaveAStatus) {
     EXPECT_EQ(run("Ombrel", definition_), 1);
     EXPECT_NE(output_.find("<flow solver input file> <parameters file>"), std::string::npos);
-    EXPECT_EQ(run("Ombrel", folder_.file("new.def") + " " + folder_.file("out")), solverfile::IO_NOT_FOUND);
     EXPECT_EQ(run("Scrivel", definition_ + " " + folder_.file("missing")), 1);
     EXPECT_EQ(output_, "Failed to open Command File\n");
     EXPECT_EQ(run("Scrivel", definition_ + " /"), 1); // a folder opens, but can't be read
     EXPECT_EQ(output_, "Failed to read text file\n");
-    EXPECT_EQ(run("Scrivel", textFile("no data file\n") + " " + definition_), solverfile::IO_BAD_FILE);
+}
+
+// Arguments exchanged or mistyped: a failure, and all files are as they were.
+TEST_F(ToolsTest, noSlipOfTheHandCostsAFile) {
+    const std::string text = textFile("parameters\n"), missing = folder_.file("mistyped.def");
+    const std::string empty = folder_.file("empty.def"), bare = folder_.file("bare.def");
+    std::ofstream{empty};
+    solverfile::DataSetWriter(bare).writeSlots({"G/OTHER"}, {"no parameters"});
+    const std::string definition = contentsOf(definition_), other = contentsOf(bare);
+
+    const std::tuple<const char*, std::string, std::string, int> slips[] = {
+        {"Ombrel", text, definition_, solverfile::IO_BAD_FILE},
+        {"Ombrel", missing, definition_, solverfile::IO_NO_FILE},
+        {"Ombrel", missing, text, solverfile::IO_NO_FILE},
+        {"Ombrel", bare, text, solverfile::IO_NOT_FOUND},
+        {"Ombrel", definition_, definition_, 1},
+        {"Ombrel", definition_, bare, 1},
+        {"Skelvor", text, definition_, solverfile::IO_BAD_FILE},
+        {"Skelvor", missing, text, solverfile::IO_NO_FILE},
+        {"Skelvor", definition_, bare, 1},
+        {"Scrivel", text, definition_, solverfile::IO_BAD_FILE},
+        {"Scrivel", missing, text, solverfile::IO_NO_FILE},
+        {"Scrivel", empty, text, solverfile::IO_BAD_FILE},
+        {"Scrivel", definition_, definition_, 1},
+    };
+    for (const auto& [tool, first, second, status] : slips) {
+        SCOPED_TRACE(std::string(tool) + " " + first + " " + second);
+        EXPECT_EQ(run(tool, first + " " + second), status);
+        EXPECT_NE(output_, "");
+        EXPECT_EQ(contentsOf(definition_), definition);
+        EXPECT_EQ(contentsOf(bare), other);
+        EXPECT_EQ(contentsOf(text), "parameters\n");
+        EXPECT_EQ(contentsOf(empty), "");
+        EXPECT_FALSE(std::filesystem::exists(missing));
+    }
 }
 
 } // namespace

@@ -8,6 +8,8 @@ namespace trovdi {
 DIVarRanges DIVarRanges::of(std::span<const float> values, int components) {
     DIVarRanges ranges;
     const auto widen = [](float& min, float& max, float value) {
+        if (!std::isfinite(value)) // of a run that diverged
+            return;
         min = min == undefined ? value : std::min(min, value);
         max = max == undefined ? value : std::max(max, value);
     };

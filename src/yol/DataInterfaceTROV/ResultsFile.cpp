@@ -1,7 +1,9 @@
 #include "yol/DataInterfaceTROV/ResultsFile.h"
 
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/Utf8.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace yol {
@@ -58,7 +60,10 @@ std::vector<double> ResultsFile::doubles(std::string_view what, std::string_view
 
 std::vector<std::string> ResultsFile::strings(std::string_view what, std::string_view where, int when) const {
     const trovfile::DataSet* set = file_.latest(what, where, when);
-    return set ? file_.strings(*set) : std::vector<std::string>();
+    std::vector<std::string> texts = set ? file_.strings(*set) : std::vector<std::string>();
+    if (what != "R/VAR/NAME") // of data sets, whose names are bytes
+        std::transform(texts.begin(), texts.end(), texts.begin(), toUtf8);
+    return texts;
 }
 
 int ResultsFile::integer(std::string_view what, std::string_view where, int ifMissing) const {

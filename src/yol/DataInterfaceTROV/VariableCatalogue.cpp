@@ -5,6 +5,7 @@
 #include "yol/Utilities/NameParseUtilities.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace yol {
 
@@ -18,7 +19,12 @@ struct RangePlaces {
 };
 constexpr RangePlaces vertexPlaces = {0, 6, 9}, hybridPlaces = {2, 12, 15}, elementFacePlaces = {4, 18, 21};
 
+// A run that diverged gives "inf" or "nan". With such a part the whole range is unknown, and stays so.
 void widen(float& min, float& max, float newMin, float newMax) {
+    if (!std::isfinite(min) || !std::isfinite(newMin) || !std::isfinite(newMax)) {
+        min = max = NAN;
+        return;
+    }
     if (newMin != undefined)
         min = min == undefined ? newMin : std::min(min, newMin);
     if (newMax != undefined)
@@ -66,25 +72,22 @@ void widenBy(std::array<float, 24>& ranges, const trovfile::Header& field, int l
 
 trovdi::DIVarRanges toRecord(const std::array<float, 24>& numbers, const FileUnits::Conversion& conversion,
                              int components) {
-    const auto at = [&](int i) { return conversion(numbers[i]); };
+    const auto set = [&](float& min, float& max, int low, int high) {
+        min = conversion(numbers[low]);
+        max = conversion(numbers[high]);
+        if (!std::isfinite(min) || !std::isfinite(max))
+            min = max = undefined;
+        return min != undefined;
+    };
     trovdi::DIVarRanges ranges;
-    ranges.min = at(0);
-    ranges.max = at(1);
-    ranges.isValid = ranges.min != undefined;
-    ranges.hybridMin = at(2);
-    ranges.hybridMax = at(3);
-    ranges.hasHybrid = ranges.hybridMin != undefined;
-    ranges.elementFaceMin = at(4);
-    ranges.elementFaceMax = at(5);
-    ranges.hasElementFace = ranges.elementFaceMin != undefined;
+    ranges.isValid = set(ranges.min, ranges.max, 0, 1);
+    ranges.hasHybrid = set(ranges.hybridMin, ranges.hybridMax, 2, 3);
+    ranges.hasElementFace = set(ranges.elementFaceMin, ranges.elementFaceMax, 4, 5);
     if (components == 3) {
         for (int c = 0; c < 3; ++c) {
-            ranges.componentMin[c] = at(6 + c);
-            ranges.componentMax[c] = at(9 + c);
-            ranges.hybridComponentMin[c] = at(12 + c);
-            ranges.hybridComponentMax[c] = at(15 + c);
-            ranges.elementFaceComponentMin[c] = at(18 + c);
-            ranges.elementFaceComponentMax[c] = at(21 + c);
+            set(ranges.componentMin[c], ranges.componentMax[c], 6 + c, 9 + c);
+            set(ranges.hybridComponentMin[c], ranges.hybridComponentMax[c], 12 + c, 15 + c);
+            set(ranges.elementFaceComponentMin[c], ranges.elementFaceComponentMax[c], 18 + c, 21 + c);
         }
         ranges.hasComponentMin = ranges.componentMin[0] != undefined;
         ranges.hasComponentMax = ranges.componentMax[0] != undefined;
@@ -182,6 +185,8 @@ std::array<float, 24> VariableCatalogue::refreshRanges(const ResultsFile& file, 
     Entry& entry = entries_.at(userName);
     entry.ranges = unknownRanges();
     addStoredRanges(file, ResultsFile::everywhere, entry);
+    std::replace_if(
+        entry.ranges.begin(), entry.ranges.end(), [](float value) { return !std::isfinite(value); }, undefined);
     return entry.ranges;
 }
 

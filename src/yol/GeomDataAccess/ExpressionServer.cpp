@@ -58,9 +58,12 @@ bool ExpressionServer::getVariable(const std::string& name, VariableDescription&
     const ZAQObject* variable = findVariable(name);
     if (!variable)
         return false;
-    description = {variable->getName(), variable->isA("vector-variable") ? 3 : 1,
-                   dimensionsOf(variable->getValue("Base Units"))};
+    description = {variable->getName(), countComponents(*variable), dimensionsOf(variable->getValue("Base Units"))};
     return true;
+}
+
+int ExpressionServer::countComponents(const ZAQObject& variable) {
+    return variable.isA("vector-variable") || variable.getValue("Recipe") == "Gradient" ? 3 : 1;
 }
 
 void ExpressionServer::updateVariable(const std::string& name) {

@@ -4,6 +4,8 @@
 
 namespace yol {
 
+class ZAQObject;
+
 // Tells the expression language the names of the object model: the user's expressions, the variable objects,
 // coordinates and locations. It looks them up at each question and keeps nothing. The engine's server adds the
 // expressions of results files.
@@ -22,6 +24,9 @@ class ExpressionServer : public ExpressionStoreInterface,
     void updateVariable(const std::string& name) override;
     std::set<std::string> getNamesWithOperators() override;
     std::vector<std::string> listVariables() override;
+
+    // 3 for a vector. A gradient is one whatever type its object has, and counts by its length like every vector.
+    static int countComponents(const ZAQObject& variable);
 
     // "x", "y", "z", "r" and "theta"
     bool getCoordinateVariable(const std::string& name, std::string& variable) override;

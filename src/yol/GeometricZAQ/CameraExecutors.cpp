@@ -40,6 +40,7 @@ void CenterViewExecutor::invoke(const Names& tokens) {
         ViewerInterface::instance()->centerView(true);
     else
         ViewerInterface::instance()->centerView(readViewport(tokens[1]));
+    CameraPositionHandler().updateCameraZAQ(); // or the old camera, set again, would be no change
 }
 
 void SetCameraExecutor::invoke(const Names& tokens) {
@@ -65,7 +66,8 @@ void ViewerSizeExecutor::invoke(const Names& tokens) {
 
 std::string ViewerSizeExecutor::describeWindow() {
     int width = 0, height = 0;
-    ViewerInterface::instance()->getViewerSize(width, height);
+    if (!ViewerInterface::instance()->getViewerSize(width, height))
+        return "";
     return ">viewersize width=" + std::to_string(width) + ", height=" + std::to_string(height) + "\n";
 }
 

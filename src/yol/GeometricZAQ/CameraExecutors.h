@@ -24,7 +24,7 @@ class SetCameraExecutor : public ActionExecutor {
 class ViewerSizeExecutor : public ActionExecutor {
   public:
     void invoke(const Names& tokens) override;
-    static std::string describeWindow(); // as this action
+    static std::string describeWindow(); // as this action; empty where no size is known
 };
 
 } // namespace yol

@@ -72,6 +72,7 @@ bool ViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicObject
 
 CameraState ViewZAQObject::getCamera() const {
     CameraState camera;
+    camera.quaternion = getStandardCamera("Isometric");
     const std::vector<ZAQObject*> cameras = getChildObjectsByType("CAMERA");
     if (cameras.empty())
         return camera;
@@ -82,8 +83,12 @@ CameraState ViewZAQObject::getCamera() const {
     if (object.getValue("Option") == "Pivot Point and Rotation") {
         if (const std::vector<float> angles = object.getFloatArray("Rotation"); angles.size() >= 3)
             camera.quaternion = quaternionFromDegrees(angles);
-    } else
-        readNumbers(object, "Rotation Quaternion", camera.quaternion);
+        return camera;
+    }
+    const auto isometric = camera.quaternion;
+    readNumbers(object, "Rotation Quaternion", camera.quaternion);
+    if (camera == CameraState()) // so files have a view that nobody has placed or turned
+        camera.quaternion = isometric;
     return camera;
 }
 

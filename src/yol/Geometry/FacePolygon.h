@@ -55,6 +55,11 @@ class FacePolygon {
     // Corner i owns half of the triangles to both sides of it.
     TripletD sector(size_t i) const { return (fan(i == 0 ? size_ - 1 : i - 1) + fan(i)) * 0.25; }
 
+    // The part of the area with which corner i counts in a mean: that of a linear function over the face is exact.
+    TripletD weight(size_t i) const {
+        return size_ == 3 ? sector(i) : sector(i) * (2.0 / 3) + areaVector() * (1.0 / (3 * static_cast<double>(size_)));
+    }
+
   private:
     TripletD fan(size_t i) const { return (corners_[i] - mean_).cross(corners_[i + 1 < size_ ? i + 1 : 0] - mean_); }
 

@@ -156,7 +156,7 @@ void Geometry::computeVertexAreas() const {
                 const FacePolygon polygon(corner.face, vertices_);
                 if (!polygon.isDefined())
                     continue;
-                const TripletD sector = polygon.sector(corner.number);
+                const TripletD sector = polygon.weight(corner.number);
                 sum += sector;
                 area += sector.length();
             }

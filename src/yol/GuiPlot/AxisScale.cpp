@@ -62,11 +62,12 @@ QString evenLabel(double value, double step, double size) {
 
 AxisScale::AxisScale(const Chart::Axis& axis, std::optional<Chart::Range> data, int intervals)
     : range_(usableRange(axis, data)), isLogarithmic_(axis.isLogarithmic), isInverted_(axis.isInverted) {
-    intervals = std::max(intervals, 1);
-    if (isLogarithmic_ && range_.max > 5 * range_.min)
-        divideIntoDecades(intervals, !axis.range);
-    else
-        divideEvenly(intervals, !axis.range);
+    constexpr int most = 20;
+    const Chart::Range whole = range_;
+    for (intervals = std::max(intervals, 1); major_.size() < 2 && intervals <= most; ++intervals) {
+        range_ = whole;
+        divide(intervals, !axis.range);
+    }
 
     if (!axis.numberFormat.isEmpty()) {
         const std::string format = axis.numberFormat.toStdString();
@@ -75,6 +76,15 @@ AxisScale::AxisScale(const Chart::Axis& axis, std::optional<Chart::Range> data, 
     }
     start_ = isLogarithmic_ ? std::log10(range_.min) : range_.min;
     length_ = (isLogarithmic_ ? std::log10(range_.max) : range_.max) - start_;
+}
+
+void AxisScale::divide(int intervals, bool roundsRange) {
+    major_.clear();
+    minor_.clear();
+    if (isLogarithmic_ && range_.max > 5 * range_.min)
+        divideIntoDecades(intervals, roundsRange);
+    else
+        divideEvenly(intervals, roundsRange);
 }
 
 void AxisScale::divideEvenly(int intervals, bool roundsRange) {
@@ -118,6 +128,21 @@ void AxisScale::divideIntoDecades(int intervals, bool roundsRange) {
                 major_.push_back({value, scientific(value, 0)});
         }
     }
+}
+
+bool AxisScale::haveLabelsRoom(double part) const {
+    return std::ranges::adjacent_find(major_, [&](const Tick& a, const Tick& b) {
+               return std::abs(fraction(a.value) - fraction(b.value)) < part;
+           }) == major_.end();
+}
+
+void AxisScale::thinLabels(double part) {
+    if (haveLabelsRoom(part))
+        return;
+    for (size_t i = 1; i + 1 < major_.size(); ++i)
+        major_[i].label.clear();
+    if (std::abs(fraction(major_.front().value) - fraction(major_.back().value)) < part)
+        major_.back().label.clear();
 }
 
 double AxisScale::fraction(double value) const {

@@ -28,7 +28,22 @@ bool isWithin(const std::optional<Chart::Range>& range, double value) {
     return !range || (value >= std::min(range->min, range->max) && value <= std::max(range->min, range->max));
 }
 
-// y: of the points within the chosen part of the x axis.
+// Where the line between two points enters or leaves the chosen part of the x axis, it belongs to the picture too.
+void addCrossings(const Chart& chart, const Chart::Line& line, size_t point, Extent& y) {
+    const double from = line.x[point - 1], to = line.x[point], fromY = line.y[point - 1], toY = line.y[point];
+    const auto along = [](double value, bool isLogarithmic) { return isLogarithmic ? std::log(value) : value; };
+    for (const double border : {chart.x.range->min, chart.x.range->max}) {
+        if (!(border > std::min(from, to) && border < std::max(from, to)))
+            continue;
+        const double start = along(from, chart.x.isLogarithmic), startY = along(fromY, chart.y.isLogarithmic);
+        const double part = (along(border, chart.x.isLogarithmic) - start) / (along(to, chart.x.isLogarithmic) - start);
+        const double value = startY + part * (along(toY, chart.y.isLogarithmic) - startY);
+        const bool isStep = line.properties.type == Chart::LineType::steps;
+        y.add(isStep ? fromY : chart.y.isLogarithmic ? std::exp(value) : value);
+    }
+}
+
+// y: of what is drawn within the chosen part of the x axis.
 std::pair<Extent, Extent> extentsOf(const Chart& chart) {
     Extent x{chart.x.isLogarithmic}, y{chart.y.isLogarithmic}, allY = y;
     const bool isHistogram = !chart.binEdges.empty();
@@ -37,12 +52,17 @@ std::pair<Extent, Extent> extentsOf(const Chart& chart) {
     for (const Chart::Line& line : chart.lines) {
         if (isHistogram || line.properties.type == Chart::LineType::bars)
             y.add(0);
+        const auto isPoint = [&](size_t i) {
+            return i < line.x.size() && x.accepts(line.x[i]) && y.accepts(line.y[i]);
+        };
         for (size_t i = 0; i < line.y.size(); ++i) {
             if (isHistogram) {
                 y.add(line.y[i]);
-            } else if (i < line.x.size() && x.accepts(line.x[i]) && y.accepts(line.y[i])) {
+            } else if (isPoint(i)) {
                 x.add(line.x[i]);
                 (isWithin(chart.x.range, line.x[i]) ? y : allY).add(line.y[i]);
+                if (chart.x.range && i > 0 && isPoint(i - 1) && line.properties.type != Chart::LineType::bars)
+                    addCrossings(chart, line, i, y);
             }
         }
     }
@@ -139,6 +159,9 @@ void ChartPainter::layOutAxes(const QRectF& free) {
     const double line = metrics(chart_.axesFont).height();
     area_ = free.adjusted(0, line / 2, 0, -line - 1.5 * gap_);
     y_.emplace(chart_.y, yData.range, std::min(int(area_.height() / (2.5 * line)), 10));
+    constexpr int manyTicks = 10; // of which the outer ones are far apart
+    if (const double part = line / std::max(area_.height(), 1.); !y_->haveLabelsRoom(part))
+        y_.emplace(chart_.y, yData.range, manyTicks).thinLabels(part);
 
     const double left = free.left() + widestLabel(*y_) + 2 * gap_;
     for (int intervals = std::clamp(int(free.width() / (4 * line)), 1, 10); intervals > 0; --intervals) {
@@ -146,11 +169,11 @@ void ChartPainter::layOutAxes(const QRectF& free) {
         const double label = widestLabel(*x_);
         area_.setLeft(std::max(left, bounds_.left() + label / 2));
         area_.setRight(free.right() - label / 2);
-        const auto collide = [&](const AxisScale::Tick& a, const AxisScale::Tick& b) {
-            return std::abs(x_->fraction(a.value) - x_->fraction(b.value)) * area_.width() < label + 2 * gap_;
-        };
-        if (std::ranges::adjacent_find(x_->majorTicks(), collide) == x_->majorTicks().end())
+        const double width = std::max(area_.width(), 1.);
+        if (x_->haveLabelsRoom((label + 2 * gap_) / width))
             break;
+        if (intervals == 1)
+            x_.emplace(chart_.x, xData.range, manyTicks).thinLabels((label + gap_) / width);
     }
     area_ = QRectF(area_.topLeft().toPoint(), area_.size().expandedTo({1, 1}).toSize());
 }

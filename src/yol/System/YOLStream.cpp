@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/Utf8.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -65,7 +66,7 @@ std::string YOLStream::getNextLine() {
     checkReading();
     if (line.ends_with('\r'))
         line.pop_back();
-    return line;
+    return toUtf8(std::move(line));
 }
 
 std::vector<std::string> YOLStream::getFileAsVector() {

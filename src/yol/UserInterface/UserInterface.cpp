@@ -65,7 +65,7 @@ void UserInterface::runJobs() {
         return;
     ownWork(true);
     for (const auto& job : jobs) {
-        const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_() : nullptr;
+        const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_("") : nullptr;
         guard(job);
     }
     objectsChanged(); // what a job changes outside a text is in no journal
@@ -123,7 +123,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
     if (isBrokenOff_)
         return Result::interrupted;
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
-    const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_() : nullptr;
+    const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
         if (fromUser)

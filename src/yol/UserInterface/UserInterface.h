@@ -48,7 +48,7 @@ class UserInterface : public ErrorSinkIF, public ProgressReporting, public Progr
     virtual void reportAnimation(const std::string& statusAndFrame); // "Forward,12"
 
     // Called before each text; what it returns lives until the text is done. The engine holds the viewer back this way.
-    using ScopeHook = std::function<std::shared_ptr<void>()>;
+    using ScopeHook = std::function<std::shared_ptr<void>(const std::string& zaq)>;
     void setScopeHook(ScopeHook hook) { scopeHook_ = std::move(hook); }
 
   protected:

@@ -2,6 +2,7 @@
 
 #include "yol/Utilities/NameValidatorIF.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Utilities/Utf8.h"
 
 namespace yol {
 
@@ -35,6 +36,7 @@ bool NameParseUtilities::isLegalName(const std::string& name) {
 }
 
 std::string NameParseUtilities::makeLegalName(std::string name) {
+    name = toUtf8(std::move(name));
     std::replace_if(
         name.begin(), name.end(), [](char c) { return !isLegalChar(c); }, ' ');
     name = StringUtilities::simplifyWhitespace(name);

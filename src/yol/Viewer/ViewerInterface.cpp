@@ -6,6 +6,7 @@
 #include "yol/Exception/ApplicationFolders.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ViewerName.h"
+#include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/GraphicObject.h"
 #include "yol/Viewer/GraphicSender.h"
 #include "yol/Viewer/ViewerClients.h"
@@ -114,17 +115,6 @@ class UnfinishedPicture {
     TemporaryFolder folder_;
 };
 
-bool isFlat(const std::string& frame) {
-    return frame.starts_with("2D");
-}
-
-// A flat frame can't be turned, so its camera must face it.
-bool suits(const CameraState& camera, const std::string& frame) {
-    const auto [x, y, z, w] = camera.quaternion;
-    const float towardsEye = frame == "2D Meridional" ? 2 * (y * z + x * w) : 1 - 2 * (x * x + y * y);
-    return !isFlat(frame) || std::abs(towardsEye) > 0.99f;
-}
-
 int toAxisType(const std::string& frame) {
     return frame == cartesian ? 0 : frame.find("Meridional") != std::string::npos ? 1 : 2;
 }
@@ -173,26 +163,20 @@ struct ViewerInterface::Impl {
 
     std::map<std::string, Object> objects; // by viewer name
     std::optional<ViewerLayout> layout;
+    ViewCameras cameras;
     // What the viewer has been told, so that only changes travel.
-    std::map<std::string, CameraState> cameras; // of each view
-    struct Frames {
-        std::string shown, ofCamera;
-    };
-    std::map<std::string, Frames> viewFrames; // of each view
-    std::map<int, std::string> viewIn;        // the view in each viewport
-    std::map<int, Settings> sentSettings;     // of each viewport, and of the window under 0
+    std::map<int, std::string> viewIn;    // the view in each viewport of a window
+    std::set<std::string> viewsSent;      // whose cameras a window remembers, as the user has left them
+    std::map<int, Settings> sentSettings; // of each viewport, and of the window under 0
     Settings sentArrangement;
     std::pair<std::string, bool> sentImage;
     int viewportsWithImage = 0;
-    std::map<int, CameraState> fitsOfMovie; // its first frame is fitted; later ones only turn, or they would zoom
-    std::set<int> unplaced;                 // viewports whose camera nobody has set
-    std::map<int, std::set<std::string>> fittedTo; // what the unplaced viewports of the last picture showed
-    std::map<int, std::string> newViews; // fitted again when the update ends: only then are their objects drawn
-    std::set<std::string> turned;        // views whose direction was chosen, be it that of a new camera
+    std::set<int> dueFits; // of a window, once more when the update ends: only then all is drawn
 
     int holders = 0;      // ViewerUpdateSentry
     bool holding = false; // the viewer knows
-    int lodOff = 0;
+    int lodOff = 0;       // above 0 while an animation runs
+    bool expectsPictures = false;
     std::optional<std::array<int, 2>> windowSize; // that the print server is to assume
     Colour outline{0.7f, 0.7f, 0.7f, 1};
 
@@ -215,10 +199,9 @@ struct ViewerInterface::Impl {
     }
     void forgetViewer() {
         holding = false;
-        fittedTo.clear();
-        cameras.clear();
-        viewFrames.clear();
         viewIn.clear();
+        viewsSent.clear();
+        dueFits.clear();
         sentSettings.clear();
         sentArrangement.clear();
         sentImage = {};
@@ -233,9 +216,8 @@ struct ViewerInterface::Impl {
     }
     void release() {
         if (holders == 0 && holding) {
-            for (const auto& [viewport, view] : std::exchange(newViews, {}))
-                if (viewIn[viewport] == view)
-                    centre(viewport);
+            fitDue();
+            dueFits.clear();
             holding = false;
             check(link().SendCommand(ViewerCommand::DONT_UPDATE, 0));
         }
@@ -243,10 +225,6 @@ struct ViewerInterface::Impl {
 
     // --- Viewports
 
-    ViewportState* findViewport(int number) {
-        const bool known = layout && number >= 1 && static_cast<size_t>(number) <= layout->viewports.size();
-        return known ? &layout->viewports[static_cast<size_t>(number) - 1] : nullptr;
-    }
     int countViewports() const { return viewports ? std::max(viewports->getNumViewports(), 1) : 1; }
     std::string frameOf(int viewport) const { return viewports ? viewports->getFrame(viewport) : cartesian; }
     bool isShown(int viewport, const ViewerObjectInfo& info, const GraphicObject& object) const {
@@ -392,64 +370,67 @@ struct ViewerInterface::Impl {
     int getLeader(int viewport) const {
         return layout && layout->synchronizedWith > 0 ? layout->synchronizedWith : viewport;
     }
-    std::set<int> getUnplacedLeaders() const {
-        std::set<int> leaders = unplaced;
-        std::erase_if(leaders, [this](int viewport) { return getLeader(viewport) != viewport; });
+    std::set<int> getLeaders() const {
+        std::set<int> leaders;
+        for (int viewport = 1; layout && viewport <= std::ssize(layout->viewports); ++viewport)
+            leaders.insert(getLeader(viewport));
         return leaders;
     }
-    void markPlaced(int viewport) {
-        std::erase_if(unplaced, [&](int other) { return getLeader(other) == getLeader(viewport); });
-        newViews.erase(getLeader(viewport));
+    bool isInLayout(int viewport) const { return layout && viewport >= 1 && viewport <= std::ssize(layout->viewports); }
+    const ViewportState& stateOf(int viewport) const { return layout->viewports.at(static_cast<size_t>(viewport) - 1); }
+
+    // A viewport that can't be turned would keep its old direction.
+    template <class Write>
+    void turnViewport(int viewport, const Write& writeView) {
+        const ViewportState& state = stateOf(viewport);
+        viewIn[viewport] = state.view;
+        viewsSent.insert(state.view);
+        sendParameters([&] {
+            return link().WriteIntParameter(VIEWER_PORT, viewport) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
+                   writeView() && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlatFrame(state.frame));
+        });
     }
-    bool isSent(const ViewportState& state) const {
-        const auto known = cameras.find(state.view);
-        return known != cameras.end() && known->second == state.camera;
+    void sendCamera(int viewport, const ViewCameras::Placement& placement) {
+        dueFits.erase(getLeader(viewport));
+        turnViewport(viewport, [&] { return writeCamera(stateOf(viewport).view, placement.camera); });
+        if (placement.mustFit)
+            fit(viewport);
     }
-    // The viewport keeps the camera that it has from its leader.
-    bool followLeader(int number, const ViewportState& state) {
-        viewIn[number] = state.view;
-        cameras[state.view] = state.camera;
-        if (unplaced.contains(getLeader(number)))
-            unplaced.insert(number); // for the time when it is on its own again
-        return true;
+    void fit(int viewport) {
+        if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
+            check(link().SendCommand(ViewerCommand::CENTER_VIEW));
+        if (holders > 0 && !connection.isPrintServer())
+            dueFits.insert(getLeader(viewport));
     }
-    // A view brings its camera when it is new or the engine has moved it; else the viewer knows better, because the
-    // user may have turned the scene. A camera means nothing in another frame than its own: there the view starts anew.
-    bool sendView(int number, const ViewportState& state) {
-        const std::string before = std::exchange(viewIn[number], state.view);
-        const bool isSameCamera = isSent(state);
-        Frames& frames = viewFrames.try_emplace(state.view, Frames{state.frame, state.frame}).first->second;
-        // A viewport that can't be turned would keep its old direction.
-        const auto turnTo = [&](const auto& writeView) {
-            return link().WriteIntParameter(VIEWER_PORT, number) && link().WriteIntParameter(VIEWPORT_ROTATION, 1) &&
-                   writeView() && link().WriteIntParameter(VIEWPORT_ROTATION, !isFlat(state.frame));
-        };
-        if (std::exchange(frames.shown, state.frame) == state.frame && isSameCamera)
-            return before == state.view ||
-                   turnTo([&] { return link().WriteTextParameter(VIEWPORT_CAMERA, state.view); });
-        cameras[state.view] = state.camera;
-        if (!isSameCamera)
-            frames.ofCamera = state.frame;
-        const bool isKept = frames.ofCamera == state.frame && suits(state.camera, state.frame);
-        CameraState camera = isKept ? state.camera : CameraState();
-        if (const auto fit = fitsOfMovie.find(number); camera.isUnset() && fit != fitsOfMovie.end()) {
-            const auto direction = camera.quaternion;
-            camera = fit->second;
-            camera.quaternion = direction;
-        } else if (camera.isUnset()) {
-            unplaced.insert(getLeader(number));
-            fittedTo.erase(getLeader(number)); // the camera that is sent undoes the fit
-            if (!isFlat(state.frame) && !turned.contains(state.view) && camera.quaternion == CameraState().quaternion)
-                camera.quaternion = getStandardCamera("Isometric"); // shows planes of every direction
-            if (state.frame == "2D Meridional" && camera.quaternion == CameraState().quaternion)
-                camera.quaternion = {-std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)}; // the axis to the right, the radius up
-        } else {
-            markPlaced(number);
+    void fitDue() {
+        for (const int viewport : std::set<int>(dueFits))
+            fit(viewport);
+    }
+    // A window remembers the camera of each view, as the user has left it.
+    void showViews(const std::set<int>& moved) {
+        for (const int viewport : moved)
+            sendCamera(viewport, cameras.getPlacement(stateOf(viewport).view, {}));
+        for (int viewport = 1; viewport <= std::ssize(layout->viewports); ++viewport) {
+            const std::string& view = stateOf(viewport).view;
+            if (viewIn[viewport] == view)
+                continue;
+            const int leader = getLeader(viewport);
+            if (leader != viewport || !viewsSent.contains(view)) {
+                const CameraState camera = requestCamera(leader);
+                turnViewport(viewport, [&] { return writeCamera(view, camera); });
+            } else
+                turnViewport(viewport, [&] { return link().WriteTextParameter(VIEWPORT_CAMERA, view); });
         }
-        return turnTo([&] { return writeCamera(state.view, camera); });
+    }
+    // A view that changes its frame leaves its camera behind, as the user has turned it.
+    void noteCamerasLeft(const ViewerLayout& next) {
+        for (int viewport = 1; layout && viewport <= std::ssize(layout->viewports); ++viewport)
+            for (const ViewportState& state : next.viewports)
+                if (state.view == stateOf(viewport).view && state.frame != stateOf(viewport).frame)
+                    cameras.place(state.view, requestCamera(viewport), ViewCameras::PlacedBy::user);
     }
     Settings describeViewport(const ViewportState& state) const {
-        return {{VIEWPORT_ROTATION, !isFlat(state.frame)},
+        return {{VIEWPORT_ROTATION, !isFlatFrame(state.frame)},
                 {VIEWPORT_ORTHO, state.orthographic},
                 {VIEWPORT_AUTOFIT, state.autoCentre},
                 {VIEWPORT_AXIS, layout->axisVisible},
@@ -479,25 +460,21 @@ struct ViewerInterface::Impl {
         }
         return sent;
     }
-    void sendLayout() {
-        if (!connection.isOpen())
-            return;
+    // The viewports that are to get another camera; a program without a window gets all of them for each picture.
+    void sendLayout(const std::set<int>& moved) {
         const int number = toLayoutNumber(layout->layout), maximized = layout->maximizedViewport;
         const Settings arrangement = {
             {VIEWER_LAYOUT, number}, {VIEWER_PORT, std::max(maximized, 1)}, {VIEWER_MAXIMIZEVIEWPORT, maximized > 0}};
         const bool arranged = std::exchange(sentArrangement, arrangement) == arrangement;
-        const ViewportState* const leader = findViewport(layout->synchronizedWith);
-        const bool hasLeaderMoved = leader && !isSent(*leader);
         sendParameters([&] {
-            bool sent =
-                (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
-            for (size_t i = 0; i < layout->viewports.size() && sent; ++i) {
-                const int viewport = static_cast<int>(i) + 1;
-                const ViewportState& state = layout->viewports[i];
-                const bool follows = leader && leader != &state && (hasLeaderMoved || !cameras.contains(state.view));
-                sent = (follows ? followLeader(viewport, state) : sendView(viewport, state)) &&
-                       sendChanges(viewport, describeViewport(state));
-            }
+            return (arranged || link().WriteIntParameter(VIEWER_LAYOUT, number)) && sendChanges(0, describeWindow());
+        });
+        if (!connection.isPrintServer())
+            showViews(moved);
+        sendParameters([&] {
+            bool sent = true;
+            for (int viewport = 1; viewport <= std::ssize(layout->viewports); ++viewport)
+                sent = sent && sendChanges(viewport, describeViewport(stateOf(viewport)));
             return sent && (arranged || (arrangement[1].write(link()) && arrangement[2].write(link())));
         });
         sendBackgroundImage();
@@ -528,11 +505,6 @@ struct ViewerInterface::Impl {
         return check(link().SendCommand(ViewerCommand::NEW_GRAPHIC, backgroundObject) &&
                      link().LoadGraphicBracket(true) && link().Write(picture) && link().LoadGraphicBracket(false));
     }
-    void centre(int viewport) {
-        markPlaced(viewport);
-        if (sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); }))
-            check(link().SendCommand(ViewerCommand::CENTER_VIEW));
-    }
     CameraState requestCamera(int viewport) {
         // What the user sees is the viewport's own camera, not the one that was sent under the name of the view.
         sendParameters([&] { return link().WriteIntParameter(VIEWER_PORT, viewport); });
@@ -550,31 +522,47 @@ struct ViewerInterface::Impl {
         std::copy_n(record.quaternion, 4, camera.quaternion.begin());
         return camera;
     }
-    // Until then a print server's camera means nothing: it is that of the picture before.
-    bool isFittedByPictures(int viewport) const {
-        return connection.isPrintServer() && unplaced.contains(getLeader(viewport));
+    // What a viewport shows, but for the parts that come and go with the timesteps.
+    ViewCameras::Contents describeContents(int viewport) const {
+        ViewCameras::Contents contents;
+        for (const auto& [name, object] : objects) {
+            GraphicObject graphic;
+            graphic.setPath(object.info.objectPath);
+            graphic.setDomain(object.info.geometryPath);
+            graphic.setSubObj(object.info.subObject);
+            if (!object.info.isHighlight && isShown(viewport, object.info, graphic))
+                contents.insert(object.info.frame + StringUtilities::splitPathName(object.info.geometryPath).first +
+                                object.info.objectPath);
+        }
+        return contents;
     }
-    // Pictures of many timesteps can be compared: only other objects or cases move the camera, not what moves itself.
-    void fitPicture() {
-        for (const int viewport : getUnplacedLeaders()) {
-            std::set<std::string> shown;
-            for (const auto& [name, object] : objects)
-                if (object.shownIn.contains(viewport))
-                    shown.insert(object.info.frame + StringUtilities::splitPathName(object.info.geometryPath).first +
-                                 object.info.objectPath);
-            if (std::exchange(fittedTo[viewport], shown) == shown)
-                continue;
-            centre(viewport);
-            unplaced.insert(viewport);
-            if (lodOff > 0) // an animation runs
-                fitsOfMovie[viewport] = requestCamera(viewport);
+    // Without a window each picture is made as if it were the only one: only the frames of a movie belong together.
+    void placeForPicture() {
+        for (const int viewport : getLeaders()) {
+            const std::string& view = stateOf(viewport).view;
+            const ViewCameras::Contents contents = describeContents(viewport);
+            const ViewCameras::Placement placement = cameras.getPlacement(view, contents);
+            sendCamera(viewport, placement);
+            if (lodOff > 0)
+                cameras.noteFit(view, placement.mustFit ? requestCamera(viewport) : placement.camera, contents);
         }
     }
-    // Views whose camera nobody has placed show whatever there is.
-    void centreUnplaced() {
-        for (const int viewport : getUnplacedLeaders()) {
-            centre(viewport);
-            unplaced.insert(viewport);
+    void keepFits() {
+        std::set<int> fitted = getLeaders();
+        std::erase_if(fitted, [this](int viewport) {
+            const ViewCameras::Contents contents = describeContents(viewport);
+            return contents.empty() || !cameras.getPlacement(stateOf(viewport).view, contents).mustFit;
+        });
+        if (fitted.empty())
+            return;
+        needViewer();
+        if (redraw)
+            redraw->finishDrawing();
+        for (const int viewport : fitted) {
+            const std::string& view = stateOf(viewport).view;
+            const ViewCameras::Contents contents = describeContents(viewport);
+            sendCamera(viewport, cameras.getPlacement(view, contents));
+            cameras.noteFit(view, requestCamera(viewport), contents);
         }
     }
 
@@ -589,15 +577,15 @@ struct ViewerInterface::Impl {
     }
     void greet() {
         forgetViewer();
-        if (!layout)
-            layout.emplace();
+        if (!layout) {
+            layout.emplace().viewports.front().camera.quaternion = getStandardCamera("Isometric");
+            cameras.show(*layout);
+        }
         ViewerUpdateSentry hold;
         sendWindowSize();
-        sendLayout();
+        sendLayout(getLeaders());
         if (redraw)
             redraw->redrawAll();
-        if (!connection.isPrintServer())
-            centreUnplaced();
     }
     std::string getPrintServer() const { return printServer.empty() ? defaultPrintServer() : printServer; }
     void needViewer() {
@@ -616,8 +604,9 @@ struct ViewerInterface::Impl {
 ViewerInterface::ViewerInterface() : impl_(std::make_unique<Impl>()) {}
 ViewerInterface::~ViewerInterface() = default;
 
-void ViewerInterface::expectPicture() {
-    if (!impl_->connection.isOpen())
+void ViewerInterface::expectPictures(bool soon) {
+    impl_->expectsPictures = true;
+    if (soon && !impl_->connection.isOpen())
         impl_->connection.preparePrintServer(impl_->getPrintServer());
 }
 
@@ -689,11 +678,14 @@ std::set<std::string> ViewerInterface::getObjectPaths() const {
 
 void ViewerInterface::applyLayout(const ViewerLayout& layout) {
     toLayoutNumber(layout.layout); // a wrong name changes nothing
+    if (hasWindow())
+        impl_->noteCamerasLeft(layout);
     const std::optional<ViewerLayout> before = std::exchange(impl_->layout, layout);
+    const std::set<int> moved = impl_->cameras.show(layout);
     if (!isConnected())
         return;
     ViewerUpdateSentry hold;
-    impl_->sendLayout();
+    impl_->sendLayout(moved);
     const auto framesOf = [](const ViewerLayout& l) {
         std::set<std::pair<std::string, float>> frames;
         for (const ViewportState& viewport : l.viewports)
@@ -704,19 +696,14 @@ void ViewerInterface::applyLayout(const ViewerLayout& layout) {
         impl_->redraw->redrawAll(); // objects look different in each frame
     else
         impl_->updateVisibility();
-    if (!impl_->connection.isPrintServer())
-        for (const int viewport : impl_->getUnplacedLeaders()) {
-            impl_->centre(viewport);
-            impl_->newViews[viewport] = impl_->viewIn[viewport];
-        }
 }
 
 void ViewerInterface::centerView(int viewport) {
-    impl_->fittedTo.erase(impl_->getLeader(viewport));
-    if (isConnected() && !impl_->isFittedByPictures(viewport))
-        impl_->centre(viewport);
-    else
-        impl_->unplaced.insert(impl_->getLeader(viewport));
+    if (!impl_->isInLayout(viewport))
+        return;
+    impl_->cameras.release(impl_->stateOf(viewport).view);
+    if (hasWindow())
+        impl_->fit(viewport);
 }
 
 void ViewerInterface::centerView(bool allViewports) {
@@ -726,46 +713,37 @@ void ViewerInterface::centerView(bool allViewports) {
 }
 
 void ViewerInterface::setCamera(int viewport, const std::string& viewName, const CameraState& camera) {
-    for (const int moved : {viewport, impl_->getLeader(viewport)})
-        if (ViewportState* state = impl_->findViewport(moved)) {
-            state->camera = camera;
-            impl_->turned.insert(state->view);
-        }
-    impl_->turned.insert(viewName);
-    if (!isConnected())
-        return;
-    impl_->cameras[viewName] = camera;
-    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
-        frames->second.ofCamera = frames->second.shown;
-    impl_->markPlaced(viewport);
-    impl_->sendParameters(
-        [&] { return impl_->link().WriteIntParameter(VIEWER_PORT, viewport) && impl_->writeCamera(viewName, camera); });
+    impl_->cameras.place(viewName, camera, ViewCameras::PlacedBy::engine);
+    if (hasWindow() && impl_->isInLayout(viewport))
+        impl_->sendCamera(viewport, impl_->cameras.getPlacement(viewName, {}));
 }
 
-CameraState ViewerInterface::getCamera(const std::string&, int viewport) {
-    // Without a viewer nobody but the engine has moved the camera.
-    if (!isConnected() || impl_->isFittedByPictures(viewport)) {
-        const ViewportState* state = impl_->findViewport(viewport);
-        return state ? state->camera : CameraState();
-    }
+CameraState ViewerInterface::getCamera(const std::string& viewName, int viewport) {
+    if (!hasWindow()) // nobody but the engine has moved the camera
+        return impl_->cameras.getPlacement(viewName, impl_->describeContents(viewport)).camera;
+    impl_->fitDue();
     return impl_->requestCamera(viewport);
 }
 
 CameraState ViewerInterface::getLastCamera(const std::string& viewName, const CameraState& own) {
-    const auto sent = impl_->cameras.find(viewName);
-    const bool wasShown = hasWindow() && impl_->viewFrames.contains(viewName) && sent != impl_->cameras.end();
-    return wasShown && sent->second == own ? impl_->requestNamedCamera(viewName) : own;
+    if (!impl_->cameras.isKnown(viewName, own))
+        return own;
+    if (!hasWindow())
+        return impl_->cameras.getPlacement(viewName, {}).camera;
+    return impl_->viewsSent.contains(viewName) ? impl_->requestNamedCamera(viewName) : own;
 }
 
 void ViewerInterface::noteCamera(const std::string& viewName, const CameraState& camera) {
-    if (!isConnected() || impl_->connection.isPrintServer()) // only a window remembers how its views were turned
-        return;
-    impl_->cameras[viewName] = camera;
-    if (const auto frames = impl_->viewFrames.find(viewName); frames != impl_->viewFrames.end())
-        frames->second.ofCamera = frames->second.shown;
+    impl_->cameras.noteObject(viewName, camera);
 }
 
-void ViewerInterface::getViewerSize(int& width, int& height) {
+void ViewerInterface::keepFits() try {
+    if (impl_->expectsPictures && !hasWindow() && impl_->lodOff == 0)
+        impl_->keepFits();
+} catch (const comm::error&) { // the picture that needs that program will tell
+}
+
+bool ViewerInterface::getViewerSize(int& width, int& height) {
     int32_t w = 0, h = 0;
     if (isConnected() && !impl_->link().RequestViewerSize(w, h))
         impl_->check(false);
@@ -773,6 +751,7 @@ void ViewerInterface::getViewerSize(int& width, int& height) {
     const std::array assumed = impl_->windowSize.value_or(std::array{700, 700});
     width = shown ? w : assumed[0];
     height = shown ? h : assumed[1];
+    return hasWindow() || impl_->windowSize;
 }
 
 void ViewerInterface::setViewerSize(int width, int height) {
@@ -789,6 +768,7 @@ bool ViewerInterface::showFrame() {
         return false;
     if (impl_->redraw)
         impl_->redraw->finishDrawing();
+    impl_->fitDue();
     ViewerIF& link = impl_->link();
     impl_->holding = false;
     return impl_->check(
@@ -800,9 +780,13 @@ void ViewerInterface::enableLOD(bool on) {
     const bool before = impl_->lodOff > 0;
     impl_->lodOff = std::max(impl_->lodOff + (on ? -1 : 1), 0);
     const bool off = impl_->lodOff > 0;
-    if (!off)
-        impl_->fitsOfMovie.clear();
-    if (off != before && isConnected())
+    if (off == before)
+        return;
+    if (off)
+        impl_->cameras.beginMovie();
+    else
+        impl_->cameras.endMovie();
+    if (isConnected())
         impl_->sendParameters([&] {
             return impl_->link().WriteTextParameter(VIEWER_SPARSE_MODE, off ? "NEVER" : "AUTO") &&
                    impl_->link().WriteTextParameter(VIEWER_LOD_ERROR, off ? "-1" : "0.1");
@@ -833,7 +817,9 @@ void ViewerInterface::print(const std::string& name, const std::string& format, 
         impl_->redraw->finishDrawing();
 
     if (impl_->connection.isPrintServer())
-        impl_->fitPicture();
+        impl_->placeForPicture();
+    else
+        impl_->fitDue();
     ViewerIF& link = impl_->link();
     // The picture answers only while drawing is held; else the drawing before it would.
     ViewerUpdateSentry hold;
@@ -867,6 +853,20 @@ ViewerUpdateSentry::~ViewerUpdateSentry() {
     ViewerInterface::Impl& impl = *ViewerInterface::instance()->impl_;
     --impl.holders;
     impl.release();
+}
+
+FittedView::FittedView(int viewport) : viewport_(viewport), before_(ViewerInterface::instance()->impl_->cameras) {
+    ViewerInterface& viewer = *ViewerInterface::instance();
+    if (viewer.hasWindow())
+        seen_ = viewer.getCamera("", viewport);
+    viewer.centerView(viewport);
+}
+
+FittedView::~FittedView() {
+    ViewerInterface& viewer = *ViewerInterface::instance();
+    viewer.impl_->cameras = before_;
+    if (viewer.hasWindow() && viewer.impl_->isInLayout(viewport_))
+        viewer.impl_->sendCamera(viewport_, {seen_, false});
 }
 
 } // namespace yol

@@ -32,7 +32,8 @@ class ViewerInterface {
     // The program that prints pictures where no viewer is connected. Default: YOL_VIEWER_PROGRAM, else Pallix beside
     // the running program.
     void setPrintServer(const std::string& program);
-    void expectPicture(); // without a viewer, that program gets ready while the engine works
+    // Without a viewer, that program may be needed; soon: it gets ready while the engine works.
+    void expectPictures(bool soon);
     bool isConnected() const;
     void shutdown(); // ends the print server, leaves a GUI alone
 
@@ -57,7 +58,11 @@ class ViewerInterface {
     CameraState getLastCamera(const std::string& viewName, const CameraState& own);
     // The view has taken this camera from the viewer. It isn't sent back: by then the user may have turned on.
     void noteCamera(const std::string& viewName, const CameraState& camera);
-    void getViewerSize(int& width, int& height); // without a window 700 by 700, or what was set
+    // Before a timestep changes: views without a window that are fitted to what they show keep this fit, so that
+    // pictures of many timesteps can be compared.
+    void keepFits();
+    // Without a window what was set, else 700 by 700 and false.
+    bool getViewerSize(int& width, int& height);
     // Where there is no window, pictures show as much as they would beside a window of this size.
     void setViewerSize(int width, int height);
     bool hasWindow() const;
@@ -79,6 +84,7 @@ class ViewerInterface {
     ViewerInterface& operator=(const ViewerInterface&) = delete;
 
   private:
+    friend class FittedView;
     friend class ViewerUpdateSentry;
 
     ViewerInterface();

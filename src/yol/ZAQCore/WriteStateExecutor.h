@@ -33,8 +33,9 @@ class WriteStateExecutor : public ActionExecutor {
   protected:
     // Reads the options; returns the file and the names of the objects, joined by commas.
     std::string initializeAction(const Names& tokens, std::string& objectList);
-    void writeStateData(const Names& objects);    // none: all of them
-    void finalizeAction(const std::string& file); // only now the file changes
+    void writeStateData(const Names& objects);                       // none: all of them
+    void writeAction(const std::string& action) { text_ += action; } // for a reader to run when it has the objects
+    void finalizeAction(const std::string& file);                    // only now the file changes
     virtual bool isValidForWriting(ZAQObject* object);
 
   private:

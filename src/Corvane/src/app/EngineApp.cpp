@@ -134,6 +134,11 @@ int EngineApp::run() {
     return finish(signal_ == 0 ? result : saveAfterSignal());
 }
 
+// A text that brings a camera back from where the user has turned it would seem to change nothing.
+static void noteTurnedCameras() try { CameraPositionHandler().updateCameraZAQ(); } catch (const comm::error& error) {
+    ErrorReporter::instance().reportError(error);
+}
+
 void EngineApp::makeUserInterface() {
     const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
                           (options_.mode == EngineOptions::noGui && options_.port >= 0);
@@ -151,7 +156,11 @@ void EngineApp::makeUserInterface() {
         setAnswerStream(&std::cout);
     }
     RunningEngine::connect(interface_.get(), options_.mode == EngineOptions::gui, isEmbedded());
-    interface_->setScopeHook([] { return std::make_shared<ViewerUpdateSentry>(); });
+    interface_->setScopeHook([](const std::string& zaq) {
+        if (zaq.find("CAMERA") != std::string::npos)
+            noteTurnedCameras();
+        return std::make_shared<ViewerUpdateSentry>();
+    });
 }
 
 // ---- The end that a signal brings
@@ -198,8 +207,9 @@ static bool printsPictures(const std::string& session) {
         return false;
     std::ifstream file(session);
     for (std::string line; std::getline(file, line);)
-        if (line.starts_with("> print") || line.starts_with(">print"))
-            return true;
+        for (const char* action : {"print", "report", "readsession"})
+            if (line.starts_with("> " + std::string(action)) || line.starts_with(">" + std::string(action)))
+                return true;
     return false;
 }
 
@@ -211,8 +221,8 @@ void EngineApp::connectViewer() {
         viewer->connectToGui("127.0.0.1", static_cast<uint16_t>(options_.viewerPort));
     else if (options_.listenPort > 0)
         viewer->listenForViewer(static_cast<uint16_t>(options_.listenPort));
-    else if (options_.mode == EngineOptions::batch && printsPictures(options_.session))
-        viewer->expectPicture();
+    else if (const bool isBatch = options_.mode == EngineOptions::batch; !isBatch || printsPictures(options_.session))
+        viewer->expectPictures(isBatch);
 }
 
 void EngineApp::putToInitialState() {

@@ -198,8 +198,7 @@ static void defineTimeExpressions(ZAQObject& caseObject, const TROVDIImp& result
     define("Sequence Step", std::to_string(shown.timestep));
     define("sstep", "Sequence Step");
     definePhase(caseObject);
-    const std::string fromFile = caseObject.getValue("Expression List");
-    if (!StringUtilities::isInList(fromFile, "Angular Velocity") && !StringUtilities::isInList(fromFile, "omega"))
+    if (!StringUtilities::isInList(caseObject.getValue("Expression List"), "omega")) // the file may define the name
         define("omega", "Angular Velocity");
 }
 

@@ -24,6 +24,7 @@
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/System/YOLFile.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/StringUtilities.h"
@@ -517,6 +518,9 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
     const auto shown = timesteps.find(results.getCurrentTimestep());
     set(caseObject, "Previous Timestep", caseObject.getValue("Current Timestep"));
     set(caseObject, "Current Timestep", request_.timestep);
+    static const BoolFromEnvironment isToldToReader("TROVPOST_SET_DR_CURRENT_TS");
+    if (isToldToReader)
+        set(CaseObjects::getReader(), "Current Timestep", request_.timestep);
     set(caseObject, "Current Timevalue",
         shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
     CaseUpdates::writeTimesteps(caseObject, results);
@@ -564,6 +568,8 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
 }
 
 void DataReader::CaseLoad::updateViews() const {
+    if (const ViewportManagerZAQObject* manager = ViewportManagerZAQObject::getViewportManagerObject())
+        manager->applyToViewer(); // its ruler is in the units of the results
     const ZAQObject& readerObject = CaseObjects::getReader();
     if (readerObject.getBoolValue("Open to Compare"))
         return; // the comparison arranges them

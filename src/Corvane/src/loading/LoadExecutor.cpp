@@ -6,6 +6,7 @@
 #include "yol/System/YOLFile.h"
 #include "yol/Units/UnitDimensions.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -78,6 +79,8 @@ void LoadExecutor::invoke(const Names& tokens) {
     if (!request.fileName.empty())
         set(reader, "Load Domain Geometry On Demand", options.getBool("delay_volume"));
     set(reader, "Domains to Load", "");
+    if (request.fileName.empty())
+        ViewerInterface::instance()->keepFits();
     reader_.load(request);
 }
 

@@ -77,8 +77,7 @@ Triplet findEyeDirection(const GeometricZAQObject& volume, const std::string& na
         throw data::notFound("VolumeRendering", "findEyeDirection",
                              UserMsg("%1: there is no view '%2'.").arg(volume.getName()).arg(name));
     CameraPositionHandler().updateCameraZAQ(); // the user may have turned it in the viewer
-    const CameraState camera = view->getCamera();
-    const auto [x, y, z, w] = camera == CameraState() ? getStandardCamera("Isometric") : camera.quaternion;
+    const auto [x, y, z, w] = view->getCamera().quaternion;
     return Triplet(2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y));
 }
 

@@ -200,8 +200,21 @@ void ReportTemplates::initializeUserTemplates() {
     }
 }
 
+TemplateInfo ReportTemplates::readUserTemplate(const std::string& file) const {
+    TemplateInfo info = readTemplate(file, false);
+    const auto isOthers = [&](const std::string& name) {
+        const auto found = templates_.find(name);
+        return found != templates_.end() && found->second.path != info.path;
+    };
+    const std::string own = isOthers(info.name) ? YOLFile::getBasename(file) : info.name;
+    info.name = own;
+    for (int number = 1; isOthers(info.name); ++number)
+        info.name = own + " " + std::to_string(number);
+    return info;
+}
+
 std::string ReportTemplates::setTemplate(const std::string& file) {
-    const TemplateInfo info = readTemplate(YOLMPStream::findFile(file), false);
+    const TemplateInfo info = readUserTemplate(YOLMPStream::findFile(file));
     return templates_.emplace(info.name, info).first->first;
 }
 
@@ -259,8 +272,8 @@ std::string ReportTemplates::getReportTemplatePath(const std::string& name) cons
     return templates_.contains(name) ? templates_.at(name).path : "";
 }
 
-std::string ReportTemplates::getReportTemplateForPath(const std::string& file) {
-    return entryText(readTemplate(file, false));
+std::string ReportTemplates::getReportTemplateForPath(const std::string& file) const {
+    return entryText(readUserTemplate(file));
 }
 
 } // namespace yol

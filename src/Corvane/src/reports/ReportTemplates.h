@@ -28,7 +28,9 @@ class ReportTemplates {
     void initializeUserTemplates();                      // of the preference "User Report Templates"
     const TemplateManager& manager() const { return manager_; }
 
-    std::string setTemplate(const std::string& file); // returns its name; a template that has the name already stays
+    // Returns its name. A state that was saved while a template was in use holds the name of that: it takes the name of
+    // its file instead, with a number where even this is in use.
+    std::string setTemplate(const std::string& file);
     void deleteTemplate(const std::string& name) { templates_.erase(name); }
     // OLD NAME|NAME|"description"|"keywords"|execution type: changes these properties in its file, and nothing else.
     void updateTemplate(const std::string& edit);
@@ -41,9 +43,10 @@ class ReportTemplates {
     std::string reportTemplates() const; // all entry texts, with commas between them
     std::string getReportTemplate(const std::string& name) const;
     std::string getReportTemplatePath(const std::string& name) const;
-    static std::string getReportTemplateForPath(const std::string& file);
+    std::string getReportTemplateForPath(const std::string& file) const;
 
   private:
+    TemplateInfo readUserTemplate(const std::string& file) const;
     const TemplateInfo& getTemplateItem(const std::string& name) const; // yol::zaq::error for an unknown one
 
     TemplateManager manager_;

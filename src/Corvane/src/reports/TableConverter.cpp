@@ -259,17 +259,42 @@ Names joinRecords(const Names& lines) {
     return records;
 }
 
+// A number keeps the digits that it has in the file.
+std::string cellOf(const std::string& field) {
+    CellData cell{StringUtilities::makeStringZAQSafe(field)};
+    std::string number, units;
+    if (!StringUtilities::valueAsFloat(field, number, units))
+        return '"' + cell.text + '"';
+    const size_t exponent = std::min(number.find_first_of("eE"), number.size());
+    const size_t point = std::min(number.find('.'), exponent);
+    const size_t decimals = exponent - std::min(point + 1, exponent);
+    const bool isPadded = number.starts_with('0') && point > 1; // "0071"
+    cell.numberFormat = "%" + (isPadded ? "0" + std::to_string(exponent) : "") + "." + std::to_string(decimals) +
+                        (exponent < number.size() ? "e" : "f");
+    return cell.write();
+}
+
+// An empty value removes a cell, so the table that had the name leaves nothing behind.
+void removeOldCells(const std::string& table, ZAQBuilder& text) {
+    if (const ZAQObject* old = ZAQCoreAPI::instance()->getObjectByPath("/TABLE:" + table + "/TABLE CELLS"))
+        old->visitParameters([&](const ParameterFacets& facets, const std::string& value) {
+            if (!value.empty())
+                text.addParam(facets.name, "");
+        });
+}
+
 std::string importCSV(const DataConversionInfo& info) {
     ZAQBuilder text;
     text.pushObject("TABLE", info.objectName());
     text.addParam("Table Exists", "True");
     text.pushObject("TABLE CELLS");
+    removeOldCells(info.objectName(), text);
     int row = 0, leftOut = 0;
     for (const std::string& record : joinRecords(info.sourceDataVec())) {
         int column = 0;
         for (const std::string& field : StringUtilities::stringToVectorQuoted(record, ',')) {
             if (!field.empty() && column < CellAddress::mostColumns)
-                text.addParam(cellAddress(row, column), '"' + StringUtilities::makeStringZAQSafe(field) + '"');
+                text.addParam(cellAddress(row, column), cellOf(field));
             else
                 leftOut += !field.empty();
             ++column;

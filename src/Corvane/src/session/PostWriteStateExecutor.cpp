@@ -2,6 +2,8 @@
 
 #include "Corvane/src/store/CaseObjects.h"
 #include "Corvane/src/store/ComparedCases.h"
+#include "yol/GeometricZAQ/CameraExecutors.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
@@ -33,7 +35,12 @@ bool PostWriteStateExecutor::isAnythingToSave() {
 
 void PostWriteStateExecutor::invoke(const Names& tokens) {
     resultsOrGeometryPresent_ = areResultsOrGeometryPresent();
-    WriteStateExecutor::invoke(tokens);
+    std::string objects;
+    const std::string file = initializeAction(tokens, objects);
+    writeStateData(StringUtilities::stringToVector(objects, ','));
+    if (objects.empty() && resultsOrGeometryPresent_)
+        writeAction(ViewerSizeExecutor::describeWindow()); // which the cameras were placed in
+    finalizeAction(file);
 }
 
 bool PostWriteStateExecutor::isValidForWriting(ZAQObject* object) {

@@ -20,10 +20,10 @@ namespace yol {
 
 static SessionRecorder::Surroundings describeViews() {
     SessionRecorder::Surroundings texts;
-    if (!DataReader::getCurrentCaseList().empty()) // an empty view keeps the camera of the results before
+    // Without a window only commands move a camera. And an empty view keeps the camera of the results before.
+    if (ViewerInterface::instance()->hasWindow() && !DataReader::getCurrentCaseList().empty())
         texts = CameraPositionHandler::describeCameras();
-    if (ViewerInterface::instance()->hasWindow())
-        texts.insert(ViewerSizeExecutor::describeWindow());
+    texts.insert(ViewerSizeExecutor::describeWindow());
     return texts;
 }
 

@@ -252,17 +252,26 @@ Triplet CTransform::findZeroTheta(const ZAQObject& object, const CTransformImp_X
                 sectors.add(ThetaSectors(axis, mesh->getVertices()));
     if (beginsAtLowestPoint && !sectors.isEmpty())
         return sectors.getLowestPoint();
-    const std::optional<Triplet> start = sectors.getStartOfArc();
-    return start ? axis.toCartesian(axis.toMeridional(*start), axis.getTheta(*start) - lead)
-                 : axis.toCartesian({0, 1}, 0);
+    if (const std::optional<Triplet> start = sectors.getStartOfArc()) {
+        const Triplet before = axis.toCartesian(axis.toMeridional(*start), axis.getTheta(*start) - lead);
+        if (isUsable(before))
+            return before;
+    }
+    return axis.toCartesian({0, 1}, 0);
 }
 
 // It takes the meshes, which may still be in their file: so it waits until somebody needs it.
 void CTransform::settleTheta() {
     for (auto& [path, domain] : domains_)
         if (domain.cylindrical && !domain.settings->zeroTheta)
-            setZeroTheta(*domain.cylindrical,
-                         findZeroTheta(*ObjectDB::instance()->getObjectByPath(path), *domain.cylindrical), true);
+            try {
+                setZeroTheta(*domain.cylindrical,
+                             findZeroTheta(*ObjectDB::instance()->getObjectByPath(path), *domain.cylindrical), true);
+            } catch (const Error& error) { // the domain is shown all the same, without such coordinates
+                ErrorReporter::instance().reportError({error, errorType::warning});
+                domain.cylindrical.reset();
+                domain.components.clear();
+            }
     if (globalThetaOffset_)
         return;
     globalThetaOffset_ = 0;

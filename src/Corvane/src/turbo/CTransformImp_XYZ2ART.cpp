@@ -6,7 +6,8 @@
 namespace yol {
 
 CTransformImp_XYZ2ART::CTransformImp_XYZ2ART(const Triplet& from, const Triplet& to)
-    : origin_(from), axis_(TripletD(to) - TripletD(from)) {
+    : origin_(from), axis_(TripletD(to) - TripletD(from)),
+      axisRounding_(FLT_EPSILON * (from.length() + to.length()) / axis_.length()) {
     axis_.normalize();
     const double x = std::abs(axis_.x()), y = std::abs(axis_.y()), z = std::abs(axis_.z());
     const size_t next = x >= y && x >= z ? 1 : y >= z ? 2 : 0;
@@ -53,7 +54,11 @@ bool CTransformImp_XYZ2ART::hasSameAxis(const CTransformImp_XYZ2ART& other) cons
 
 double CTransformImp_XYZ2ART::getTheta(const Triplet& point) const {
     const TripletD away = TripletD(point) - origin_;
-    const double angle = std::atan2(away.dot(zeroTangent_), away.dot(zeroRadial_));
+    const double x = away.dot(zeroRadial_), y = away.dot(zeroTangent_);
+    const double limit = getRadiusLimit(point, away);
+    if (x * x + y * y <= limit * limit)
+        return -offset_;
+    const double angle = std::atan2(y, x);
     return (angle < -FLT_EPSILON ? angle + fullTurn : std::max(angle, 0.0)) - offset_;
 }
 
@@ -78,13 +83,24 @@ static double toAngle(double turn) {
 
 ThetaSectors::ThetaSectors(const CTransformImp_XYZ2ART& converter, const TripletYOLVector& points) {
     constexpr size_t grain = 1 << 16;
-    std::vector<ThetaSectors> blocks((points.size() + grain - 1) / grain);
+    constexpr double onAxis = 1e-4; // of the largest radius: files tell the axis no better than that
+    const size_t blockCount = (points.size() + grain - 1) / grain;
+    std::vector<double> largest(blockCount);
+    parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            if (!points[i].hasInvalidComponent())
+                largest[begin / grain] = std::max(largest[begin / grain], converter.toMeridional(points[i]).radial);
+    });
+    const double smallest = largest.empty() ? 0 : onAxis * *std::ranges::max_element(largest);
+
+    std::vector<ThetaSectors> blocks(blockCount);
     parallelFor(points.size(), grain, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i) {
             const TripletD away = TripletD(points[i]) - converter.origin_;
             const double x = away.dot(converter.zeroRadial_), y = away.dot(converter.zeroTangent_);
             const double size = std::abs(x) + std::abs(y);
-            if (points[i].hasInvalidComponent() || size <= FLT_EPSILON * std::abs(away.dot(converter.axis_)))
+            if (points[i].hasInvalidComponent() ||
+                size <= std::max(smallest, converter.getRadiusLimit(points[i], away)))
                 continue;
             const double part = y / size;
             const double turn = x < 0 ? 2 - part : part < -FLT_EPSILON ? 4 + part : std::max(part, 0.0);

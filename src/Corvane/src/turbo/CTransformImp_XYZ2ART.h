@@ -39,7 +39,7 @@ class CTransformImp_XYZ2ART {
         const double x = away.dot(zeroRadial_), y = away.dot(zeroTangent_);
         return {away.dot(axis_), std::sqrt(x * x + y * y)};
     }
-    double getTheta(const Triplet& point) const;
+    double getTheta(const Triplet& point) const; // 0, less the offset, on the axis
     Triplet toCartesian(const MeridionalPoint& point, double theta) const;
 
     // Unit vectors at a point; on the axis they are zero.
@@ -49,8 +49,13 @@ class CTransformImp_XYZ2ART {
   private:
     friend class ThetaSectors;
     bool setZeroThetaDirection(const TripletD& direction);
+    // Coordinates are rounded: nearer to the axis than this, a point has only a chance angle.
+    double getRadiusLimit(const Triplet& point, const TripletD& away) const {
+        return 2 * FLT_EPSILON * (point.length() + origin_.length()) + axisRounding_ * std::abs(away.dot(axis_));
+    }
 
     TripletD origin_, axis_;
+    double axisRounding_;               // of its direction, in radian
     TripletD zeroRadial_, zeroTangent_; // at the zero-theta point
     double offset_ = 0;
 };

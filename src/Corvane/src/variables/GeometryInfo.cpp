@@ -8,6 +8,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Expressions/ExpressionEvaluator.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
+#include "yol/GeomDataAccess/ExpressionServer.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/Units/UnitsConverter.h"
@@ -152,7 +153,7 @@ bool GeometryInfo::getVariableInfo(const std::string& name, int& components, boo
     isExpression = object ? isExpressionObject(*object) : !isPlainName(name);
     if (!object)
         return false;
-    components = object->isA("vector-variable") ? 3 : 1;
+    components = ExpressionServer::countComponents(*object);
     if (isExpression)
         expressions = getExpressions(*object);
     units = getUnits(name, object);

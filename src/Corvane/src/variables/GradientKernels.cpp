@@ -16,6 +16,8 @@ class VertexValues {
   public:
     explicit VertexValues(const FloatYOLVector& values)
         : data_(values.data()), stride_(values.stride()), size_(values.size()) {}
+    VertexValues(const TripletYOLVector& places, size_t axis)
+        : data_(reinterpret_cast<const float*>(places.data()) + axis), stride_(3), size_(places.size()) {}
 
     float operator[](int vertex) const { return data_[static_cast<size_t>(vertex) * stride_]; }
     bool has(int vertex) const { return static_cast<size_t>(vertex) < size_ && isDefined((*this)[vertex]); }
@@ -241,8 +243,8 @@ bool addFixedElement(const int* nodes, const Triplet* vertices, const std::array
 }
 
 template <size_t fields>
-std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
-                                                             const Geometry& mesh) {
+std::array<TripletYOLVector, fields> calcRawGradients(const std::array<VertexValues, fields>& values,
+                                                      const Geometry& mesh) {
     const Triplet* const vertices = mesh.getVertices().data();
     const UndefinedVertices undefined(mesh);
     const auto addFast = [&](const Shape& element, auto& sums) {
@@ -261,6 +263,66 @@ std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<Ve
         gradients[field] = divide(sums, Triplet(), [field](const auto& sum) { return sum.of[field]; });
         values[field].leaveOutUndefined(gradients[field]);
     }
+    return gradients;
+}
+
+struct Correction {
+    size_t vertex;
+    Triplet rows[3];
+};
+
+// At the border of a mesh the raw gradient of a linear field is off, at the corner of a prism by half. Those of the
+// coordinates tell by how much: the gradient is made of them as the field is made of the coordinates.
+std::vector<Correction> findCorrections(const Geometry& mesh) {
+    constexpr double tolerance = 1e-4, smallestDeterminant = 0.01;
+    constexpr size_t grain = 1 << 16;
+    const TripletYOLVector& vertices = mesh.getVertices();
+    const auto slopes =
+        calcRawGradients<3>({VertexValues(vertices, 0), VertexValues(vertices, 1), VertexValues(vertices, 2)}, mesh);
+    std::vector<std::vector<Correction>> blocks((vertices.size() + grain - 1) / grain);
+    parallelFor(vertices.size(), grain, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i) {
+            const TripletD x(slopes[0][i]), y(slopes[1][i]), z(slopes[2][i]);
+            const double error =
+                (x - TripletD(1, 0, 0)).length() + (y - TripletD(0, 1, 0)).length() + (z - TripletD(0, 0, 1)).length();
+            const double determinant = x.dot(y.cross(z));
+            if (error > tolerance && std::isfinite(determinant) && std::abs(determinant) > smallestDeterminant)
+                blocks[begin / grain].push_back(
+                    {i,
+                     {Triplet(y.cross(z) * (1 / determinant)), Triplet(z.cross(x) * (1 / determinant)),
+                      Triplet(x.cross(y) * (1 / determinant))}});
+        }
+    });
+    std::vector<Correction> all;
+    for (const std::vector<Correction>& block : blocks)
+        all.insert(all.end(), block.begin(), block.end());
+    return all;
+}
+
+// Found once for each mesh, whose revision is its own: it changes with every vertex.
+const std::vector<Correction>& getCorrections(const Geometry& mesh) {
+    static std::map<uint64_t, std::vector<Correction>> known;
+    constexpr size_t mostMeshes = 100;
+    if (const auto found = known.find(mesh.getRevision()); found != known.end())
+        return found->second;
+    if (known.size() == mostMeshes)
+        known.erase(known.begin()); // the oldest
+    return known[mesh.getRevision()] = findCorrections(mesh);
+}
+
+template <size_t fields>
+std::array<TripletYOLVector, fields> calcGradientsAtVertices(const std::array<VertexValues, fields>& values,
+                                                             const Geometry& mesh) {
+    const std::vector<Correction>& corrections = getCorrections(mesh);
+    std::array<TripletYOLVector, fields> gradients = calcRawGradients(values, mesh);
+    parallelFor(corrections.size(), 1 << 14, [&](size_t begin, size_t end) {
+        for (size_t i = begin; i < end; ++i)
+            for (TripletYOLVector& list : gradients) {
+                const auto& [vertex, rows] = corrections[i];
+                if (Triplet& raw = list[vertex]; !raw.isUndefined())
+                    raw = {rows[0].dot(raw), rows[1].dot(raw), rows[2].dot(raw)};
+            }
+    });
     return gradients;
 }
 

@@ -15,7 +15,7 @@ class Variable;
 // leave it out.
 
 // From values at the vertices.
-// Green-Gauss on the volume around each vertex; the usual one.
+// Green-Gauss on the volume around each vertex, exact for linear fields; the usual one.
 TripletYOLVector calcScalarGradientVertex(const FloatYOLVector& values, const Geometry& mesh);
 // The same for three quantities at once, in little more time than for one.
 std::array<TripletYOLVector, 3> calcScalarGradientsVertex(const std::array<const FloatYOLVector*, 3>& values,

@@ -143,6 +143,30 @@ FloatYOLVectorConcrete compareVolumes(const Geometry& mesh) {
     });
 }
 
+// As all values of elements come to their vertices: small elements, which are near, count more.
+FloatYOLVectorConcrete averageInverseVolumes(const Geometry& mesh) {
+    struct Powers {
+        double inverse = 0, square = 0;
+        void operator+=(const Powers& o) {
+            inverse += o.inverse;
+            square += o.square;
+        }
+    };
+    const FloatYOLVector& volumes = mesh.getElementVolumes();
+    std::vector<size_t> firsts{0}; // element of each set, among all
+    for (const ShapeSet* set : mesh.getElementSets())
+        firsts.push_back(firsts.back() + set->size());
+    const auto add = [&](const Shape& element, size_t set, size_t number, VertexSums<Powers>& sums) {
+        const double volume = volumes[firsts[set] + number];
+        if (volume > 0)
+            for (const int vertex : element.getSet()->getVertices(number))
+                sums[vertex] += {1 / volume, 1 / (volume * volume)};
+    };
+    return toValues(sumAtVertices<Powers>(mesh, add), [](const Powers& sum) {
+        return sum.inverse > 0 ? static_cast<float>(sum.square / sum.inverse) : UNDEFINED;
+    });
+}
+
 struct Measure {
     size_t position; // in the data interface's list of system variables
     FloatYOLVectorConcrete (*compute)(const Geometry&);
@@ -155,6 +179,7 @@ constexpr Measure measures[] = {
     {13, [](const Geometry& mesh) { return overCorners<Largest>(mesh, squareOfRatio, root); }},
     {14, compareVolumes},
     {15, [](const Geometry& mesh) { return overCorners<Largest>(mesh, squareOfLonger, root); }},
+    {16, averageInverseVolumes}, // the mesh itself has those of its elements
 };
 
 const Measure* findMeasure(const std::string& name) {

@@ -10,6 +10,8 @@
 
 namespace yol {
 
+static const char* const allCases = "All Cases";
+
 PostViewZAQObject::PostViewZAQObject() {
     registerConverter(new ViewConverter);
 }
@@ -22,37 +24,37 @@ ZAQObject* PostViewZAQObject::clone() const {
     return fillClone(new PostViewZAQObject);
 }
 
+static const ZAQObject* findValidCase(const std::string& name) {
+    return name.empty() || name == allCases ? nullptr : CaseObjects::findCase(resolveComparisonCaseName(name, false));
+}
+
 void PostViewZAQObject::calculate(const std::string& event) {
-    if (event == "top")
-        updateFromParams();
+    const std::string name = getValue("Valid Case");
+    if (event == "top" && !name.empty() && !isComparisonCaseName(name) && !findValidCase(name))
+        setValue("Valid Case", allCases);
     ViewZAQObject::calculate(event);
 }
 
-void PostViewZAQObject::updateFromParams() {
-    caseFilterActive_ = false;
-    validDomains_.clear();
+const PostViewZAQObject::CaseFilter& PostViewZAQObject::getFilter() const {
     const std::string name = getValue("Valid Case");
-    if (name.empty() || name == "All Cases")
-        return;
-    isDifferenceView_ = isDifferenceCaseName(name);
-    if (const ZAQObject* loaded = CaseObjects::findCase(resolveComparisonCaseName(name, false))) {
-        validDomains_ = StringUtilities::stringToSet(loaded->getValue("Available Domains"), ',');
-        caseFilterActive_ = true;
-    } else if (!isComparisonCaseName(name))
-        setValue("Valid Case", "All Cases");
-}
-
-bool PostViewZAQObject::isValidDomain(const std::string& path) const {
-    return !caseFilterActive_ || path.empty() ||
-           validDomains_.contains(
-               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(path));
+    const ZAQObject* loaded = findValidCase(name);
+    filter_.isOn = loaded;
+    filter_.isOfDifference = loaded && isDifferenceCaseName(name);
+    if (const std::string list = loaded ? loaded->getValue("Available Domains") : ""; list != filter_.domainList) {
+        filter_.domainList = list;
+        filter_.domains = StringUtilities::stringToSet(list, ',');
+    }
+    return filter_;
 }
 
 // Of an object and its counterpart a view shows one.
 bool PostViewZAQObject::shows(const ViewerObjectInfo& info) const {
-    const bool isLeftOut = caseFilterActive_ && isDifferenceView_ ? needsDifferenceObject(info.objectPath)
-                                                                  : isDifferenceObject(info.objectPath);
-    return !isLeftOut && isValidDomain(info.geometryPath);
+    const CaseFilter& filter = getFilter();
+    if (filter.isOfDifference ? needsDifferenceObject(info.objectPath) : isDifferenceObject(info.objectPath))
+        return false;
+    return !filter.isOn || info.geometryPath.empty() ||
+           filter.domains.contains(
+               SupplementaryGeometryUtilities::getMasterGeometryPathForSupplementaryGeometryPath(info.geometryPath));
 }
 
 // By the list itself: the filtered one leaves out what the viewer doesn't hold yet.
@@ -63,7 +65,7 @@ bool PostViewZAQObject::shouldDraw(const ViewerObjectInfo& info, const GraphicOb
 
 std::set<std::string> PostViewZAQObject::getObjectVisibilitySet() const {
     std::set<std::string> shown = ViewZAQObject::getObjectVisibilitySet();
-    if (!caseFilterActive_)
+    if (!getFilter().isOn)
         return shown;
     std::set<std::string> valid;
     for (const ViewerObjectInfo& info : ViewerInterface::instance()->getObjects(""))

@@ -17,13 +17,17 @@ class PostViewZAQObject : public ViewZAQObject, public ConvertibleObject {
     bool shouldDraw(const ViewerObjectInfo& info, const GraphicObject& graphic) const override;
 
   private:
+    // The domains of the valid case. "Valid Case" and these change without this view: each question looks at both.
+    struct CaseFilter {
+        bool isOn = false;
+        bool isOfDifference = false;
+        std::string domainList;
+        std::set<std::string> domains;
+    };
+    const CaseFilter& getFilter() const;
     bool shows(const ViewerObjectInfo& info) const;
-    void updateFromParams();
-    bool isValidDomain(const std::string& path) const;
 
-    bool caseFilterActive_ = false;
-    bool isDifferenceView_ = false;
-    std::set<std::string> validDomains_; // of the valid case
+    mutable CaseFilter filter_;
 };
 
 } // namespace yol

@@ -3,6 +3,7 @@
 #include "yol/Error/UserMsg.h"
 #include "yol/Utilities/HtmlFilter.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/Viewer/FittedView.h"
 #include "yol/Viewer/ViewerInterface.h"
 #include "yol/ZAQCore/DataConversionInfo.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
@@ -44,7 +45,10 @@ void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
     text.addParam("Viewport 1 View", view.getName());
     text.addParam("Maximized Viewport", "-1");
     text.addParam("Viewport Layout", "No Split");
-    ZAQCoreAPI::instance()->processZAQ(text.getZAQ() + (info.fitView() ? ">centerview 1\n" : ""), zaqUpdateNormal);
+    ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateNormal);
+    std::optional<FittedView> fitted;
+    if (info.fitView())
+        fitted.emplace(1);
     const auto print = [&](const std::string& format) {
         ViewerInterface::instance()->print(info.fullResourcePath() + "/" + figure.stem, format, "0.001", 100,
                                            figure.size.width, figure.size.height, 100, false, true, false, true);
@@ -52,8 +56,6 @@ void printFigure(const DataConversionInfo& info, const ViewFigureInfo& figure) {
     print(StringUtilities::toUpperCase(figure.imageType));
     if (info.exportViewerFiles())
         print(info.getViewerFileFormat());
-    if (info.fitView())
-        ZAQCoreAPI::instance()->forceUpdate({view.getPath()}); // its own camera again
 }
 
 // A string of a script that stands in an address within an attribute: nothing in it means anything to any of them.

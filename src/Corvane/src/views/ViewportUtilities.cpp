@@ -1,6 +1,7 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "Corvane/src/store/ComparedCases.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
 #include "yol/GeometricZAQ/ViewZAQObject.h"
@@ -140,13 +141,18 @@ void removeViewport(int viewport) {
 }
 
 void updateViewportViewsForLoad() {
-    ZAQBuilder text;
-    Names views = getViewportViews(true);
+    Names numbered = getViewportViews(true);
     const Names unused = getUnusedNumberedViews();
-    views.insert(views.end(), unused.begin(), unused.end());
-    for (const std::string& view : views)
-        if (isKeptToCase(view))
-            addValidCase(text, view, "");
+    numbered.insert(numbered.end(), unused.begin(), unused.end());
+    const auto isGone = [](const std::string& caseName) {
+        return !isComparisonCaseName(caseName) && !CaseObjects::findCase(caseName);
+    };
+    ZAQBuilder text;
+    for (const ZAQObject* view : ObjectDB::instance()->getAllObjectsByType("VIEW")) {
+        const bool isNumbered = std::ranges::find(numbered, view->getName()) != numbered.end();
+        if (isKeptToCase(view->getName()) && (isNumbered || isGone(view->getValue("Valid Case"))))
+            addValidCase(text, view->getName(), "");
+    }
     run(text);
 }
 

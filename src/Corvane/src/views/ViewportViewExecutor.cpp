@@ -1,6 +1,7 @@
 #include "Corvane/src/views/ViewportViewExecutor.h"
 
 #include "Corvane/src/store/CaseObjects.h"
+#include "yol/AbstractDataModels/TreeAndLeafReadModel.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/CameraPositionHandler.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -9,6 +10,7 @@
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ZAQCopyImpl.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
 #include "yol/ZAQParseUtilities/StringMapMapToZAQ.h"
 #include "yol/ZAQParseUtilities/ZAQBuilder.h"
@@ -28,6 +30,13 @@ const ViewZAQObject& findSource(const std::string& viewport) {
     return *view;
 }
 
+// The copy is calculated with the whole figure: one that fails then, as its original does, costs nothing else.
+void copyObject(const ZAQObject& original, const std::string& path) {
+    ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    const Names tokens{"copy", "from=" + original.getPath(), "to=" + path};
+    core.processZAQ(ZAQCopyImpl::obtainCopyZAQ(tokens, *ZAQCoreTreeAndLeafModel::create(&core)), zaqUpdateLater);
+}
+
 // The copies that belong to one figure, and what must refer to them in place of the originals.
 class FigureObjects {
   public:
@@ -35,7 +44,7 @@ class FigureObjects {
 
     void addCopy(const ZAQObject& original, const std::string& name) {
         const std::string path = "/" + original.getType() + ":" + name;
-        ZAQCoreAPI::instance()->processZAQ("> copy from=" + original.getPath() + ", to=" + path + "\n", zaqUpdateLater);
+        copyObject(original, path);
         copies_[original.getPath()] = path;
         copies_[original.getName()] = name;
         made_.push_back(path);
@@ -139,8 +148,7 @@ void ViewportViewExecutor::invoke(const Names& tokens) {
     CameraPositionHandler().updateCameraZAQ(); // the figure begins with what the user sees
     const std::string shown = source.getValue("Object Visibility List");
     const std::string legend = "/DEFAULT LEGEND:Default Legend " + source.getName();
-    ZAQCoreAPI::instance()->processZAQ("> copy from=" + source.getPath() + ", to=/VIEW:" + figure + "\n",
-                                       zaqUpdateLater);
+    copyObject(source, "/VIEW:" + figure);
 
     FigureObjects objects(figure);
     if (options.getBool("copy"))

@@ -65,6 +65,51 @@ TEST_F(PlotTest, TicksAreRoundAndToldApart) {
     }
 }
 
+// However little room there is, one number alone gives no scale.
+TEST_F(PlotTest, EveryScaleHasTwoLabels) {
+    const Chart::Range ranges[] = {{0.3, 0.9}, {0.3, 1.3}, {-7, 95}, {3, 40}, {12, 95}, {10, 10000}, {1e-9, 3e5}};
+    for (const Chart::Range& range : ranges)
+        for (const bool isLogarithmic : {false, true})
+            for (const bool isChosen : {false, true}) {
+                if (isLogarithmic && range.min <= 0)
+                    continue;
+                Chart::Axis axis;
+                axis.isLogarithmic = isLogarithmic;
+                if (isChosen)
+                    axis.range = range;
+                for (const int intervals : {0, 1, 2, 3})
+                    EXPECT_GE(AxisScale(axis, range, intervals).majorTicks().size(), 2u)
+                        << range.min << " to " << range.max << (isLogarithmic ? " in decades" : "") << intervals;
+
+                Chart chart = redLine({range.min, range.max}, {range.min, range.max});
+                chart.x = chart.y = axis;
+                chart.scaleFonts(2);
+                const QImage image(420, 300, QImage::Format_RGB32);
+                const ChartPainter layout(chart, image.size(), &image);
+                for (const AxisScale* scale : {&layout.xScale(), &layout.yScale()})
+                    EXPECT_GE(std::ranges::count_if(scale->majorTicks(),
+                                                    [](const AxisScale::Tick& tick) { return !tick.label.isEmpty(); }),
+                              2)
+                        << labelsOf(*scale);
+            }
+}
+
+TEST_F(PlotTest, TheAutomaticRangeHoldsALineUpToTheBordersOfTheOtherOne) {
+    Chart chart = redLine({0, 10}, {0, 100});
+    chart.x.range = {4.5, 8.9};
+    const auto range = [&] {
+        const QImage image(600, 400, QImage::Format_RGB32);
+        return ChartPainter(chart, image.size(), &image).yScale().range();
+    };
+    EXPECT_LE(range().min, 45);
+    EXPECT_GE(range().max, 89);
+    EXPECT_GE(range().min, 35);
+    chart.lines[0] = {"Line", {0, 5, 6, 10}, {0, 50, 60, 100}, {}};
+    EXPECT_GE(range().max, 89);
+    chart.lines[0].properties.type = Chart::LineType::steps;
+    EXPECT_LE(range().max, 70);
+}
+
 TEST_F(PlotTest, RangesOfTheUserStayUnlessTheyAreUnusable) {
     Chart::Axis axis;
     axis.range = {0.25, 1.3};

@@ -268,6 +268,11 @@ UnitTable::UnitTable(std::vector<Prefix> prefixes, std::vector<Unit> units)
 }
 
 std::vector<int> UnitTable::find(std::string_view text) const {
+    constexpr std::pair<std::string_view, std::string_view> americanSpellings[] = {{"meter", "metre"},
+                                                                                   {"liter", "litre"}};
+    for (const auto& [american, british] : americanSpellings)
+        if (text == american)
+            text = british;
     const auto [name, nameEnd] = entries(byName_, text);
     const auto [symbol, symbolEnd] = entries(bySymbol_, text);
     if (nameEnd - name == 1)

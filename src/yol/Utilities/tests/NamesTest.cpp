@@ -58,3 +58,12 @@ TEST(FloatFormatUtilities, FormatsAreReadBack) {
         EXPECT_FALSE(Format::getPrecisionAndTypeFromFormat(format, precision, type)) << format;
     EXPECT_EQ(precision, 7);
 }
+
+TEST(NameParseUtilities, NamesOfOldFilesBecomeUtf8) {
+    for (const auto& [inFile, name] : {std::pair("K\xfchler", "Kühler"),
+                                       {"Kühler, außen", "Kühler außen"},
+                                       {"5 \x80 \x96 10 \xb5m", "5 € – 10 µm"},
+                                       {"\xc3", "Ã"},
+                                       {"日本 🙂", "日本 🙂"}})
+        EXPECT_EQ(NameParseUtilities::makeLegalName(inFile), name);
+}

@@ -29,6 +29,12 @@ struct Picture {
         const size_t i = 3 * (size_t(y * height) * width + size_t(x * width));
         return {pixels[i], pixels[i + 1], pixels[i + 2]};
     }
+    bool looksLike(const Picture& other) const {
+        size_t differences = 0;
+        for (size_t i = 0; i < pixels.size() && i < other.pixels.size(); ++i)
+            differences += std::abs(pixels[i] - other.pixels[i]) > 50;
+        return !pixels.empty() && pixels.size() == other.pixels.size() && differences < 100;
+    }
 };
 
 class PictureJourney : public FolderTest {
@@ -116,12 +122,42 @@ TEST_F(PictureJourney, FitsTheNextResultsToo) {
                          "> savestate filename=pump.cst\n" + print + "next.png\n"),
               0)
         << errors();
-    const Picture alone(folder + "alone.png"), next(folder + "next.png");
-    ASSERT_EQ(alone.pixels.size(), next.pixels.size());
-    size_t differences = 0;
-    for (size_t i = 0; i < next.pixels.size(); ++i)
-        differences += std::abs(alone.pixels[i] - next.pixels[i]) > 50;
-    EXPECT_LT(differences, 100u);
+    EXPECT_TRUE(Picture(folder + "alone.png").looksLike(Picture(folder + "next.png")));
+}
+
+// Whatever has been shown, printed or reported before: each view has its own camera, or is fitted.
+TEST_F(PictureJourney, FollowsFromTheViewAlone) {
+    const std::string print = "> print Width=400, Height=300, Filename=", hidden = "> hide Wireframe\n",
+                      placed = "VIEW: View 1\n  CAMERA:\n    Scale = 3\n    Pivot Point = 1 [m], 0.5 [m], 0.5 [m]\n"
+                               "  END\nEND\n",
+                      plane =
+                          "> load filename=duct.res\nPLANE: Cut\n  Option = YZ Plane\n  X = 1 [m]\nEND\n> show Cut\n",
+                      figures = plane + "> setViewportView view=/VIEW:Figure 1, viewport=1\n" + hidden +
+                                "> setViewportView view=/VIEW:Figure 2, viewport=1\n" + placed +
+                                "> setViewportView view=/VIEW:Figure 3, viewport=1\n",
+                      report = "> report save, format=HTML, outdir=., name=",
+                      fit = "REPORT:\n  PUBLISH:\n    OUTPUT SETTINGS:\n      Fit Views = On\n    END\n  END\nEND\n";
+    ASSERT_EQ(runSession(plane + hidden + print + "cut.png\n"), 0) << errors();
+    ASSERT_EQ(runSession(plane + placed + hidden + "> centerview\n" + print + "centred.png\n" + placed + print +
+                         "near.png\n"),
+              0)
+        << errors();
+    ASSERT_EQ(runSession(figures + report + "first\n" + report + "second\n" + fit + report + "fitted\n" + print +
+                         "after.png\n"),
+              0)
+        << errors();
+    for (const auto& [one, other, isSame] : {std::tuple{"cut.png", "centred.png", true},
+                                             {"cut.png", "near.png", false},
+                                             {"near.png", "after.png", true},
+                                             {"first_files/Figure001.png", "second_files/Figure001.png", true},
+                                             {"first_files/Figure002.png", "second_files/Figure002.png", true},
+                                             {"first_files/Figure003.png", "second_files/Figure003.png", true},
+                                             {"first_files/Figure002.png", "first_files/Figure003.png", false},
+                                             {"fitted_files/Figure002.png", "fitted_files/Figure003.png", true}}) {
+        const Picture first(folder + one);
+        ASSERT_FALSE(first.pixels.empty()) << one;
+        EXPECT_EQ(first.looksLike(Picture(folder + other)), isSame) << one << " and " << other;
+    }
 }
 
 TEST_F(PictureJourney, CutsACloudAtThePlanesThatComeAndGo) {

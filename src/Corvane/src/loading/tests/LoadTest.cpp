@@ -2,6 +2,7 @@
 #include "Corvane/src/loading/CaseUpdates.h"
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "io/DataSetWriter.h"
+#include "io/reader/File.h"
 #include "yol/Error/ProgressReporting.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
@@ -431,6 +432,29 @@ TEST_F(Load, ReadsAMeshAgainOnlyWhenItsElementsChange) {
     EXPECT_GT(store.getGeometry(domain)->getNumVertices(), 12);
     EXPECT_FLOAT_EQ(volume(domain), 2);
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+// A run that diverged for a while may leave such ranges in its file. Those of the values count then.
+TEST_F(Load, FindsTheRangesThatTheFileGivesAsInfiniteOrNoNumber) {
+    resultswriter::writeDuct(folder + "good.res", 64);
+    const trovfile::File file(folder + "good.res");
+    const trovfile::DataSet& set = *file.find("R/VAR/RANGE", "EVERY", 0);
+    for (const float limit : {INFINITY, -INFINITY, NAN}) {
+        std::filesystem::copy(folder + "good.res", folder + "duct.res",
+                              std::filesystem::copy_options::overwrite_existing);
+        std::vector<float> ranges = file.floats(set);
+        for (size_t i = 1; i < ranges.size(); i += 2)
+            ranges[i] = limit;
+        solverfile::DataSetWriter(folder + "duct.res").write({"R/VAR/RANGE"}, ranges, 24);
+        run("> load filename=" + folder +
+            "duct.res, multifile=new\nISOSURFACE:Surface\n  Variable = Pressure\n  Value = 110 "
+            "[Pa]\n  Colour Mode = Variable\n  Colour Variable = Velocity\n  Range = Global\nEND\n");
+        EXPECT_NEAR(evaluate("areaAve(Pressure)@Surface"), 110, 1e-3) << limit;
+        EXPECT_EQ(std::stod(value("/SCALAR VARIABLE:Pressure", "VarMin")), 100) << limit;
+        EXPECT_EQ(std::stod(value("/SCALAR VARIABLE:Pressure", "VarMax")), 120) << limit;
+        EXPECT_EQ(errors, Names()) << limit;
+        EXPECT_EQ(warnings, Names()) << limit;
+    }
 }
 
 TEST_F(Load, ColoursACutWithTheValuesOfItsDomain) {

@@ -30,6 +30,7 @@ TEST_F(DomainInformation, KnowsTheMachineAndLeavesTheUsersChoice) {
     EXPECT_EQ(value(rotor, "Hub Region"), inCase + "PRIMITIVE2D:Rotor hub");
     EXPECT_EQ(value(rotor, "UpStream Domain"), inCase + "DOMAIN:Stator");
     EXPECT_EQ(value("/LIBRARY/WYL/EXPRESSIONS", "Angular Velocity"), "100 [radian s^-1]");
+    EXPECT_EQ(evaluate("omega"), 100);
 
     run("DATA READER:\n  CASE:Case passage\n    DOMAIN:Rotor\n      Hub Region = Rotor shroud\n    END\n  END\nEND\n");
     run("> load filename=" + folder + "passage.res, force_reload=true\n");

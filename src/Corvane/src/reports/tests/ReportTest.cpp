@@ -100,6 +100,13 @@ TEST_F(ReportTest, TemplatesAreListedEditedAndRunOnAnotherCase) {
     for (const char* wrong : {"updatetemplate=New|Kept|a|b|State", "updatetemplate=New|Other|a", "loadtemplate=Old"})
         EXPECT_THROW(run(std::string("> report ") + wrong + "\n"), Error) << wrong;
 
+    // A state that is saved while a template is in use has the name of that, but is a template of its own.
+    write("saved.cst", read("state.cst"));
+    EXPECT_TRUE(has(ask("report template for path, " + folder + "saved.cst"), "saved|"));
+    run("> report settemplate=" + folder + "saved.cst\n> report settemplate=" + folder + "saved.cst\n");
+    EXPECT_EQ(ask("report template path, saved"), folder + "saved.cst");
+    EXPECT_EQ(ask("report template path, Kept"), folder + "state.cst");
+
     load("pump.res", resultswriter::writePump);
     run("> report generatemode=overwrite, loadtemplate=Kept\n> report loadtemplate=New\n");
     for (const char* part : {"pump.res\tof state", "of session", "Mesh Information for pump"})

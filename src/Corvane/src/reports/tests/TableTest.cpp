@@ -72,6 +72,11 @@ else:
     EXPECT_EQ(value("/TABLE:T", "Table Export Separator"), "Tab");
     EXPECT_TRUE(has(saved("T", "out.html"), "Gr&#246;&#223;e &#181;"));
 
+    const std::string numbers = "2026,1234567.125,-0.000123456,0071,1.50e-07,20.25 [Pa]\n";
+    write("numbers.csv", numbers);
+    run("> table load=" + folder + "numbers.csv, name=T\n"); // in place of a larger one
+    EXPECT_EQ(saved("T", "out.csv"), numbers + "\n");
+
     write("wide.csv", "first" + std::string(26, ',') + "beyond\n");
     run("> table load=" + folder + "wide.csv, name=Wide\n");
     EXPECT_EQ(saved("Wide"), "first\n\n");

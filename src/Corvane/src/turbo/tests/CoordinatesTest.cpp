@@ -1,7 +1,10 @@
 #include "Corvane/src/commands/IQHCorvane.h"
+#include "Corvane/src/turbo/CTransformImp_XYZ2ART.h"
 #include "Corvane/src/turbo/tests/TurboFixture.h"
 #include "Corvane/src/turbo/TurboInfo.h"
 #include "Corvane/src/turbo/TurboViews.h"
+#include "io/DataSetWriter.h"
+#include "io/reader/File.h"
 #include "yol/ApplicationSupport/Preferences.h"
 
 #include <fstream>
@@ -44,6 +47,75 @@ TEST_F(TurboCoordinates, OfTheAnnulusAreTheirFormulas) {
     expectEqual("Rotor", "Velocity in Stn Frame Circumferential", "100 [s^-1] * Radius", 1e-3);
     expectEqual("Rotor", "Velocity in Stn Frame Flow Angle", "atan(0.1 [m] / Radius) * 1 [rad]", 1e-4);
     EXPECT_FALSE(exists("/SCALAR VARIABLE:Velocity in Stn Frame Axial"));
+}
+
+// A passage of 30 degrees whose hub is the axis itself, which may lie anywhere: vertices on it have a chance angle.
+TEST(ThetaSectors, HeedNoPointOnATiltedAxis) {
+    const Triplet directions[] = {{1, 2, 3}, {0.3f, -0.7f, 0.1f}, {-1, 0.01f, 5}, {0.1f, 0.1f, 0.1f}, {0, 0.6f, 0.8f}};
+    const Triplet origins[] = {{}, {0.1f, 0.2f, 0.3f}, {-100, 37.7f, 12.3f}};
+    for (const Triplet& origin : origins)
+        for (const Triplet& direction : directions) {
+            const CTransformImp_XYZ2ART axis(origin, origin + direction);
+            SCOPED_TRACE(origin.toString() + " to " + direction.toString());
+            TripletYOLVector points;
+            for (int along = 0; along <= 40; ++along)
+                for (int out = 0; out <= 5; ++out)
+                    for (int round = 0; round <= 6; ++round)
+                        points.push_back(axis.toCartesian({0.37 * along, 0.1 * out}, 2 + round * pi / 36));
+            const ThetaSectors sectors(axis, points);
+            EXPECT_NEAR(sectors.getArc().min, 2, 1e-3);
+            EXPECT_NEAR(sectors.getArc().max, 2 + pi / 6, 1e-3);
+            ASSERT_TRUE(sectors.getStartOfArc());
+            EXPECT_GT(axis.toMeridional(*sectors.getStartOfArc()).radial, 0.09);
+            EXPECT_EQ(axis.getTheta(points[0]), 0);
+        }
+}
+
+TEST_F(TurboCoordinates, AreThereForAMachineThatTouchesItsTiltedAxis) {
+    const std::string path = folder + "tilted.res";
+    for (const Triplet& direction : {Triplet(1, 2, 3), Triplet(-0.3f, 0.7f, 0.1f), Triplet(0.2f, 5, -1)}) {
+        SCOPED_TRACE(direction.toString());
+        std::filesystem::remove(path);
+        resultswriter::writePassage(path, 2000);
+        TripletD axis(direction);
+        axis.normalize();
+        TripletD across = axis.cross(TripletD(1, 0, 0));
+        across.normalize();
+        const trovfile::File file(path);
+        std::vector<std::pair<std::string, std::vector<double>>> meshes;
+        double hub = 1e9;
+        for (const std::string zone : {"ZN1", "ZN2"}) {
+            meshes.emplace_back(zone, file.doubles(*file.latest("G/CRDVX", zone + "/VX")));
+            const std::vector<double>& xyz = meshes.back().second;
+            for (size_t i = 0; i < xyz.size(); i += 3)
+                hub = std::min(hub, std::hypot(xyz[i], xyz[i + 1]));
+        }
+        std::vector<std::vector<std::string>> settings;
+        for (auto& [zone, xyz] : meshes) {
+            for (size_t i = 0; i < xyz.size(); i += 3) {
+                const double shrunk = 1 - hub / std::hypot(xyz[i], xyz[i + 1]);
+                const TripletD moved =
+                    across * (xyz[i] * shrunk) + axis.cross(across) * (xyz[i + 1] * shrunk) + axis * (xyz[i + 2] + 20);
+                for (size_t k = 0; k < 3; ++k)
+                    xyz[i + k] = moved[k];
+            }
+            settings.push_back(file.strings(*file.latest("R/ZONE", zone)));
+            for (std::string& line : settings.back())
+                if (line.starts_with("Rotation Axis ="))
+                    line = "Rotation Axis = 0 0 0 " + StringUtilities::toString(axis.x(), "%.9g ") +
+                           StringUtilities::toString(axis.y(), "%.9g ") + StringUtilities::toString(axis.z(), "%.9g");
+        }
+        solverfile::DataSetWriter writer(path);
+        for (size_t i = 0; i < meshes.size(); ++i) {
+            writer.write({"G/CRDVX", meshes[i].first + "/VX"}, meshes[i].second, 3);
+            writer.writeStrings({"R/ZONE", meshes[i].first}, settings[i]);
+        }
+        writer.close();
+        run("> load filename=" + path + ", multifile=new\n");
+        EXPECT_LT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 1);
+        EXPECT_GT(evaluate("maxVal(Theta)@Rotor - minVal(Theta)@Rotor"), 0.1);
+        EXPECT_NEAR(evaluate("minVal(Radius)@Rotor"), 0, 1e-4);
+    }
 }
 
 TEST_F(TurboCoordinates, OfASplitDomainRunOnThroughItsComponents) {

@@ -87,6 +87,36 @@ TEST_F(Quantities, GradientsMatchTheirFormulas) {
     EXPECT_NEAR(Quantity(value("/USER VECTOR VARIABLE:Slope", "VarMax")).getVal(), 1000, 20);
 }
 
+// Hexahedra, prisms, pyramids and tetrahedra; at some corners there is one alone.
+TEST_F(Quantities, GradientsOfALinearFieldAreExactUpToTheCorners) {
+    load("duct.res", resultswriter::writeDuct, "", 64);
+    run("USER SCALAR VARIABLE:Ramp\n  Expression = 2 * X - 3 * Y + Z\nEND\n"
+        "USER VECTOR VARIABLE:Slope\n  Recipe = Gradient\n  Variable to Gradient = Ramp\nEND\n");
+    for (const char* extreme : {"minVal", "maxVal"})
+        for (const auto& [component, slope] : {std::pair("X", 2), std::pair("Y", -3), std::pair("Z", 1)})
+            EXPECT_NEAR(evaluate(extreme + std::string("(Slope ") + component + ")@Duct"), slope, 1e-4) << component;
+
+    // As a scalar it is the length, in its values as in its range.
+    run("USER SCALAR VARIABLE:Steepness\n  Recipe = Gradient\n  Variable to Gradient = Ramp\nEND\n");
+    EXPECT_NEAR(evaluate("maxVal(Steepness)@Duct"), std::sqrt(14), 1e-4);
+    EXPECT_NEAR(std::stod(value("/USER SCALAR VARIABLE:Steepness", "VarMax")), std::sqrt(14), 1e-4);
+    EXPECT_NEAR(evaluate("maxVal(Steepness Y)@Duct"), -3, 1e-4);
+}
+
+// Oblique cuts have faces of many shapes, and the mean over them is that of the plane, whatever the mesh.
+TEST_F(Quantities, MeansOfALinearFieldAreExactOnAnyMesh) {
+    std::optional<double> first;
+    for (const int cells : {2, 64, 5000}) {
+        load("duct.res", resultswriter::writeDuct, "", cells);
+        run("PLANE:Cut\n  Option = Point and Normal\n  Point = 0.7 [m], 0.4 [m], 0.3 [m]\n  Normal = 1, 2, 3\nEND\n");
+        const double mean = evaluate("areaAve(2 * X - 3 * Y + Z)@Cut");
+        EXPECT_NEAR(mean, first.value_or(mean), 1e-4) << cells;
+        first = mean;
+        EXPECT_NEAR(evaluate("volumeAve(2 * X - 3 * Y + Z)@Duct"), 1, 1e-4) << cells;
+        EXPECT_NEAR(evaluate("area()@Cut"), 1.2, 0.7) << cells;
+    }
+}
+
 // Its file has no flows: they are made of density and velocity.
 TEST_F(Quantities, FlowsAreApproximatedWhereTheSolverWroteNone) {
     load("passage.res", resultswriter::writePassage, "", 20000);
@@ -293,6 +323,7 @@ TEST_F(Quantities, TellHowGoodAMeshIs) {
            {"minVal(Edge Length Ratio)@Duct", 1, ""},
            {"maxVal(Element Volume Ratio)@Duct", 12, ""},
            {"minVal(Connectivity Number)@Duct", 1, ""},
+           {"minVal(Element Volume Inverse)@Duct", 27, "m^-3"},
            {"sum(Volume)@Duct", 2, "m^3"},
            {"sum(Area)@Walls", 8, "m^2"},
            {"minVal(Normal X)@Inlet", -1, ""}});

@@ -43,3 +43,12 @@ TEST_F(FigureTest, HasItsOwnBoundariesAndTheVariablesOfItsOwnLines) {
     EXPECT_EQ(value("/STREAMLINE:Lines Figure 1", "Colour Variable"), "Time on Lines Figure 1");
     EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List").find("BOUNDARY"), std::string::npos);
 }
+
+TEST_F(FigureTest, IsWholeAlsoWhereAnObjectFails) {
+    load("duct.res", resultswriter::writeDuct);
+    run("VIEW:View 1\nEND\nVIEWPORT MANAGER:\n  Viewport 1 View = View 1\nEND\n");
+    EXPECT_THROW(run("ISOSURFACE:Faulty\n  Variable = Nothing\nEND\n> show Wireframe, Faulty, view=View 1\n"), Error);
+    EXPECT_THROW(run("> setViewportView view=/VIEW:Figure 1, viewport=1, copy=true\n"), Error);
+    EXPECT_EQ(value("/VIEW:Figure 1", "Is A Figure"), "true");
+    EXPECT_EQ(value("/VIEW:Figure 1", "Object Visibility List"), "/WIREFRAME:Wireframe, /ISOSURFACE:Faulty Figure 1");
+}

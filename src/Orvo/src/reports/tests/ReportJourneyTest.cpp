@@ -79,6 +79,18 @@ TEST(Reports, SectionsAreEditedByTheirTables) {
         EXPECT_EQ(user.value("/REPORT/" + use + "/OUTPUT SETTINGS", "Custom Figure Size Width"), "300");
 }
 
+TEST(Reports, FiguresThatAreFittedForAReportHaveTheirCamerasAgainAfterIt) {
+    ReportsUser user("duct");
+    const QImage fitted = user.menu("Insert", "Figure").name("Near").picture();
+    const QImage placed = user.drag({0.5, 0.5}, {0.6, 0.3}, Qt::MiddleButton).picture();
+    EXPECT_GT(difference(fitted, placed), 0.01);
+    user.doubleClick("Report").check("Fit all figures in the viewport before generation.").press("Apply");
+    user.send("> report save, format=HTML, outdir=., name=out\n").tab("3D Viewer");
+    EXPECT_LT(difference(placed, user.picture()), 0.002);
+    user.press("Near").menu("View 1").press("View 1").menu("Near");
+    EXPECT_LT(difference(placed, user.picture()), 0.002);
+}
+
 TEST(Reports, ATemplateOfTheCurrentStateServesInTheNextRun) {
     ReportsUser user("duct");
     user.send(

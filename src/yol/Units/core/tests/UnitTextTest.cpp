@@ -27,6 +27,8 @@ TEST(UnitText, ConvertsOrTellsWhyNot) {
         {"F", "C", 0, 0.555555555, 255.3722222 - 273.15},
         {"W m^-2 C^-1", "W m^-2 K^-1", 0, 1, 0},
         {"min", "s", 0, 60, 0},
+        {"kilometer", "meter", 0, 1000, 0},
+        {"centimeter^3", "milliliter", 0, 1, 0},
         {"kPa", "Pa", 0, 1000, 0},
         {"W/m K", "W m^-1 K", 0, 1, 0},
         {"m-1", "m^-1", 0, 1, 0},
