@@ -20,8 +20,8 @@ namespace yol {
 
 namespace {
 
-constexpr size_t fewBytes = 1 << 10; // of values that go with the tree
-constexpr const char* brokenLink = "LK";
+constexpr size_t fewBytes = 1 << 10;     // of values that go with the tree
+constexpr const char* brokenLink = "LK"; // the type of links, which are followed where that is possible
 
 // Nodes whose children tell something about meshes and results.
 bool isWorthEntering(const std::string& label) {
@@ -165,6 +165,44 @@ class TreeReader {
         return H5Pget_driver(access.id) == H5FD_SEC2;
     }
 
+    static std::string readAttribute(hid_t node, const char* name) {
+        const Handle attribute(H5Aopen(node, name, H5P_DEFAULT));
+        const Handle type(attribute.id < 0 ? -1 : H5Aget_type(attribute.id));
+        char text[256] = {};
+        const bool isRead = type.id >= 0 && H5Tget_class(type.id) == H5T_STRING && H5Tis_variable_str(type.id) == 0 &&
+                            H5Tget_size(type.id) < sizeof text && H5Aread(attribute.id, type.id, text) >= 0;
+        return isRead ? text : "";
+    }
+
+    // The library reads the type anew for each question. False for links and all that only it knows.
+    bool readHead(CgnsNode& node, double id) const {
+        if (!library_.isHdf5())
+            return false;
+        const auto group = std::bit_cast<hid_t>(id);
+        node.type = readAttribute(group, "type");
+        node.name = readAttribute(group, "name");
+        node.label = readAttribute(group, "label");
+        return !node.name.empty() && !node.label.empty() && !node.type.empty() && node.type != brokenLink;
+    }
+
+    // False for a link that leads nowhere.
+    bool askForHead(CgnsNode& node, double id, int& file) {
+        const int handle = library_.handle();
+        char text[256] = {};
+        library_.check(cgio_get_name(handle, id, text));
+        node.name = text;
+        const AtCgnsNode atNode(node);
+        int lengthOfLink = 0;
+        library_.check(cgio_is_link(handle, id, &lengthOfLink));
+        if (lengthOfLink > 0 && !followLink(node, id, lengthOfLink, file))
+            return false;
+        library_.check(cgio_get_label(handle, id, text));
+        node.label = text;
+        library_.check(cgio_get_data_type(handle, id, text));
+        node.type = text;
+        return true;
+    }
+
     // False for a link that leads nowhere.
     bool followLink(const CgnsNode& node, double id, int length, int& file) {
         if (length > CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH)
@@ -217,9 +255,8 @@ class TreeReader {
                H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
     }
 
-    void readData(CgnsNode& node, double id, bool isLink, const std::string& path, int file) const {
-        const bool isOwn = library_.isHdf5() && !isLink;
-        const Handle data(isOwn ? H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT) : -1);
+    void readData(CgnsNode& node, double id, bool isPlain, const std::string& path, int file) const {
+        const Handle data(isPlain ? H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT) : -1);
         const bool isOpen = readSizes(node, data.id);
         if (!isOpen) {
             int dimensions = 0;
@@ -265,25 +302,16 @@ class TreeReader {
             noteProgressOfCopy();
             CgnsNode& node = parent.children[i];
             const double id = ids[i];
-            char text[256] = {};
-            library_.check(cgio_get_name(handle, id, text));
-            node.name = text;
-            const AtCgnsNode atChild(node);
             int fileOfNode = file;
-            int lengthOfLink = 0;
-            library_.check(cgio_is_link(handle, id, &lengthOfLink));
-            const bool isLink = lengthOfLink > 0;
-            if (isLink && !followLink(node, id, lengthOfLink, fileOfNode)) {
+            const bool isPlain = readHead(node, id);
+            const AtCgnsNode atChild(node);
+            if (!isPlain && !askForHead(node, id, fileOfNode)) {
                 node.type = brokenLink;
                 continue;
             }
-            library_.check(cgio_get_label(handle, id, text));
-            node.label = text;
-            library_.check(cgio_get_data_type(handle, id, text));
-            node.type = text;
             const std::string ownPath = path + "/" + node.name;
             if (node.type != "MT")
-                readData(node, id, isLink, ownPath, fileOfNode);
+                readData(node, id, isPlain, ownPath, fileOfNode);
             // No such node holds one of its own kind, unless links run in a circle.
             if (isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0) {
                 labelsAbove.push_back(node.label);

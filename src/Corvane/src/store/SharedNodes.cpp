@@ -114,19 +114,24 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
         uint32_t domain;
         std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
     };
+    if (meshes.size() < 2)
+        return;
     float greatest = 0;
-    for (const auto& [path, set] : joints.faceSets)
-        if (const auto domain = numbers.find(path); domain != numbers.end())
-            for (const Triplet& vertex : meshes[domain->second]->getVertices())
-                for (size_t c = 0; c < 3; ++c)
-                    greatest = std::max(greatest, std::abs(vertex[c]));
+    for (const DomainGeometry* mesh : meshes) {
+        const Extents& box = mesh->getExtents();
+        for (size_t c = 0; c < 3 && isDefined(box.max[c]); ++c)
+            greatest = std::max({greatest, std::abs(box.min[c]), std::abs(box.max[c])});
+    }
     Points points(greatest);
-    std::map<std::vector<uint32_t>, Face> waiting; // for their other side
+    std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
+    std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
     for (const auto& [path, set] : joints.faceSets) {
         const auto domain = numbers.find(path);
         if (domain == numbers.end())
             continue;
         const DomainGeometry& mesh = *meshes[domain->second];
+        std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
+        pointOf.resize(mesh.getVertices().size());
         const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(set) - 1);
         for (size_t i = 0; i < size_t(faces.count); ++i) {
             const auto [element, side] = mesh.getFace(faces, i);
@@ -135,14 +140,18 @@ void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string
             Face face{domain->second, {}};
             for (const LocalNode corner : element.getFace(side)) {
                 const auto node = uint32_t(element.getVertex(corner));
-                face.corners.emplace_back(points.number(mesh.getVertices()[node]), node);
+                if (pointOf[node] == 0)
+                    pointOf[node] = points.number(mesh.getVertices()[node]) + 1;
+                face.corners.emplace_back(pointOf[node], node);
             }
             std::ranges::sort(face.corners);
-            std::vector<uint32_t> key;
+            uint64_t key = 0;
             for (const auto& [point, node] : face.corners)
-                key.push_back(point);
-            const auto [other, isFirst] = waiting.try_emplace(std::move(key), face);
-            if (isFirst)
+                key = (key ^ point) * 0x9e3779b97f4a7c15u ^ key >> 32;
+            const auto [other, isFirst] = waiting.try_emplace(key, face);
+            if (isFirst ||
+                !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,
+                                    &std::pair<uint32_t, uint32_t>::first))
                 continue;
             for (size_t c = 0; c < face.corners.size(); ++c)
                 pairs.push_back(
