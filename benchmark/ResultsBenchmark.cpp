@@ -6,6 +6,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "io/samples/Cases.h"
 #include "io/samples/HalfDuct.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/ZAQCore/ObjectDB.h"
@@ -56,6 +57,37 @@ void load(benchmark::State& state) {
         state.ResumeTiming();
     }
     state.counters["peak bytes per cell"] = (getMemory("VmHWM") - before) / static_cast<double>(cells);
+}
+
+// Ten million cells in this number of blocks along each axis, with values in the cells. "first variable": until all
+// blocks have its values at their nodes, too.
+void loadBlocks(benchmark::State& state) {
+    engine();
+    const auto blocks = int(state.range(0)), cells = int(std::lround(std::cbrt(1e7) / blocks));
+    const Sample grid(
+        "grid.cgns",
+        [](const std::string& file, int64_t size) {
+            const int perSide = int(size / 1000), cellsPerSide = int(size % 1000);
+            cgnsNodes::writeFile(
+                file, {cgnsNodes::base("Base", 3,
+                                       cgnsNodes::BlockGrid{.blocks = {perSide, perSide, perSide},
+                                                            .cells = {cellsPerSide, cellsPerSide, cellsPerSide}}
+                                           .makeZones())});
+            return std::string();
+        },
+        1000 * blocks + cells);
+    double seconds = 0;
+    for (auto _ : state) {
+        engine().load({.fileName = grid.file(), .timestep = "-1"});
+        state.PauseTiming();
+        const auto start = std::chrono::steady_clock::now();
+        for (const std::string& domain : DataStorage::instance()->getLoadedDomains())
+            benchmark::DoNotOptimize(DataStorage::instance()->getVariable("Pressure", domain));
+        seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        engine().clearAndReset();
+        state.ResumeTiming();
+    }
+    state.counters["first variable"] = benchmark::Counter(seconds, benchmark::Counter::kAvgIterations);
 }
 
 void readVariable(benchmark::State& state) {
@@ -159,6 +191,14 @@ BENCHMARK_CAPTURE(compare, other mesh, resultswriter::writeDuctVariant)
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(load)->Name("load case")->Arg(1'000'000)->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(loadBlocks)
+    ->Name("load CGNS blocks, along each axis")
+    ->Arg(1)
+    ->Arg(10)
+    ->Arg(13)
+    ->Iterations(5)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 BENCHMARK(readVariable)->Name("read variable")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(changeTimestep)->Name("change timestep")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(computeGradient)->Name("gradient")->Arg(10'000'000)->Unit(benchmark::kMillisecond)->UseRealTime();

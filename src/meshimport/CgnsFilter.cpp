@@ -39,7 +39,10 @@ class CgnsFilter {
     explicit CgnsFilter(const yol::CgnsFile& file) : file_(file) { mesh_.zonesAreBlocks = true; }
 
     SourceMesh read(const yol::CgnsNode* base) && {
-        yol::CgnsContents contents(file_, base);
+        yol::CgnsContents contents(file_, {.onlyBase = base});
+        if (contents.cases.size() > 1)
+            warn("The file has several bases with volumes, which by their standard are meshes of their own. All have "
+                 "been\nconverted together; the option '-ig \"-model N\"' takes one of them, counted from 0.");
         if (contents.zones.empty())
             throw std::runtime_error((base ? "The base " + base->name + " of " : "") + file_.path() +
                                      " holds surfaces, but no volume mesh.");
@@ -134,6 +137,20 @@ class CgnsFilter {
 };
 
 } // namespace
+
+const yol::CgnsNode* takeModel(const yol::CgnsFile& file, std::vector<std::string>& options) {
+    const auto option = std::ranges::find(options, "-model");
+    if (options.end() - option < 2)
+        return nullptr;
+    const std::string wanted = option[1];
+    options.erase(option, option + 2);
+    const std::vector<const yol::CgnsNode*> models = file.root().all("CGNSBase_t");
+    for (size_t number = 0; number < models.size(); ++number)
+        if (wanted == std::to_string(number))
+            return models[number];
+    throw std::runtime_error("The database has no model " + wanted + ". Its models have the numbers 0 to " +
+                             std::to_string(int64_t(models.size()) - 1) + ".");
+}
 
 SourceMesh readCgns(const yol::CgnsFile& file, const yol::CgnsNode* base) {
     return CgnsFilter(file).read(base);

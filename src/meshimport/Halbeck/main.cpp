@@ -37,19 +37,6 @@ void list(const Database& database) {
     std::cout << "<MODELS_END>" << std::endl;
 }
 
-const yol::CgnsNode* takeModel(const Database& database, Names& options) {
-    const auto option = std::ranges::find(options, "-model");
-    if (options.end() - option < 2)
-        throw std::runtime_error(usage);
-    const std::string wanted = option[1];
-    options.erase(option, option + 2);
-    for (size_t number = 0; number < database.models.size(); ++number)
-        if (wanted == std::to_string(number))
-            return database.models[number];
-    throw std::runtime_error("The database has no model " + wanted + ". Its models have the numbers 0 to " +
-                             std::to_string(database.models.size() - 1) + ".");
-}
-
 void run(Names arguments) {
     std::erase(arguments, "-server_mode");
     if (arguments.size() == 2 && arguments[0] == "-list") {
@@ -61,7 +48,9 @@ void run(Names arguments) {
     checkFiles(arguments[1], arguments[2]);
     const Database database(arguments[1]);
     Names options(arguments.begin() + 3, arguments.end());
-    const yol::CgnsNode* const model = takeModel(database, options);
+    const yol::CgnsNode* const model = takeModel(database.file, options);
+    if (!model)
+        throw std::runtime_error(usage);
     const bool isVerbose = takeOptions(options);
     writeIntermediateFile(arguments[2], readCgns(database.file, model), isVerbose);
 }

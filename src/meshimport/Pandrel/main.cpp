@@ -63,9 +63,12 @@ Request readRequest(const Names& arguments) {
     return request;
 }
 
-SourceMesh read(const Request& request) {
-    if (request.type == "CGNS")
-        return readCgns(yol::CgnsFile(request.source));
+SourceMesh read(Request& request) {
+    if (request.type == "CGNS") {
+        const yol::CgnsFile file(request.source);
+        const yol::CgnsNode* const base = takeModel(file, request.options);
+        return readCgns(file, base);
+    }
     if (request.type == "Def")
         return readDef(request.source, request.assemblyName);
     throw std::runtime_error("There is no import filter for meshes of the type \"" + request.type +
@@ -79,9 +82,9 @@ SourceMesh read(const Request& request) {
 
 int main(int count, char** arguments) {
     return runProgram([&] {
-        const Request request = readRequest({arguments + 1, arguments + count});
-        const bool isVerbose = takeOptions(request.options);
+        Request request = readRequest({arguments + 1, arguments + count});
         checkFiles(request.source, request.target);
-        writeIntermediateFile(request.target, read(request), isVerbose);
+        const SourceMesh mesh = read(request);
+        writeIntermediateFile(request.target, mesh, takeOptions(request.options));
     });
 }

@@ -128,6 +128,14 @@ TEST_F(Import, ABoxOfAllShapesKeepsItsVolumeAndSides) {
     }
 }
 
+TEST_F(Import, OneOfSeveralBasesCanBeTaken) {
+    fs::remove(path("bases.cgns"));
+    writeFile(path("bases.cgns"), {base("Coarse", 3, {block("Coarse", 1, 0)}), base("Fine", 3, {block("Fine", 2, 0)})});
+    EXPECT_EQ(convert("-ig '-model 1' bases.cgns").ints("G/NEL", "ZN1")[0], 8);
+    convert("bases.cgns");
+    expectIn(output, "several bases");
+}
+
 TEST_F(Import, JoinedZonesMakeOneDomainInTheFilesUnitsAndPrecision) {
     Nodes zones = {with(block("Front", 10, 0), {joints("Back", {{11, 1, 1, 11, 11, 11}})}),
                    with(block("Back", 10, 10), {joints("Front", {{1, 1, 1, 1, 11, 11}})})};

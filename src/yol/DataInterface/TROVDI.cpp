@@ -146,12 +146,14 @@ TROVDI* TROVDI::instance() {
 // --- Files and cases
 
 int TROVDI::initialize(const std::string& file, int timestep, int openMode, int multiConfigMode, bool, bool,
-                       trovdi::DIInterfaceType, UserNameGeneratorIF* generator, const std::string& caseName, bool) {
+                       trovdi::DIInterfaceType, UserNameGeneratorIF* generator, const std::string& caseName, bool,
+                       const std::string& configuration) {
     DIOpenOptions options;
     options.file = file;
     options.caseName = caseName;
     options.generator.reset(generator);
     options.lastConfigurationOnly = multiConfigMode == 1;
+    options.configuration = configuration;
     options.takeVariablesFromNearestFullTimestep = cases_->takeFromNearestFullTimestep;
     options.translateNames = cases_->translateNames;
     options.precalculateRanges = cases_->precalculateRanges;
@@ -264,6 +266,13 @@ int TROVDI::getMultiConfigurationFileList(const std::string& file, const std::st
     } catch (const trovdi::DIFailure& failure) {
         return failure.code;
     }
+}
+
+std::vector<std::string> TROVDI::getConfigurationNames(const std::string& file) {
+    std::vector<std::string> names;
+    if (getFileType(file) == "CGNS") // the solver's configurations are files
+        ask(file, [&](const TROVDIImp& contents) { names = contents.getConfigurationNames(); });
+    return names;
 }
 
 // --- Units

@@ -42,10 +42,10 @@ class TROVDI {
     // Opens the file as a case: 0 or an error code (getErrorMessage, trovdi::getDIIOError). After a failure no case is
     // left behind and, when appending, the others stay. The generator belongs to the case from then on, also on
     // failure. multiConfigMode: 0 all configurations as one case, 1 the last one only. type unknown: found out from the
-    // file.
+    // file. configuration: of several in one file, this in place of the last.
     int initialize(const std::string& file, int timestep, int openMode, int multiConfigMode, bool reserved,
                    bool constructFromFourier, trovdi::DIInterfaceType type, UserNameGeneratorIF* generator,
-                   const std::string& caseName, bool monitorRefresh);
+                   const std::string& caseName, bool monitorRefresh, const std::string& configuration = {});
     bool isInitialized(const std::string& caseName) const; // empty: any file open
     int getFileCount() const;
     void unloadCaseOrFile(const std::string& caseOrFile);
@@ -71,6 +71,8 @@ class TROVDI {
     // Full paths of the results files of a multi-configuration file in running order; of another file, itself.
     static int getMultiConfigurationFileList(const std::string& file, const std::string& type,
                                              std::vector<std::string>& files, bool reserved);
+    // Of several configurations that lie in one file; else none.
+    static std::vector<std::string> getConfigurationNames(const std::string& file);
 
     // Quantities count from 0: mass, length, time, temperature, angle, amount, luminous intensity, current, solid
     // angle, currency.

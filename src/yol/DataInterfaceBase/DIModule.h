@@ -17,6 +17,7 @@ struct DIOpenOptions {
     std::string caseName;
     std::unique_ptr<UserNameGeneratorIF> generator;
     bool lastConfigurationOnly = false;
+    std::string configuration; // of those within one file: this in place of the last
     bool takeVariablesFromNearestFullTimestep = false;
     bool translateNames = true;      // of formats with names of their own
     bool precalculateRanges = false; // of variables whose ranges the file doesn't tell

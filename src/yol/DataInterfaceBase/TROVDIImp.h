@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataInterfaceBase/DIGeometry.h"
+#include "yol/DataInterfaceBase/DIJoints.h"
 #include "yol/DataInterfaceBase/DIMotionInfo.h"
 #include "yol/DataInterfaceBase/DIParticleInfo.h"
 #include "yol/DataInterfaceBase/DIRegionInfo.h"
@@ -77,6 +78,7 @@ class TROVDIImp {
     virtual bool isTransientCase() const { return false; } // more than one instant of a time-accurate run
     virtual bool isFileTurbo() const { return false; }
     virtual bool hasMultiConfigurations() const { return false; }
+    virtual std::vector<std::string> getConfigurationNames() const { return {}; } // of several within one file
 
     // Two timesteps share a mesh exactly when this text is equal.
     virtual std::string getCurrentMeshFile() const { return getFileName(); }
@@ -116,6 +118,7 @@ class TROVDIImp {
 
     // The whole mesh, in the solver's node and face order, every number in it checked.
     virtual int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep);
+    virtual bool canReadDomainsAtOnce() const { return false; } // getDomainGeometry, from several threads
     // Counts without reading the mesh.
     virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                                   std::set<int>& elementSets) const;
@@ -157,6 +160,8 @@ class TROVDIImp {
     virtual bool getBoundaryTypePriorities(const std::string& variable, std::map<std::string, int>& priorities) const;
     // Rows of one vertex (from 1, or 0) per domain, columns in byte order of the domains' solver names.
     virtual std::vector<int> getSharedVertexTable() { return {}; }
+    // The same where domains are too many for such a table.
+    virtual trovdi::DIJoints getJoints() const { return {}; }
     virtual bool needsWallNormalRemoval(const std::string& /*domain*/) const { return false; }
     virtual bool getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>& pairs);
 

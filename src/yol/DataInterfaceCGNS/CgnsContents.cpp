@@ -1,7 +1,9 @@
 #include "yol/DataInterfaceCGNS/CgnsContents.h"
 
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
 #include "yol/DataInterfaceCGNS/CgnsMesh.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 
 #include <algorithm>
@@ -23,19 +25,29 @@ void addOuterFaces(const CgnsFile& file, CgnsZone& zone) {
         zone.patches.push_back({zone.name + " Back", "", Source::back});
     }
     zone.patches.push_back({isNamed ? "" : zone.name + " Outer Faces", "", Source::remainingFaces});
-    if (!isNamed && hasJoints &&
-        readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets.back().count == 0)
+    if (isNamed || !hasJoints)
+        return;
+    const auto faceSets =
+        zone.isStructured && !zone.isLayer()
+            ? findBlockFaces(zone, nullptr)
+            : readCgnsMesh(file, zone, findElementSets(zone), zone.readVertices<float>(file, 0)).faceSets;
+    if (faceSets.back().count == 0)
         zone.patches.pop_back();
+}
+
+// Its base fills the space that it describes.
+bool isCase(const CgnsFile& file, const CgnsZone& zone) {
+    const std::vector<int> dimensions = file.read<int>(zone.base); // of cells and of space
+    return zone.dimension == 3 || (zone.dimension == 2 && dimensions.size() > 1 && dimensions[1] == 2);
 }
 
 } // namespace
 
-CgnsContents::CgnsContents(const CgnsFile& file, const CgnsNode* onlyBase) {
-    readZones(file, onlyBase);
+CgnsContents::CgnsContents(const CgnsFile& file, const CgnsChoice& choice) {
+    readZones(file, choice);
     if (zones.empty())
         makeLayers(file);
-    for (CgnsZone& zone : zones)
-        addOuterFaces(file, zone);
+    parallelFor(zones.size(), 1, [&](size_t i, size_t) { addOuterFaces(file, zones[i]); });
     readSteps(file);
     readUnits(file);
 }
@@ -48,26 +60,45 @@ std::vector<const CgnsZone*> CgnsContents::zonesAndSurfaces() const {
     return all;
 }
 
-void CgnsContents::readZones(const CgnsFile& file, const CgnsNode* onlyBase) {
+void CgnsContents::readZones(const CgnsFile& file, const CgnsChoice& choice) {
     const std::vector<std::string>& links = file.brokenLinks();
     if (!links.empty())
         omissions["links that lead nowhere"].insert(links.begin(), links.end());
-    std::set<std::string> names;
-    for (const CgnsNode* base : onlyBase ? std::vector{onlyBase} : file.root().all("CGNSBase_t")) {
+    std::vector<std::pair<const CgnsNode*, const CgnsNode*>> nodes; // bases and zones
+    for (const CgnsNode* base : choice.onlyBase ? std::vector{choice.onlyBase} : file.root().all("CGNSBase_t")) {
         for (const CgnsNode* particles : base->all("ParticleZone_t"))
             omissions["particles"].insert(particles->name);
-        for (const CgnsNode* node : base->all("Zone_t")) {
-            CgnsZone zone(file, *base, *node, omissions);
-            if (!names.insert(zone.name).second)
-                zone.name = base->name + " " + zone.name;
-            const CgnsNode* grid = node->labelled("GridCoordinates_t");
-            if (zone.dimension < 2)
-                omissions["zones without cells or faces"].insert(zone.name);
-            else if (!grid || !grid->labelled("DataArray_t"))
-                omissions["zones without coordinates"].insert(zone.name);
-            else
-                (zone.dimension == 3 ? zones : surfaces).push_back(std::move(zone));
-        }
+        for (const CgnsNode* zone : base->all("Zone_t"))
+            nodes.emplace_back(base, zone);
+    }
+    std::vector<CgnsZone> all(nodes.size());
+    std::vector<CgnsOmissions> omitted(nodes.size());
+    parallelFor(nodes.size(), 1,
+                [&](size_t i, size_t) { all[i] = CgnsZone(file, *nodes[i].first, *nodes[i].second, omitted[i]); });
+    for (const CgnsZone& zone : all)
+        if (isCase(file, zone) && (cases.empty() || cases.back() != zone.base->name))
+            cases.push_back(zone.base->name);
+    if (choice.isOneCase && cases.size() > 1)
+        chosenCase = std::ranges::count(cases, choice.caseName) > 0 ? choice.caseName : cases.back();
+    for (const std::string& name : cases)
+        if (!chosenCase.empty() && choice.caseName.empty() && name != chosenCase)
+            omissions["other bases (load the file as separate cases to see them)"].insert(name);
+    std::set<std::string> names;
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (!chosenCase.empty() && all[i].base->name != chosenCase && std::ranges::count(cases, all[i].base->name) > 0)
+            continue;
+        CgnsZone& zone = all[i];
+        for (auto& [what, which] : omitted[i])
+            omissions[what].merge(which);
+        if (!names.insert(zone.name).second)
+            zone.name = zone.base->name + " " + zone.name;
+        const CgnsNode* grid = zone.node->labelled("GridCoordinates_t");
+        if (zone.dimension < 2)
+            omissions["zones without cells or faces"].insert(zone.name);
+        else if (!grid || !grid->labelled("DataArray_t"))
+            omissions["zones without coordinates"].insert(zone.name);
+        else
+            (zone.dimension == 3 ? zones : surfaces).push_back(std::move(zone));
     }
     if (!zones.empty() || !surfaces.empty())
         return;

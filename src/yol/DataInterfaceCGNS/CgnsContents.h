@@ -4,9 +4,19 @@
 
 namespace yol {
 
-// What stands in all bases of a CGNS file; everything but the large arrays.
+// Of a file whose bases repeat a mesh, or hold other ones: each base with volumes is a case of its own.
+struct CgnsChoice {
+    const CgnsNode* onlyBase = nullptr; // nothing else of the file
+    bool isOneCase = false;             // one base with volumes, and all surfaces
+    std::string caseName{};             // that base; another name means the last
+};
+
+// What stands in the bases of a CGNS file; everything but the large arrays.
 struct CgnsContents {
-    explicit CgnsContents(const CgnsFile&, const CgnsNode* onlyBase = nullptr);
+    explicit CgnsContents(const CgnsFile&, const CgnsChoice& = {});
+
+    std::vector<std::string> cases; // the bases with volumes, in the file's order
+    std::string chosenCase;         // that of them which is here, when the others are not
 
     std::vector<CgnsZone> zones;    // volumes, or else the planes of a two-dimensional case
     std::vector<CgnsZone> surfaces; // all other zones of faces
@@ -18,7 +28,7 @@ struct CgnsContents {
     std::vector<const CgnsZone*> zonesAndSurfaces() const;
 
   private:
-    void readZones(const CgnsFile&, const CgnsNode* onlyBase);
+    void readZones(const CgnsFile&, const CgnsChoice&);
     void makeLayers(const CgnsFile&);
     void readSteps(const CgnsFile&);
     void readUnits(const CgnsFile&);

@@ -1,5 +1,6 @@
 #include "yol/DataInterfaceCGNS/CgnsPatches.h"
 
+#include "yol/DataInterfaceCGNS/CgnsBlockFaces.h"
 #include "yol/DataInterfaceCGNS/FaceFinder.h"
 
 #include <algorithm>
@@ -12,95 +13,32 @@ using Patch = CgnsZone::Patch;
 
 // --- Structured zones
 
-// Indices from 1, both ends included.
-struct Box {
-    CgnsZone::Size from = {1, 1, 1}, to = {1, 1, 1};
-};
-
-// A range is one box, a list one for each point.
-std::vector<Box> boxesOf(const CgnsZone& zone, const Patch& patch) {
-    const size_t axes = size_t(zone.dimension), size = patch.isRange ? 2 * axes : axes;
-    std::vector<Box> boxes;
-    for (size_t at = 0; at + size <= patch.points.size(); at += size) {
-        Box& box = boxes.emplace_back();
-        for (size_t d = 0; d < axes; ++d) {
-            const auto [low, high] = std::minmax(patch.points[at + d], patch.points[at + size - axes + d]);
-            box.from[d] = std::clamp(low, 1, zone.vertexSize[d]);
-            box.to[d] = std::clamp(high, 1, zone.vertexSize[d]);
-        }
-    }
-    return boxes;
-}
-
-// The axis that a patch of faces or cells is normal to.
-size_t normalAxis(const CgnsZone& zone, const Patch& patch, const std::vector<Box>& boxes) {
-    if (const size_t named = std::string_view("IJK").find(patch.location[0]); named < size_t(zone.dimension))
-        return named;
-    const auto likelihood = [&](size_t d) {
-        const int index = boxes[0].from[d];
-        if (std::ranges::any_of(boxes, [&](const Box& box) { return box.from[d] != index || box.to[d] != index; }))
-            return 0;
-        if (index == zone.vertexSize[d])
-            return 4;
-        return zone.cellSize[d] == 1 ? 2 : index == 1 || index == zone.cellSize[d] ? 3 : 1;
-    };
-    size_t best = 0;
-    for (size_t d = 1; d < size_t(zone.dimension); ++d)
-        if (likelihood(d) > likelihood(best))
-            best = d;
-    return best;
-}
-
 template <class F>
-void forEachVertex(const CgnsZone& zone, const Box& box, F visit) {
-    for (int k = box.from[2]; k <= box.to[2]; ++k)
-        for (int j = box.from[1]; j <= box.to[1]; ++j)
-            for (int i = box.from[0]; i <= box.to[0]; ++i)
-                visit(i + (j - 1 + (k - 1) * zone.vertexSize[1]) * zone.vertexSize[0]);
+void forEachVertex(const CgnsZone& zone, const CgnsBox& box, F visit) {
+    box.forAll([&](const CgnsZone::Size& v) {
+        visit(v[0] + (v[1] - 1 + (v[2] - 1) * zone.vertexSize[1]) * zone.vertexSize[0]);
+    });
 }
 
 // The box has the first corner of each face.
-void addFacesAcross(const CgnsZone& zone, int patch, size_t normal, const Box& box, FaceFinder& finder) {
+void addFacesAcross(const CgnsZone& zone, int patch, size_t normal, const CgnsBox& box, FaceFinder& finder) {
     const int steps[3] = {1, zone.vertexSize[0], zone.vertexSize[0] * zone.vertexSize[1]};
     const int u = steps[(normal + 1) % 3], w = steps[(normal + 2) % 3];
     forEachVertex(zone, box, [&](int v) { finder.addFace(patch, std::array{v, v + u, v + u + w, v + w}); });
 }
 
-void addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
-    const Patch& patch = zone.patches[size_t(number)];
-    std::vector<Box> boxes = boxesOf(zone, patch);
-    if (boxes.empty())
-        return;
-    const size_t normal = normalAxis(zone, patch, boxes);
-    for (Box& box : boxes) {
-        for (size_t d = 0; d < 3; ++d)
-            if (d != normal)
-                box.to[d] = std::min(box.to[d], zone.cellSize[d]);
-        // The last cells stand for the faces behind them.
-        const int index = box.to[normal];
-        box.from[normal] = box.to[normal] = index > 1 && index == zone.cellSize[normal] ? index + 1 : index;
+// False for a patch of vertices that lies in no plane.
+bool addBlockFaces(const CgnsZone& zone, int number, FaceFinder& finder) {
+    size_t normal = 0;
+    std::vector<CgnsBox> corners;
+    if (!zone.isStructured || !findPlanes(zone, zone.patches[size_t(number)], normal, corners))
+        return false;
+    for (const CgnsBox& box : corners)
         addFacesAcross(zone, number, normal, box, finder);
-    }
+    return true;
 }
 
 // --- Patches of vertices
-
-// False for a patch that is no range within one plane of a block.
-bool addBlockSide(const CgnsZone& zone, int number, FaceFinder& finder) {
-    const Patch& patch = zone.patches[size_t(number)];
-    if (!zone.isStructured || !patch.isRange)
-        return false;
-    Box box = boxesOf(zone, patch).front();
-    size_t normal = 0;
-    while (normal < size_t(zone.dimension) && box.from[normal] != box.to[normal])
-        ++normal;
-    if (normal == size_t(zone.dimension))
-        return false;
-    for (size_t d = 0; d < size_t(zone.dimension); ++d)
-        box.to[d] -= d != normal;
-    addFacesAcross(zone, number, normal, box, finder);
-    return true;
-}
 
 std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
     const size_t count = size_t(zone.vertices());
@@ -110,7 +48,7 @@ std::vector<char> markVertices(const CgnsZone& zone, const Patch& patch) {
             isInPatch[size_t(vertex) - 1] = isInPatch[isInPatch.size() - count + size_t(vertex) - 1] = 1;
     };
     if (zone.isStructured)
-        for (const Box& box : boxesOf(zone, patch))
+        for (const CgnsBox& box : boxesOf(zone, patch))
             forEachVertex(zone, box, mark);
     else if (patch.isRange)
         for (int vertex = std::max(patch.points[0], 1); vertex <= std::min(patch.points[1], int(count)); ++vertex)
@@ -219,6 +157,8 @@ class ElementPatches {
 
 std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZone& zone,
                                               const std::vector<trovdi::DIElementSet>& sets) {
+    if (zone.isStructured && !zone.isLayer())
+        return findBlockFaces(zone, &sets[0]);
     FaceFinder finder(zone.patches.size(), size_t(zone.meshVertices()));
     ElementPatches ofElements(file, zone, finder);
     for (int p = 0; p < int(zone.patches.size()); ++p) {
@@ -229,12 +169,10 @@ std::vector<trovdi::DIFaceSet> findPatchFaces(const CgnsFile& file, const CgnsZo
             finder.addPlanesOfLayer(p, p - 1);
         else if (patch.source != Patch::Source::points)
             continue;
-        else if (patch.isAtVertices() && addBlockSide(zone, p, finder))
+        else if (addBlockFaces(zone, p, finder))
             continue;
         else if (patch.isAtVertices())
             finder.addVertices(p, markVertices(zone, patch));
-        else if (zone.isStructured)
-            addBlockFaces(zone, p, finder);
         else
             ofElements.add(p);
     }

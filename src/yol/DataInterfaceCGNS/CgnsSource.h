@@ -9,11 +9,13 @@ namespace yol {
 // What a CGNS file holds but its long arrays. Whoever asks about a file and whoever loads it then share one, as long as
 // the file doesn't change.
 struct CgnsSource {
-    static std::shared_ptr<const CgnsSource> open(const std::string& path); // throws trovdi::DIFailure
+    // Throws trovdi::DIFailure. The choice names no single base.
+    static std::shared_ptr<const CgnsSource> open(const std::string& path, const CgnsChoice& choice);
 
-    explicit CgnsSource(const std::string& path) : file(path), contents(file) {}
+    CgnsSource(std::shared_ptr<const CgnsFile> opened, const CgnsChoice& choice)
+        : file(std::move(opened)), contents(*file, choice) {}
 
-    const CgnsFile file;
+    const std::shared_ptr<const CgnsFile> file;
     const CgnsContents contents;
 };
 

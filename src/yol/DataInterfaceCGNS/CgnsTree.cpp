@@ -20,8 +20,8 @@ namespace yol {
 
 namespace {
 
-constexpr size_t fewBytes = 1 << 10; // of values that go with the tree
-constexpr const char* brokenLink = "LK";
+constexpr size_t fewBytes = 1 << 10;     // of values that go with the tree
+constexpr const char* brokenLink = "LK"; // the type of links, which are followed where that is possible
 
 // Nodes whose children tell something about meshes and results.
 bool isWorthEntering(const std::string& label) {
@@ -174,12 +174,46 @@ class TreeReader {
         return H5Pget_driver(access.id) == H5FD_SEC2;
     }
 
+    static std::string readAttribute(hid_t node, const char* name) {
+        const Handle attribute(H5Aopen(node, name, H5P_DEFAULT));
+        const Handle type(attribute.id < 0 ? -1 : H5Aget_type(attribute.id));
+        char text[256] = {};
+        const bool isRead = type.id >= 0 && H5Tget_class(type.id) == H5T_STRING && H5Tis_variable_str(type.id) == 0 &&
+                            H5Tget_size(type.id) < sizeof text && H5Aread(attribute.id, type.id, text) >= 0;
+        return isRead ? text : "";
+    }
+
+    // The library reads the type anew for each question. False for links and all that only it knows.
+    bool readHead(CgnsNode& node, double id) const {
+        if (!library_.isHdf5())
+            return false;
+        const auto group = std::bit_cast<hid_t>(id);
+        node.type = readAttribute(group, "type");
+        node.name = readAttribute(group, "name");
+        node.label = readAttribute(group, "label");
+        return !node.name.empty() && !node.label.empty() && !node.type.empty() && node.type != brokenLink;
+    }
+
     // False for a link that leads nowhere.
-    bool followLink(const CgnsNode& node, double id, int& file) {
-        int length = 0;
-        library_.check(cgio_is_link(library_.handle(), id, &length));
-        if (length <= 0)
-            return true;
+    bool askForHead(CgnsNode& node, double id, int& file) {
+        const int handle = library_.handle();
+        char text[256] = {};
+        library_.check(cgio_get_name(handle, id, text));
+        node.name = text;
+        const AtCgnsNode atNode(node);
+        int lengthOfLink = 0;
+        library_.check(cgio_is_link(handle, id, &lengthOfLink));
+        if (lengthOfLink > 0 && !followLink(node, id, lengthOfLink, file))
+            return false;
+        library_.check(cgio_get_label(handle, id, text));
+        node.label = text;
+        library_.check(cgio_get_data_type(handle, id, text));
+        node.type = text;
+        return true;
+    }
+
+    // False for a link that leads nowhere.
+    bool followLink(const CgnsNode& node, double id, int length, int& file) {
         if (length > CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH)
             failDamaged(tree.files[0], "the link " + node.name + " is too long");
         char name[CGIO_MAX_FILE_LENGTH + CGIO_MAX_LINK_LENGTH + 2] = {}, target[sizeof name] = {};
@@ -213,37 +247,49 @@ class TreeReader {
         return int(found - tree.files.begin());
     }
 
+    // The library opens the data once for each of these questions. False: only it can tell.
+    static bool readSizes(CgnsNode& node, hid_t data) {
+        const Handle space(data < 0 ? -1 : H5Dget_space(data));
+        hsize_t sizes[H5S_MAX_RANK] = {};
+        const int count = space.id < 0 ? -1 : H5Sget_simple_extent_dims(space.id, sizes, nullptr);
+        node.sizes.assign(std::make_reverse_iterator(sizes + std::max(count, 0)), std::make_reverse_iterator(sizes));
+        return count > 0;
+    }
+
     // In one piece, as this machine keeps numbers.
-    bool findPlace(CgnsNode& node, double id, int file) const {
-        if (!library_.isHdf5() || !isPlain_[size_t(file)])
-            return false;
+    static bool findPlace(CgnsNode& node, hid_t data, hid_t type) {
+        const Handle storedType(H5Dget_type(data));
+        const haddr_t offset = H5Dget_offset(data);
+        node.offset = int64_t(offset);
+        return offset != HADDR_UNDEF && H5Tequal(storedType.id, type) > 0 &&
+               H5Dget_storage_size(data) == size_t(node.count()) * bytesOf(node.type);
+    }
+
+    void readData(CgnsNode& node, double id, bool isPlain, const std::string& path, int file) const {
+        const Handle data(isPlain ? H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT) : -1);
+        const bool isOpen = readSizes(node, data.id);
+        if (!isOpen) {
+            int dimensions = 0;
+            cgsize_t sizes[32] = {};
+            library_.check(cgio_get_dimensions(library_.handle(), id, &dimensions, sizes));
+            node.sizes.assign(sizes, sizes + std::clamp(dimensions, 0, CGIO_MAX_DIMENSIONS));
+        }
+        const int64_t count = node.count();
+        const size_t bytes = bytesOf(node.type);
+        if (count <= 0 || bytes == 0)
+            return;
         const hid_t type = node.type == "C1"                        ? H5T_NATIVE_CHAR
                            : node.type == "I4" || node.type == "U4" ? H5T_NATIVE_INT32
                            : node.type == "I8" || node.type == "U8" ? H5T_NATIVE_INT64
                            : node.type == "R4"                      ? H5T_NATIVE_FLOAT
                                                                     : H5T_NATIVE_DOUBLE;
-        const Handle data(H5Dopen2(std::bit_cast<hid_t>(id), " data", H5P_DEFAULT));
-        if (data.id < 0)
-            return false;
-        const Handle storedType(H5Dget_type(data.id));
-        const haddr_t offset = H5Dget_offset(data.id);
-        if (offset == HADDR_UNDEF || H5Tequal(storedType.id, type) <= 0 ||
-            H5Dget_storage_size(data.id) != size_t(node.count()) * bytesOf(node.type))
-            return false;
-        node.file = file;
-        node.offset = int64_t(offset);
-        return true;
-    }
-
-    void readValues(CgnsNode& node, double id, const std::string& path, int file) const {
-        const int64_t count = node.count();
-        const size_t bytes = bytesOf(node.type);
-        if (count <= 0 || bytes == 0)
-            return;
         if (size_t(count) <= fewBytes / bytes) {
             node.values.resize(size_t(count) * bytes);
-            library_.read(id, node.type, node.values.data());
-        } else if (!findPlace(node, id, file))
+            if (!isOpen || H5Dread(data.id, type, H5S_ALL, H5S_ALL, H5P_DEFAULT, node.values.data()) < 0)
+                library_.read(id, node.type, node.values.data());
+        } else if (isOpen && isPlain_[size_t(file)] && findPlace(node, data.id, type))
+            node.file = file;
+        else
             node.path = path;
     }
 
@@ -266,27 +312,16 @@ class TreeReader {
             noteProgressOfCopy();
             CgnsNode& node = parent.children[i];
             const double id = ids[i];
-            char text[256] = {};
-            library_.check(cgio_get_name(handle, id, text));
-            node.name = text;
-            const AtCgnsNode atChild(node);
             int fileOfNode = file;
-            if (!followLink(node, id, fileOfNode)) {
+            const bool isPlain = readHead(node, id);
+            const AtCgnsNode atChild(node);
+            if (!isPlain && !askForHead(node, id, fileOfNode)) {
                 node.type = brokenLink;
                 continue;
             }
-            library_.check(cgio_get_label(handle, id, text));
-            node.label = text;
-            library_.check(cgio_get_data_type(handle, id, text));
-            node.type = text;
             const std::string ownPath = path + "/" + node.name;
-            if (node.type != "MT") {
-                int dimensions = 0;
-                cgsize_t sizes[32] = {};
-                library_.check(cgio_get_dimensions(handle, id, &dimensions, sizes));
-                node.sizes.assign(sizes, sizes + std::clamp(dimensions, 0, CGIO_MAX_DIMENSIONS));
-                readValues(node, id, ownPath, fileOfNode);
-            }
+            if (node.type != "MT")
+                readData(node, id, isPlain, ownPath, fileOfNode);
             // No such node holds one of its own kind, unless links run in a circle.
             if (isWorthEntering(node.label) && std::ranges::count(labelsAbove, node.label) == 0) {
                 labelsAbove.push_back(node.label);
@@ -424,6 +459,8 @@ CgnsLibraryFile::CgnsLibraryFile(const std::string& path) : path_(path) {
 }
 
 CgnsLibraryFile::~CgnsLibraryFile() {
+    if (isWorkOfCopy())
+        return;
     const std::lock_guard guard(libraryMutex());
     const AtCgnsNode atRoot({});
     cgio_close_file(handle_);

@@ -2,6 +2,7 @@
 
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterfaceBase/DIFailure.h"
+#include "yol/DataInterfaceCGNS/CgnsJoints.h"
 #include "yol/DataInterfaceCGNS/CgnsModule.h"
 #include "yol/Utilities/parallelFor.h"
 
@@ -61,15 +62,17 @@ FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, con
 } // namespace
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
-    : caseName_(options.caseName), source_(CgnsSource::open(options.file)), file_(source_->file),
-      contents_(source_->contents), names_(std::move(options.generator)), units_(unitsOf(contents_)),
-      variables_(file_, contents_, options.translateNames,
-                 Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
+    : caseName_(options.caseName),
+      source_(CgnsSource::open(options.file, {nullptr, options.lastConfigurationOnly, options.configuration})),
+      file_(*source_->file), contents_(source_->contents), names_(std::move(options.generator)),
+      units_(unitsOf(contents_)), variables_(file_, contents_, options.translateNames,
+                                             Preferences::instance()->getBoolValue("Define CGNS Vectors")) {
     for (const CgnsStep& step : contents_.steps) {
         trovdi::DITransientInfo& info = timesteps_[step.number];
         info.timestep = step.number;
         info.time = float(step.time.value_or(0));
         info.isFull = true;
+        info.configurationName = contents_.chosenCase;
         info.isFinalState = step.number == contents_.steps.back().number;
         info.fileName = file_.path();
     }
@@ -90,18 +93,22 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
 }
 
 int TROVDIImpCgns::guard(const std::function<void()>& work) const {
+    trovdi::DIError failure;
     try {
         work();
         return 0;
-    } catch (const DIFailure& failure) {
-        lastFailure_ = {failure.code, failure.what()};
+    } catch (const DIFailure& thrown) {
+        failure = {thrown.code, thrown.what()};
     } catch (const std::bad_alloc&) {
-        lastFailure_ = {trovdi::errorCode::outOfMemory, "Not enough memory."};
+        failure = {trovdi::errorCode::outOfMemory, "Not enough memory."};
     }
-    return lastFailure_.code;
+    const std::lock_guard lock(failureMutex_);
+    lastFailure_ = failure;
+    return failure.code;
 }
 
 trovdi::DIError TROVDIImpCgns::getErrorMessage(int code) const {
+    const std::lock_guard lock(failureMutex_);
     return code == lastFailure_.code ? lastFailure_ : TROVDIImp::getErrorMessage(code);
 }
 
@@ -574,6 +581,43 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
 bool TROVDIImpCgns::variableScatteringNeeded(const std::string& domain) const {
     const CgnsZone* zone = zoneOf(domain);
     return zone && std::ranges::any_of(zone->solutions, &CgnsZone::Solution::isAtCells);
+}
+
+trovdi::DIJoints TROVDIImpCgns::getJoints() const {
+    const std::vector<CgnsZone>& zones = contents_.zones;
+    std::map<std::pair<const CgnsNode*, std::string>, size_t> byName; // with their bases
+    for (size_t z = 0; z < zones.size(); ++z)
+        byName[{zones[z].base, zones[z].node->name}] = z;
+    std::vector<trovdi::DIJoints> ofZones(zones.size());
+    parallelFor(zones.size(), 1, [&](size_t z, size_t) {
+        const CgnsZone& zone = zones[z];
+        for (size_t p = 0; p < zone.patches.size(); ++p) {
+            const CgnsZone::Patch& patch = zone.patches[p];
+            if (patch.periodicKind != 0)
+                continue;
+            const auto donor = byName.find({zone.base, patch.donorZone});
+            std::vector<std::pair<int, int>> vertices;
+            if (donor != byName.end())
+                vertices = findSharedVertices(file_, zone, patch, zones[donor->second]);
+            for (size_t i = 0, own = vertices.size(); i < own && zone.isLayer(); ++i)
+                vertices.emplace_back(vertices[i].first + int(zone.vertices()),
+                                      vertices[i].second + int(zones[donor->second].vertices()));
+            if (!vertices.empty())
+                ofZones[z].pairs.push_back({domainPaths_[z], domainPaths_[donor->second], std::move(vertices)});
+            else if (!patch.donorZone.empty() || patch.source == CgnsZone::Patch::Source::remainingFaces)
+                ofZones[z].faceSets.emplace_back(domainPaths_[z], int(p + 1));
+        }
+    });
+    trovdi::DIJoints joints;
+    for (trovdi::DIJoints& own : ofZones) {
+        std::ranges::move(own.pairs, std::back_inserter(joints.pairs));
+        std::ranges::move(own.faceSets, std::back_inserter(joints.faceSets));
+    }
+    return joints;
+}
+
+std::vector<std::string> TROVDIImpCgns::getConfigurationNames() const {
+    return contents_.cases.size() > 1 ? contents_.cases : std::vector<std::string>();
 }
 
 std::vector<std::string> TROVDIImpCgns::getPhases(int kind, const std::string&) const {

@@ -8,6 +8,7 @@
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
 #include <functional>
+#include <mutex>
 
 namespace yol {
 
@@ -27,6 +28,8 @@ class TROVDIImpCgns : public TROVDIImp {
     int getTimestepOfFinalState() const override { return timesteps_.empty() ? -1 : timesteps_.rbegin()->first; }
     bool configurationChangedSince(int timestep) const override;
     bool isTransientCase() const override { return timesteps_.size() > 1; }
+    bool hasMultiConfigurations() const override { return contents_.cases.size() > 1; }
+    std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show.
     std::string getSetting(const std::string& name) const override;
     trovdi::DIError getErrorMessage(int code) const override;
@@ -41,6 +44,7 @@ class TROVDIImpCgns : public TROVDIImp {
     const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
     void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) override { interfaces = interfaces_; }
     int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep) override;
+    bool canReadDomainsAtOnce() const override { return true; }
     int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
                           std::set<int>& elementSets) const override;
     int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
@@ -60,6 +64,7 @@ class TROVDIImpCgns : public TROVDIImp {
     int readElementVariable(const std::string& name, const std::string& domain,
                             std::map<std::string, FieldValues>& values, int& components, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
+    trovdi::DIJoints getJoints() const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
@@ -114,6 +119,7 @@ class TROVDIImpCgns : public TROVDIImp {
     std::map<std::string, Zones> zonesOfSurfaces_; // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
+    mutable std::mutex failureMutex_;
     mutable trovdi::DIError lastFailure_;
 };
 

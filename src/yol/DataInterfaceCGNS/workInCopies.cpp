@@ -78,6 +78,10 @@ std::vector<std::optional<std::string>> workInCopies(size_t copies, const std::f
     return answers;
 }
 
+bool isWorkOfCopy() {
+    return isCopy;
+}
+
 void noteProgressOfCopy() {
     const itimerval patience{{}, {10, 0}}; // seconds of processor time
     constexpr unsigned longestWait = 60;   // seconds, for a disk or whatever else stands behind a name

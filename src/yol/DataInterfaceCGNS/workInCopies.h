@@ -15,5 +15,7 @@ std::vector<std::optional<std::string>> workInCopies(size_t copies, const std::f
 
 // For that work to call now and then; without effect elsewhere.
 void noteProgressOfCopy();
+// Its end spares a copy all clearing up.
+bool isWorkOfCopy();
 
 } // namespace yol

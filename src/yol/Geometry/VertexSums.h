@@ -23,7 +23,19 @@ struct WeightedSum {
     }
 };
 
+// What elements have added to vertices, one after the other and by ranges of vertices, before it goes into the sums.
+template <class Sum>
+struct VertexNotes {
+    struct Note {
+        int vertex;
+        Sum sum{};
+    };
+    std::vector<std::vector<Note>> ofRanges;
+    int shift = 0; // from a vertex to its range
+};
+
 // The sums at a range of vertices. What elements add to vertices outside of it is lost: it counts in their own range.
+// Made with notes, it takes what elements add to any vertex. A sum is good until the next is asked for.
 template <class Sum>
 class VertexSums {
   public:
@@ -31,15 +43,22 @@ class VertexSums {
     VertexSums(Sum* sums, size_t begin, size_t end) : sums_(sums), begin_(begin), size_(end - begin) {
         std::fill_n(sums, size_, Sum{});
     }
+    explicit VertexSums(VertexNotes<Sum>& notes) : notes_(&notes) {}
     Sum& operator[](int vertex) {
         const size_t i = static_cast<size_t>(vertex) - begin_;
-        return i < size_ ? sums_[i] : elsewhere_;
+        return i < size_ ? sums_[i] : notes_ ? note(vertex) : elsewhere_;
     }
 
   private:
-    Sum* sums_;
-    size_t begin_, size_;
+    Sum& note(int vertex) {
+        return notes_->ofRanges[static_cast<size_t>(vertex >> notes_->shift)].emplace_back(vertex).sum;
+    }
+
+    Sum* sums_ = nullptr;
+    size_t begin_ = 0, size_ = 0;
     Sum elsewhere_{};
+    VertexNotes<Sum>* notes_ = nullptr;
+};
 };
 
 // Which elements touch each of a few ranges of vertices. Elements at the border of two ranges belong to both; with the
@@ -91,6 +110,51 @@ class ElementsOfRanges {
     std::vector<Block> blocks_;
 };
 
+// Whether the vertices of most elements lie far from each other, as where a mesh is numbered at random.
+inline bool isInNoOrder(const std::vector<const ShapeSet*>& sets, size_t vertexCount) {
+    constexpr size_t samples = 256, few = 1 << 16;
+    size_t far = 0, all = 0;
+    for (const ShapeSet* set : sets)
+        for (size_t i = 0; i < set->size() && vertexCount > few; i += set->size() / samples + 1) {
+            const auto [least, greatest] = std::ranges::minmax(set->getVertices(i));
+            far += static_cast<size_t>(greatest - least) > vertexCount / 4;
+            ++all;
+        }
+    return 2 * far > all;
+}
+
+// sumAtVertices for such a mesh: each element comes once, and what it adds is sorted by ranges of vertices before.
+template <class Sum, class F>
+void sumWithoutOrder(const std::vector<const ShapeSet*>& sets, SharedArray<Sum>& whole, F add) {
+    constexpr size_t grain = 1 << 13, blocks = 64, ranges = 256;
+    const int shift = std::bit_width(whole.size() / ranges);
+    parallelFor(whole.size(), 1 << 16,
+                [&](size_t begin, size_t end) { std::fill(whole.data() + begin, whole.data() + end, Sum{}); });
+    std::vector<VertexNotes<Sum>> notes(blocks);
+    for (VertexNotes<Sum>& each : notes)
+        each = {std::vector<std::vector<typename VertexNotes<Sum>::Note>>((whole.size() >> shift) + 1), shift};
+    std::optional<ProgressTracker> progress;
+    if (whole.size() > 1 << 20)
+        progress.emplace("", false);
+    for (size_t s = 0; s < sets.size(); ++s)
+        for (size_t first = 0; first < sets[s]->size(); first += blocks * grain) {
+            if (progress)
+                progress->throwWhenAborted();
+            parallelFor(std::min(blocks * grain, sets[s]->size() - first), grain, [&](size_t begin, size_t end) {
+                VertexSums<Sum> sums(notes[begin / grain]);
+                for (size_t i = first + begin; i < first + end; ++i)
+                    add((*sets[s])[i], s, i, sums);
+            });
+            parallelFor(notes[0].ofRanges.size(), 1, [&](size_t range, size_t) {
+                for (VertexNotes<Sum>& each : notes) {
+                    for (const auto& [vertex, sum] : each.ofRanges[range])
+                        whole[static_cast<size_t>(vertex)] += sum;
+                    each.ofRanges[range].clear();
+                }
+            });
+        }
+}
+
 // Calls add(element, set, number in the set, sums) for all elements, in parallel, and take(begin, end, sums) for ranges
 // of vertices whose sums are complete. `placeFor(begin, end)` tells where these are formed. An element comes several
 // times when its vertices lie in several ranges. Each sum is formed in the order of the elements, whatever the number
@@ -99,6 +163,17 @@ template <class Sum, class F, class P, class G>
 void sumAtVertices(const Geometry& mesh, F add, P placeFor, G take) {
     const std::vector<const ShapeSet*> sets = mesh.getElementSets();
     const size_t count = mesh.getVertices().size();
+    if (isInNoOrder(sets, count)) {
+        SharedArray<Sum> whole;
+        whole.adopt(FieldValues(count * sizeof(Sum) / sizeof(float)));
+        sumWithoutOrder(sets, whole, add);
+        parallelFor(count, 1 << 16, [&](size_t begin, size_t end) {
+            const auto place = placeFor(begin, end);
+            std::copy(whole.data() + begin, whole.data() + end, &place[0]);
+            take(begin, end, &place[0]);
+        });
+        return;
+    }
     const ElementsOfRanges elements(sets, count);
     std::optional<ProgressTracker> progress;
     if (count > 1 << 20)

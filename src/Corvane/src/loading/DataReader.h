@@ -27,6 +27,7 @@ struct LoadRequest {
     std::string appendResults{};            // "true": adds a case
     std::string domainsToLoad{};            // names or paths with commas between them
     std::string multiConfiguration{};       // "Single Case", "Separate Cases", "Last Case"
+    std::string configuration{};            // of several in one file: this in place of the last
     std::string constructFromFourier{};     // "true", "false"
     std::string platformId{};               // of a hosting platform
     std::map<int, std::string> fileUnits{}; // by UnitDimensions::QUANTITY, for files that don't tell theirs

@@ -39,6 +39,8 @@
 #include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQParseUtilities/withoutActions.h"
 
+#include <filesystem>
+
 namespace yol {
 
 using CaseObjects::set;
@@ -146,6 +148,7 @@ void DataReader::CaseLoad::findCase() {
     const ZAQObject& readerObject = CaseObjects::getReader();
     const bool isForced = readerObject.getBoolValue("Force File Reload");
     simplifyCaseName();
+    const bool isKnownCase = !request_.caseName.empty(); // to the user, who wants it as it was
     const ZAQObject* known = nullptr;
     if (!request_.caseName.empty())
         known = CaseObjects::findCase(request_.caseName);
@@ -176,6 +179,9 @@ void DataReader::CaseLoad::findCase() {
             value = readerObject.getValue(parameter);
     };
     choose(request_.multiConfiguration, "Multi Configuration File Load Option");
+    if (isKnownCase && known && known->getValue("Current Results File") == request_.fileName &&
+        request_.configuration.empty())
+        request_.configuration = known->getValue("Current Configuration Name");
     choose(request_.domainsToLoad, "Domains to Load");
     choose(request_.constructFromFourier, "Construct Variables From Fourier Coefficients");
 }
@@ -244,6 +250,7 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
                  .timestep = object->getValue("Current Timestep"),
                  .domainsToLoad = object->getValue("Domains to Load"),
                  .multiConfiguration = object->getValue("Multi Configuration File Load Option"),
+                 .configuration = object->getValue("Current Configuration Name"),
                  .constructFromFourier = object->getValue("Construct Variables From Fourier Coefficients"),
                  .platformId = object->getValue("Tovalin ID")});
     Names names;
@@ -269,7 +276,8 @@ void DataReader::CaseLoad::openFile() {
         data.initialize(request_.fileName, -1, reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases,
                         request_.multiConfiguration == "Last Case" ? 1 : 0, false,
                         StringUtilities::isTrue(request_.constructFromFourier), trovdi::DIInterfaceType::unknown,
-                        new PostUserNameGenerator(request_.caseName), request_.caseName, request_.monitorRefresh);
+                        new PostUserNameGenerator(request_.caseName), request_.caseName, request_.monitorRefresh,
+                        request_.configuration);
     if (code == 0)
         return;
     const trovdi::DIError error = data.getErrorMessage(code);
@@ -308,21 +316,19 @@ void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
 
 void DataReader::CaseLoad::buildDomains(TROVDIImp& results, const std::set<std::string>& domains) {
     RegionUtilities::createDomainZAQObjects(domains, results.getDomainInfoMap());
-    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
-    ProgressTracker progress(UserMsg("Loading"), true);
-    for (const std::string& path : domains)
-        progress.add(StringUtilities::pathBaseName(path), 1, 1);
+    std::vector<DomainGeometricZAQObject*> available;
     for (const std::string& path : domains) {
-        progress.start(StringUtilities::pathBaseName(path));
         auto* domain = dynamic_cast<DomainGeometricZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         if (!domain)
             throw internal::error("DataReader", "loadData",
                                   SystemMsg("Failed to make geometry for domain '%1'").arg(path));
         domain->setCurrentTimestep(results.getCurrentTimestep());
         if (domain->isAvailable())
-            domain->rebuildGeometry(onDemand);
+            available.push_back(domain);
         domain->setPending();
     }
+    DomainGeometricZAQObject::rebuildGeometries(
+        available, CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"));
     reader_.loadedDomains_ = CaseUpdates::updateDomainGroups();
 }
 
@@ -492,13 +498,15 @@ void DataReader::CaseLoad::forgetValues(const std::set<std::string>& domains) co
 
 void DataReader::CaseLoad::takeOtherMesh(TROVDIImp& results, const std::set<std::string>& domains) {
     results.notifyMeshChanged(domains);
-    const bool onDemand = CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand");
+    std::vector<DomainGeometricZAQObject*> available;
     for (const std::string& path : domains) {
         auto& domain = dynamic_cast<DomainGeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
         if (domain.isAvailable())
-            domain.rebuildGeometry(onDemand);
+            available.push_back(&domain);
         domain.setPending();
     }
+    DomainGeometricZAQObject::rebuildGeometries(
+        available, CaseObjects::getReader().getBoolValue("Load Domain Geometry On Demand"));
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
     updateDomains(results, domains);
@@ -527,7 +535,8 @@ void DataReader::CaseLoad::writeTimestep(const TROVDIImp& results) {
         shown == timesteps.end() ? "0" : StringUtilities::toString(shown->second.time));
     CaseUpdates::writeTimesteps(caseObject, results);
     set(caseObject, "Current Mesh File", results.getCurrentMeshFile());
-    set(caseObject, "Current Configuration Name", shown == timesteps.end() ? "" : shown->second.configurationName);
+    set(caseObject, "Current Configuration Name",
+        shown == timesteps.end() ? request_.configuration : shown->second.configurationName);
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("time-dependent"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }
@@ -705,11 +714,23 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     const std::string option =
         firstNotEmpty(request.multiConfiguration, readerObject.getValue("Multi Configuration File Load Option"));
     std::vector<std::string> files;
-    if (option != "Separate Cases" || TROVDI::getMultiConfigurationFileList(request.fileName, "", files, false) != 0 ||
-        files.size() < 2)
+    if (option != "Separate Cases" || !request.configuration.empty() ||
+        TROVDI::getMultiConfigurationFileList(request.fileName, "", files, false) != 0)
         return false;
     LoadRequest each = request;
     each.multiConfiguration = "Last Case";
+    const ZAQObject* known = request.caseName.empty() ? nullptr : CaseObjects::findCase(request.caseName);
+    if (files.size() < 2 && known && !known->getValue("Current Configuration Name").empty())
+        return false; // a state's case, which is one of them
+    for (const std::string& name : files.size() < 2 ? TROVDI::getConfigurationNames(request.fileName) : Names()) {
+        each.configuration = name;
+        each.caseName = data.getCaseName(std::filesystem::path(request.fileName).stem().string() + " " + name + ".cgns",
+                                         !StringUtilities::isTrue(each.appendResults), true, true);
+        load(each);
+        each.appendResults = "true";
+    }
+    if (files.size() < 2)
+        return !each.configuration.empty();
     for (const std::string& file : files) {
         if (!YOLFile::isRegularFile(file)) {
             report("load", UserMsg("File '%1' does not exist.").arg(file), errorType::warning);

@@ -1,6 +1,7 @@
 #include "Corvane/src/objects/WireframeCalcFunc.h"
 
 #include "Corvane/src/regions/RegionBuilder.h"
+#include "Corvane/src/regions/RegionGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "yol/GeomDataAccess/DomainCutter.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -20,10 +21,14 @@ void WireframeCalcFunc::build(GeometricZAQObject& object) {
     const double cosine =
         object.getBoolValue("Show Surface Mesh") ? 1.0 : std::cos(object.getFloatValue("Edge Angle", "radian"));
     std::map<std::string, Names> boundaries; // by domain
-    for (const ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
-        if (const auto* boundary = dynamic_cast<const GeometricZAQObject*>(each))
+    std::vector<BoundaryGeometricZAQObject*> all;
+    for (ZAQObject* each : ObjectDB::instance()->getAllObjectsByType("BOUNDARY"))
+        if (auto* boundary = dynamic_cast<BoundaryGeometricZAQObject*>(each)) {
+            all.push_back(boundary);
             for (const std::string& domain : boundary->getDomainNameList())
                 boundaries[domain].push_back(boundary->getPath());
+        }
+    BoundaryGeometricZAQObject::buildAll(all);
     buildForEachDomain(object, [&](GeometryAutoPtr& result, const std::string& path, Geometry& mesh) {
         const Geometry* original = mesh.isDependentSupplementaryGeom()
                                        ? object.getGeometryInStorage(mesh.getMasterGeom()->getName())

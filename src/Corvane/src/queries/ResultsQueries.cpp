@@ -197,7 +197,9 @@ void registerResultsQueries() {
         {"does file have immersed solids", ask(answerImmersedSolids, "false")},
         {"does file have multi configurations",
          [](const std::string& argument) {
-             return truth(IQHCorvane::splitArguments(answerConfigurations(argument)).size() > 1);
+             const Names files = IQHCorvane::splitArguments(answerConfigurations(argument));
+             return truth(files.size() > 1 ||
+                          (files.size() == 1 && TROVDI::getConfigurationNames(files[0]).size() > 1));
          }},
         {"domains have face data", answerFaceData},
         {"get expert param value", answerSetting},

@@ -10,6 +10,7 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -251,31 +252,49 @@ std::unique_ptr<FaceToFaceInterpolant> RegionMesh::makeFaceInterpolant() const {
 } // namespace
 
 GeometryAutoPtr RegionBuilder::makeRegion(const ZAQObject& region, const std::string& domain) {
-    TROVDIImp* results = OpenCases::getDI(domain, "");
-    const Parts parts = results ? findParts(*results, region, domain) : Parts();
-    DomainGeometry* mesh = parts.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
-    if (!mesh)
-        return nullptr;
+    return std::move(makeRegions({{&region, domain}}).front());
+}
 
-    const std::string& path = region.getPath();
-    RegionMesh builder(*mesh, path, parts.isOnBoundary);
-    builder.addFaceSets(parts.faceSets);
-    builder.addFaces(parts.faces);
-    builder.addElementSets(parts.elementSets);
-    if (!parts.elements.empty())
-        builder.addElements(parts.elements);
-    GeometryAutoPtr geometry = builder.finish();
-    if (!geometry)
-        return nullptr;
-
-    if (results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
-        region.getType() == "BOUNDARY") {
-        std::unique_ptr<FaceToFaceInterpolant> faces = builder.makeFaceInterpolant();
-        geometry->addInterpolant(std::move(faces));
-        geometry->setHasFaceData(true);
+std::vector<GeometryAutoPtr>
+RegionBuilder::makeRegions(const std::vector<std::pair<const ZAQObject*, std::string>>& wanted) {
+    struct Work {
+        size_t position; // among those wanted
+        const std::string* path;
+        Parts parts;
+        bool hasFaceValues;
+    };
+    std::map<DomainGeometry*, std::vector<Work>> byMesh; // regions mark their faces there
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        const auto& [region, domain] = wanted[i];
+        TROVDIImp* results = OpenCases::getDI(domain, "");
+        Parts parts = results ? findParts(*results, *region, domain) : Parts();
+        DomainGeometry* mesh = parts.empty() ? nullptr : DataStorage::instance()->getDomainGeometry(domain);
+        if (mesh)
+            byMesh[mesh].push_back({i, &region->getPath(), std::move(parts),
+                                    results->getInterfaceType() == trovdi::DIInterfaceType::drelin && !usesNodesOnly &&
+                                        region->getType() == "BOUNDARY"});
     }
-    addSurroundingDomains(region, *geometry);
-    return geometry;
+    std::vector<GeometryAutoPtr> regions(wanted.size());
+    const std::vector<std::pair<DomainGeometry*, std::vector<Work>>> meshes(byMesh.begin(), byMesh.end());
+    parallelFor(meshes.size(), 1, [&](size_t m, size_t) {
+        for (const auto& [position, path, parts, hasFaceValues] : meshes[m].second) {
+            RegionMesh builder(*meshes[m].first, *path, parts.isOnBoundary);
+            builder.addFaceSets(parts.faceSets);
+            builder.addFaces(parts.faces);
+            builder.addElementSets(parts.elementSets);
+            if (!parts.elements.empty())
+                builder.addElements(parts.elements);
+            GeometryAutoPtr& geometry = regions[position] = builder.finish();
+            if (geometry && hasFaceValues) {
+                geometry->addInterpolant(builder.makeFaceInterpolant());
+                geometry->setHasFaceData(true);
+            }
+        }
+    });
+    for (size_t i = 0; i < wanted.size(); ++i)
+        if (regions[i])
+            addSurroundingDomains(*wanted[i].first, *regions[i]);
+    return regions;
 }
 
 GeometryAutoPtr RegionBuilder::makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries) {

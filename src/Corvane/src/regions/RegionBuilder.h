@@ -15,6 +15,8 @@ namespace RegionBuilder {
 // The faces, elements or both that a region object has in one domain, with the nodes that they use and the way to the
 // domain's values. Null when the region has no part there. Throws data::error for lists that don't fit the mesh.
 GeometryAutoPtr makeRegion(const ZAQObject& region, const std::string& domain);
+// The same for many regions and domains, side by side.
+std::vector<GeometryAutoPtr> makeRegions(const std::vector<std::pair<const ZAQObject*, std::string>>& wanted);
 // The outer faces of a domain that none of its boundaries (paths) has; null when there are none, as in all but CGNS
 // files.
 GeometryAutoPtr makeUnnamedFaces(const std::string& domain, const std::vector<std::string>& boundaries);

@@ -151,6 +151,23 @@ ZAQObject* BoundaryGeometricZAQObject::clone() const {
     return fillClone(new BoundaryGeometricZAQObject);
 }
 
+void BoundaryGeometricZAQObject::buildAll(const std::vector<BoundaryGeometricZAQObject*>& boundaries) {
+    std::vector<std::pair<const ZAQObject*, std::string>> wanted;
+    std::vector<BoundaryGeometricZAQObject*> objects;
+    for (BoundaryGeometricZAQObject* boundary : boundaries)
+        for (const std::string& domain : boundary->getDomainNameList())
+            if (const uint64_t source = boundary->isAvailable(domain) ? boundary->getSourceRevision(domain) : 0;
+                source != 0 && boundary->builtFor_[domain] != source) {
+                boundary->builtFor_[domain] = source; // a failure isn't repeated
+                boundary->setGeometry(domain, nullptr);
+                wanted.emplace_back(boundary, domain);
+                objects.push_back(boundary);
+            }
+    std::vector<GeometryAutoPtr> geometries = RegionBuilder::makeRegions(wanted);
+    for (size_t i = 0; i < wanted.size(); ++i)
+        objects[i]->setGeometry(wanted[i].second, std::move(geometries[i]));
+}
+
 void BoundaryGeometricZAQObject::deleteAllGeometry() {
     isPeriodicInfoKnown_ = false;
     RegionGeometricZAQObject::deleteAllGeometry();

@@ -29,7 +29,7 @@ class RegionGeometricZAQObject : public ResGeometricZAQObject {
     // The geometry in a copy of a domain, which has a path of its own.
     virtual GeometryAutoPtr makeCopy(const std::string& domain);
 
-  private:
+  protected:
     std::map<std::string, uint64_t> builtFor_; // source revisions by domain; a failure isn't repeated
 };
 
@@ -38,6 +38,8 @@ class BoundaryGeometricZAQObject : public RegionGeometricZAQObject {
   public:
     static void registerBaseType();
     ZAQObject* clone() const override;
+    // What getGeometry() would make of each boundary in each of its domains, side by side.
+    static void buildAll(const std::vector<BoundaryGeometricZAQObject*>& boundaries);
 
     // Whether the way to the opposite periodic boundary was looked for.
     bool getPeriodicInfoFlag() const { return isPeriodicInfoKnown_; }

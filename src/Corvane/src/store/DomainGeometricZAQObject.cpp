@@ -6,13 +6,17 @@
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewerClient.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
 #include "yol/ZAQCore/ObjectFactory.h"
 #include "yol/ZAQCore/SchedulerObject.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+
+#include <span>
 
 namespace yol {
 
@@ -150,20 +154,27 @@ void DomainGeometricZAQObject::deleteAllVariables() {
 }
 
 Geometry* DomainGeometricZAQObject::buildGeometry() {
+    TROVDIImp* results = OpenCases::getDI(getPath(), "");
+    return results ? takeMesh(readMesh(*results)) : nullptr;
+}
+
+// May run beside others, and knows no object but this.
+std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& results) const {
     const std::string path = getPath();
-    TROVDIImp* results = OpenCases::getDI(path, "");
-    if (!results)
-        return nullptr;
     trovdi::DIDomainGeometry record;
-    if (const int code = results->getDomainGeometry(path, record, -1); code != 0)
+    if (const int code = results.getDomainGeometry(path, record, -1); code != 0)
         throw data::error("DomainGeometricZAQObject", "buildGeometry",
                           UserMsg("Cannot read the mesh of domain '%1':\n%2")
                               .arg(getName())
-                              .arg(OpenCases::getErrorText(*results, code)));
-
+                              .arg(OpenCases::getErrorText(results, code)));
     std::unique_ptr<DomainGeometry> mesh = DomainGeometry::make(std::move(record));
-    if (results->variableScatteringNeeded(path) && !usesNodesOnly)
+    if (results.variableScatteringNeeded(path) && !usesNodesOnly)
         mesh->setVariableSearchLocation(VarLocation::Element);
+    return mesh;
+}
+
+Geometry* DomainGeometricZAQObject::takeMesh(std::unique_ptr<DomainGeometry> mesh) {
+    const std::string path = getPath();
     if (DomainTransformer* transformer = DataStorage::instance()->getDomainTransformer()) {
         if (transformer->transformPointList(path, mesh->getVertices()))
             mesh->clearCache();
@@ -181,11 +192,34 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
     return stored;
 }
 
-Geometry* DomainGeometricZAQObject::rebuildGeometry(bool onDemand) {
-    if (onDemand && !hasGeometry())
-        return nullptr;
-    DataStorage::instance()->clearGeometry(getPath()); // first, since two meshes may not fit into the memory
-    return buildGeometry();
+void DomainGeometricZAQObject::rebuildGeometries(const std::vector<DomainGeometricZAQObject*>& domains, bool onDemand) {
+    struct Mesh {
+        DomainGeometricZAQObject* domain;
+        TROVDIImp* results;
+        std::unique_ptr<DomainGeometry> geometry{};
+    };
+    std::vector<Mesh> meshes;
+    for (DomainGeometricZAQObject* domain : domains)
+        if (TROVDIImp* results = OpenCases::getDI(domain->getPath(), "");
+            results && (!onDemand || domain->hasGeometry()))
+            meshes.push_back({domain, results});
+    // Some at a time, so that the user sees how far it is and can stop it.
+    const bool isOneByOne =
+        !std::ranges::all_of(meshes, [](const Mesh& m) { return m.results->canReadDomainsAtOnce(); });
+    const size_t atOnce = isOneByOne ? 1 : 64;
+    ProgressTracker progress(UserMsg("Loading"), true);
+    for (size_t first = 0; first < meshes.size(); first += atOnce)
+        progress.add(meshes[first].domain->getName(), 1, 1);
+    for (size_t first = 0; first < meshes.size(); first += atOnce) {
+        progress.start(meshes[first].domain->getName());
+        const std::span some = std::span(meshes).subspan(first, std::min(atOnce, meshes.size() - first));
+        for (const Mesh& mesh : some) // first, since two meshes may not fit into the memory
+            DataStorage::instance()->clearGeometry(mesh.domain->getPath());
+        parallelFor(some.size(), 1,
+                    [&](size_t i, size_t) { some[i].geometry = some[i].domain->readMesh(*some[i].results); });
+        for (Mesh& mesh : some)
+            mesh.domain->takeMesh(std::move(mesh.geometry));
+    }
 }
 
 bool DomainGeometricZAQObject::isTBRFlutterDomain() const {

@@ -3,7 +3,12 @@
 #include "Corvane/src/store/ResGeometricZAQObject.h"
 #include "yol/Geometry/GeomTransformer.h"
 
+#include <memory>
+
 namespace yol {
+
+class DomainGeometry;
+class TROVDIImp;
 
 // A domain of a case (type DOMAIN). Its mesh lies in the data store; it is read from the results file by a load, or
 // when somebody first asks for it. "Number of Data Instances" tells how many passages of the machine it stands for:
@@ -31,9 +36,9 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
 
     // Reads the mesh of the timestep that its case shows. Throws data::error when the file doesn't give it.
     Geometry* buildGeometry();
-    // Reads it anew. With onDemand only when it had been read before; else the next getGeometry() does, and the result
-    // is null.
-    Geometry* rebuildGeometry(bool onDemand);
+    // Reads the meshes of several domains anew, side by side where their file allows it. With onDemand only those that
+    // had been read before; the others come with the next getGeometry().
+    static void rebuildGeometries(const std::vector<DomainGeometricZAQObject*>& domains, bool onDemand);
 
     bool isTBRFlutterDomain() const; // a vibrating blade row: each passage moves in its own way
     const std::vector<GeomTransformer>& getCopies() const { return copies_; } // how they lie to the domain
@@ -42,6 +47,8 @@ class DomainGeometricZAQObject : public ResGeometricZAQObject {
 
   private:
     Geometry* buildCopy(const std::string& path);
+    std::unique_ptr<DomainGeometry> readMesh(TROVDIImp& results) const;
+    Geometry* takeMesh(std::unique_ptr<DomainGeometry> mesh);
 
     std::vector<GeomTransformer> copies_;
     bool isDrawnWithCopies_ = false;

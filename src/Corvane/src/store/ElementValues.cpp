@@ -35,6 +35,8 @@ ElementValues::ElementValues(const Variable& variable, const DomainGeometry& mes
 
 std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVDIImp& results) {
     std::vector<BoundaryFaces> found;
+    if (results.getInterfaceType() == trovdi::DIInterfaceType::cgns)
+        return found; // no values on faces, but thousands of boundaries
     std::vector<std::string> names;
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();

@@ -1,7 +1,9 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
+#include "Corvane/src/store/SharedNodes.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/BoolFromEnvironment.h"
+#include "yol/Utilities/parallelFor.h"
 
 namespace yol {
 
@@ -54,20 +56,39 @@ void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
 }
 
 trovdi::DIVarRanges ScatterToNode::scatter() {
-    for (auto& [path, domain] : domains_) {
+    forDomains([this](Domain& domain) {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
+    });
+    for (auto& [path, domain] : domains_)
         if (!ignoresFaceValues)
             addBoundaries(domain);
-    }
     combineSharedNodes();
-    trovdi::DIVarRanges ranges;
-    for (auto& [path, domain] : domains_) {
+    std::map<const Domain*, trovdi::DIVarRanges> rangesOf;
+    for (const auto& [path, domain] : domains_)
+        rangesOf[&domain];
+    forDomains([&](Domain& domain) {
         writeValues(domain);
-        turnIntoPlanes(domain, results_.needsWallNormalRemoval(path));
-        ranges.merge(findRanges(*domain.variable));
-    }
+        turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName()));
+        rangesOf.at(&domain) = findRanges(*domain.variable);
+    });
+    trovdi::DIVarRanges ranges;
+    for (const auto& [path, domain] : domains_)
+        ranges.merge(rangesOf.at(&domain));
     return ranges;
+}
+
+// Small domains side by side; large ones use all cores for themselves, and tell how far they are.
+template <class F>
+void ScatterToNode::forDomains(F work) {
+    constexpr size_t small = 1 << 18;
+    std::vector<Domain*> smallOnes;
+    for (auto& [path, domain] : domains_)
+        if (domain.mesh->getVertices().size() < small)
+            smallOnes.push_back(&domain);
+        else
+            work(domain);
+    parallelFor(smallOnes.size(), 1, [&](size_t i, size_t) { work(*smallOnes[i]); });
 }
 
 void ScatterToNode::addElements(Domain& domain) {
@@ -144,38 +165,28 @@ void ScatterToNode::addBoundaries(Domain& domain) const {
     }
 }
 
-// Rows of one node, columns in the order of the domains' solver names. The highest boundary level decides.
+// The highest boundary level decides.
 void ScatterToNode::combineSharedNodes() {
-    std::map<std::string, Domain*> columns;
-    for (const auto& [path, info] : results_.getDomainInfoMap()) {
-        const auto domain = domains_.find(path);
-        columns[info.solverName] = domain == domains_.end() ? nullptr : &domain->second;
+    std::vector<Domain*> domains;
+    std::vector<const DomainGeometry*> meshes;
+    for (auto& [path, domain] : domains_) {
+        domains.push_back(&domain);
+        meshes.push_back(domain.mesh);
     }
-    const std::vector<int> table = results_.getSharedVertexTable();
-    const bool isDoubled = results_.isTwoDimensional();
-    const size_t width = columns.size();
-    std::vector<std::pair<Domain*, size_t>> places;
-    for (size_t row = 0; width > 0 && row + width <= table.size(); row += width) {
-        places.clear();
-        signed char best = -1;
-        size_t column = row;
-        for (const auto& [name, domain] : columns) {
-            const int node = table[column++] - 1;
-            if (domain && node >= 0 && static_cast<size_t>(node) < domain->sums.size()) {
-                places.emplace_back(domain, static_cast<size_t>(node));
-                best = std::max(best, domain->levels[static_cast<size_t>(node)]);
-            }
+    const std::shared_ptr<const SharedNodes> shared = SharedNodes::find(meshes, results_);
+    parallelFor(shared->size(), 1 << 12, [&](size_t begin, size_t end) {
+        for (size_t group = begin; group < end; ++group) {
+            signed char best = -1;
+            for (const auto& [domain, node] : (*shared)[group])
+                best = std::max(best, domains[domain]->levels[node]);
+            WeightedSum sum;
+            for (const auto& [domain, node] : (*shared)[group])
+                if (domains[domain]->levels[node] == best)
+                    sum += domains[domain]->sums[node];
+            for (const auto& [domain, node] : (*shared)[group])
+                domains[domain]->sums[node] = sum;
         }
-        WeightedSum sum;
-        for (const auto& [domain, node] : places)
-            if (domain->levels[node] == best)
-                sum += domain->sums[node];
-        for (const auto& [domain, node] : places) {
-            domain->sums[node] = sum;
-            if (const size_t copy = node + domain->sums.size() / 2; isDoubled && copy < domain->sums.size())
-                domain->sums[copy] = sum;
-        }
-    }
+    });
 }
 
 void ScatterToNode::writeValues(Domain& domain) {

@@ -29,6 +29,8 @@ class ScatterToNode {
         std::vector<signed char> levels; // of the boundary that gave a node its value; -1: none
     };
 
+    template <class F>
+    void forDomains(F work);
     static void addElements(Domain& domain);
     static void turnIntoSymmetryPlanes(Domain& domain);
     void addBoundaries(Domain& domain) const;

@@ -78,6 +78,13 @@ struct GradientSums {
     Triplet of[fields];
     Triplet moments[3];
 
+    void operator+=(const GradientSums& o) {
+        for (size_t field = 0; field < fields; ++field)
+            of[field] += o.of[field];
+        for (size_t axis = 0; axis < 3; ++axis)
+            moments[axis] += o.moments[axis];
+    }
+
     std::array<Triplet, fields> solve() const {
         constexpr double flatness = 0.01;
         const TripletD x(moments[0]), y(moments[1]), z(moments[2]);

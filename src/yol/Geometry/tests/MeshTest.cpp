@@ -1,7 +1,9 @@
 #include "MixedBox.h"
 #include "yol/Exception/Exceptions.h"
 
+#include <algorithm>
 #include <numeric>
+#include <random>
 
 using namespace yol;
 
@@ -30,6 +32,32 @@ TEST(Mesh, ElementsOfAllTypesFillTheBox) {
     }
     EXPECT_NEAR(sum(mesh.getElementVolumes()), 1, 1e-5);
     EXPECT_NEAR(sum(mesh.getVertexVolumes()), 1, 1e-5);
+}
+
+// A long row of cubes whose nodes are numbered along it, or at random.
+TEST(Mesh, VertexVolumesDontDependOnTheNumbersOfTheVertices) {
+    constexpr int cubes = 40'000, nodes = 4 * (cubes + 1);
+    for (const bool isAtRandom : {false, true}) {
+        std::vector<int> numbers(nodes);
+        std::iota(numbers.begin(), numbers.end(), 0);
+        if (isAtRandom)
+            std::shuffle(numbers.begin(), numbers.end(), std::mt19937(1));
+        Geometry mesh;
+        mesh.getVertices().resize(nodes);
+        for (int i = 0; i < nodes; ++i)
+            mesh.getVertices()[static_cast<size_t>(numbers[static_cast<size_t>(i)])] =
+                Triplet(float(i / 4), float(i % 2), float(i / 2 % 2));
+        ShapeSet& set = *mesh.addElementSet(0, ShapeType::Hexahedron, cubes);
+        for (int i = 0; i < cubes; ++i)
+            for (const int corner : {0, 1, 2, 3, 4, 5, 6, 7}) // counts x first
+                set[static_cast<size_t>(i)].setVertex(corner,
+                                                      numbers[static_cast<size_t>(4 * (i + corner % 2) + corner / 2)]);
+        const FloatYOLVector& volumes = mesh.getVertexVolumes();
+        for (int i = 0; i < nodes; ++i)
+            ASSERT_NEAR(volumes[static_cast<size_t>(numbers[static_cast<size_t>(i)])],
+                        i < 4 || i >= 4 * cubes ? 0.125 : 0.25, 1e-4)
+                << i;
+    }
 }
 
 TEST(Mesh, OuterFacesEncloseTheElements) {

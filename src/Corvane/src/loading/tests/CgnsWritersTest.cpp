@@ -3,6 +3,7 @@
 #include "Corvane/src/loading/tests/EngineFixture.h"
 #include "yol/DataInterface/TROVDI.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/DataInterfaceCGNS/tests/CgnsBlockGrid.h"
 #include "yol/DataInterfaceCGNS/tests/CgnsNodes.h"
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -317,4 +318,77 @@ TEST_F(CgnsWriters, ReadAFileAnewWhenItHasChangedSinceSomeoneAsked) {
         run("> load filename=" + path + ", force_reload=true\n");
         EXPECT_NEAR(calculate("volume", name), 12, 1e-5);
     }
+}
+
+// Cut into blocks, a mesh has the same values at its nodes as in one piece, whichever way the file tells of the joints.
+TEST_F(CgnsWriters, HaveTheSameValuesInEightBlocksAsInOne) {
+    using Point = std::array<float, 3>;
+    const auto valuesAtPoints = [&](const Nodes& zones) {
+        open({base("Base", 3, zones)});
+        std::map<Point, std::set<float>> values;
+        for (const std::string& domain : TROVDI::instance()->getImp("", "")->getDomainNames()) {
+            const std::vector<float> pressure = scalar("Pressure", domain);
+            for (size_t i = 0; i < pressure.size(); ++i) {
+                const Triplet& at = store.getGeometry(domain)->getVertices()[i];
+                values[{at[0], at[1], at[2]}].insert(std::round(pressure[i] * 1000) / 1000);
+            }
+        }
+        return values;
+    };
+    const auto inOne = valuesAtPoints(BlockGrid{.blocks = {1, 1, 1}, .cells = {4, 4, 6}}.makeZones());
+    EXPECT_EQ(inOne.at({2, 2, 3}), std::set{182.f}); // the linear field itself
+    const double average = calculate("volumeAve", "Block 1", "Pressure");
+    const std::map<std::string, BlockGrid> ways = {
+        {"joints", {.cells = {2, 2, 3}}},
+        {"turned axes", {.cells = {2, 2, 3}, .areTurned = true}},
+        {"rind", {.cells = {2, 2, 3}, .areTurned = true, .rind = 1}},
+        {"nothing but places", {.cells = {2, 2, 3}, .areTurned = true, .hasJoints = false}}};
+    for (const auto& [way, grid] : ways) {
+        SCOPED_TRACE(way);
+        EXPECT_EQ(valuesAtPoints(grid.makeZones()), inOne);
+        double sum = 0;
+        for (int block = 1; block <= 8; ++block)
+            sum += calculate("volumeAve", ("Block " + std::to_string(block)).c_str(), "Pressure");
+        EXPECT_NEAR(sum / 8, average, 1e-3);
+        run("LINE: Across\n  Option = Two Points\n  Point 1 = 1.1 [m], 1.2 [m], 1.3 [m]\n"
+            "  Point 2 = 2.9 [m], 2.8 [m], 4.7 [m]\n  Line Type = Sample\n  Line Samples = 30\nEND\n");
+        EXPECT_GE(calculate("count", "Across"), 30);
+        EXPECT_NEAR(calculate("maxVal", "Across", "Pressure - 100 [Pa]"), 2.9 + 28 + 94, 1e-3);
+        EXPECT_NEAR(calculate("maxVal", "Across", "abs(Pressure - 100 [Pa] - (X + 10 * Y + 20 * Z) * 1 [Pa m^-1])"), 0,
+                    1e-3);
+    }
+}
+
+TEST_F(CgnsWriters, HaveACaseForEachBaseWithVolumes) {
+    const auto cubeOf = [](double pressure) {
+        return cube({hexahedron(), solution("Values", {array("Pressure", Reals(8, pressure))})});
+    };
+    const auto choose = [](const std::string& option) {
+        run("DATA READER:\n  Multi Configuration File Load Option = " + option + "\nEND\n");
+    };
+    const auto pressures = [&] {
+        std::multiset<float> all;
+        for (const std::string& domain : store.getLoadedDomains())
+            all.insert(scalar("Pressure", domain).at(0));
+        return all;
+    };
+    const Nodes bases = {base("Coarse", 3, {cubeOf(1)}), base("Fine", 3, {cubeOf(2)})};
+    const std::string path = open(bases);
+    EXPECT_EQ(pressures(), std::multiset{2.f});
+    EXPECT_NE(allWarnings().find("Coarse"), std::string::npos) << allWarnings();
+    choose("Single Case");
+    open(bases);
+    EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
+    EXPECT_EQ(TROVDI::instance()->getFileCount(), 1);
+    choose("Separate Cases");
+    open(bases);
+    for (int reload = 0; reload < 3; ++reload) {
+        EXPECT_EQ(pressures(), (std::multiset{1.f, 2.f}));
+        EXPECT_EQ(TROVDI::instance()->getFileCount(), 2);
+        EXPECT_EQ(allWarnings(), "");
+        run(reload == 0 ? "> load force_reload=true\n"
+                        : "> savestate filename=" + folder + "bases.cst\n> close\n> readstate filename=" + folder +
+                              "bases.cst, load=true\n");
+    }
+    choose("Last Case");
 }

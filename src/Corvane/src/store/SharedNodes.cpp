@@ -1,0 +1,225 @@
+#include "Corvane/src/store/SharedNodes.h"
+
+#include "yol/DataInterfaceBase/TROVDIImp.h"
+#include "yol/Utilities/parallelFor.h"
+
+#include <tbb/parallel_sort.h>
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+namespace yol {
+
+namespace {
+
+using Place = SharedNodes::Place;
+using Pair = std::pair<Place, Place>;
+
+// Rows of one node (from 1, or 0) per domain, columns in the order of the domains' solver names.
+void addTable(TROVDIImp& results, const std::map<std::string, uint32_t>& numbers,
+              const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+    const std::vector<int> table = results.getSharedVertexTable();
+    if (table.empty())
+        return;
+    std::map<std::string, int64_t> columns;
+    for (const auto& [path, info] : results.getDomainInfoMap()) {
+        const auto number = numbers.find(path);
+        columns[info.solverName] = number == numbers.end() ? -1 : number->second;
+    }
+    const bool isDoubled = results.isTwoDimensional();
+    for (size_t row = 0; row + columns.size() <= table.size(); row += columns.size()) {
+        std::vector<Place> places;
+        size_t column = row;
+        for (const auto& [name, domain] : columns)
+            if (const int node = table[column++] - 1;
+                domain >= 0 && node >= 0 && size_t(node) < meshes[size_t(domain)]->getVertices().size())
+                places.push_back({uint32_t(domain), uint32_t(node)});
+        for (size_t i = 1; i < places.size(); ++i) {
+            pairs.emplace_back(places[0], places[i]);
+            const auto halfOf = [&](size_t place) {
+                return uint32_t(meshes[places[place].domain]->getVertices().size() / 2);
+            };
+            if (isDoubled && places[0].node < halfOf(0) && places[i].node < halfOf(i))
+                pairs.emplace_back(Place{places[0].domain, places[0].node + halfOf(0)},
+                                   Place{places[i].domain, places[i].node + halfOf(i)});
+        }
+    }
+}
+
+void addListed(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+               const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+    for (const trovdi::DIJoints::Pairs& joint : joints.pairs) {
+        const auto a = numbers.find(joint.domain), b = numbers.find(joint.otherDomain);
+        if (a == numbers.end() || b == numbers.end())
+            continue;
+        const TripletYOLVector &own = meshes[a->second]->getVertices(), &other = meshes[b->second]->getVertices();
+        // Some writers don't say that a connection is periodic.
+        const auto [first, otherFirst] = joint.vertices.front();
+        const auto [last, otherLast] = joint.vertices.back();
+        const float side = (own[size_t(last)] - own[size_t(first)]).length();
+        constexpr float tolerance = 1e-3f;
+        if ((own[size_t(first)] - other[size_t(otherFirst)]).length() > tolerance * side ||
+            (own[size_t(last)] - other[size_t(otherLast)]).length() > tolerance * side)
+            continue;
+        for (const auto& [node, otherNode] : joint.vertices)
+            pairs.push_back({{a->second, uint32_t(node)}, {b->second, uint32_t(otherNode)}});
+    }
+}
+
+// Numbers for points in space: equal for those that only the rounding of numbers keeps apart.
+class Points {
+  public:
+    explicit Points(float greatest)
+        : tolerance_(std::max(2 * std::numeric_limits<float>::epsilon() * greatest, 1e-30f)) {}
+
+    uint32_t number(const Triplet& point) {
+        const auto cell = [&](size_t c, double shift) {
+            return int64_t(std::floor(double(point[c]) / (4 * double(tolerance_)) + shift));
+        };
+        uint32_t found = none;
+        float nearest = tolerance_;
+        for (int corner = 0; corner < 8; ++corner) { // the cells that a point this near may lie in
+            const uint64_t key = hash(cell(0, corner & 1 ? 0.5 : -0.5), cell(1, corner & 2 ? 0.5 : -0.5),
+                                      cell(2, corner & 4 ? 0.5 : -0.5));
+            for (auto [at, end] = cells_.equal_range(key); at != end; ++at)
+                if (const float distance = (points_[at->second] - point).length(); distance <= nearest) {
+                    nearest = distance;
+                    found = at->second;
+                }
+        }
+        if (found != none)
+            return found;
+        cells_.emplace(hash(cell(0, 0), cell(1, 0), cell(2, 0)), uint32_t(points_.size()));
+        points_.push_back(point);
+        return uint32_t(points_.size() - 1);
+    }
+
+  private:
+    static constexpr uint32_t none = UINT32_MAX;
+    static uint64_t hash(int64_t i, int64_t j, int64_t k) {
+        uint64_t key = uint64_t(i) * 0x9e3779b97f4a7c15u ^ uint64_t(j) * 0xbf58476d1ce4e5b9u;
+        return (key ^ key >> 29) * 0x94d049bb133111ebu ^ uint64_t(k) * 0xd6e8feb86659fd93u;
+    }
+
+    float tolerance_;
+    std::vector<Triplet> points_;
+    std::unordered_multimap<uint64_t, uint32_t> cells_;
+};
+
+// Two faces with the same corners in space are one joint. Nodes alone would also join what a thin wall keeps apart.
+void addTouchingFaces(const trovdi::DIJoints& joints, const std::map<std::string, uint32_t>& numbers,
+                      const std::vector<const DomainGeometry*>& meshes, std::vector<Pair>& pairs) {
+    struct Face {
+        uint32_t domain;
+        std::vector<std::pair<uint32_t, uint32_t>> corners; // points and nodes, in the order of the points
+    };
+    if (meshes.size() < 2)
+        return;
+    float greatest = 0;
+    for (const DomainGeometry* mesh : meshes) {
+        const Extents& box = mesh->getExtents();
+        for (size_t c = 0; c < 3 && isDefined(box.max[c]); ++c)
+            greatest = std::max({greatest, std::abs(box.min[c]), std::abs(box.max[c])});
+    }
+    Points points(greatest);
+    std::vector<std::vector<uint32_t>> pointOfNode(meshes.size()); // counts from 1
+    std::unordered_map<uint64_t, Face> waiting;                    // for their other side, by their points
+    for (const auto& [path, set] : joints.faceSets) {
+        const auto domain = numbers.find(path);
+        if (domain == numbers.end())
+            continue;
+        const DomainGeometry& mesh = *meshes[domain->second];
+        std::vector<uint32_t>& pointOf = pointOfNode[domain->second];
+        pointOf.resize(mesh.getVertices().size());
+        const trovdi::DIFaceSet& faces = mesh.getDIFaceSetVec().at(size_t(set) - 1);
+        for (size_t i = 0; i < size_t(faces.count); ++i) {
+            const auto [element, side] = mesh.getFace(faces, i);
+            if (!element)
+                continue;
+            Face face{domain->second, {}};
+            for (const LocalNode corner : element.getFace(side)) {
+                const auto node = uint32_t(element.getVertex(corner));
+                if (pointOf[node] == 0)
+                    pointOf[node] = points.number(mesh.getVertices()[node]) + 1;
+                face.corners.emplace_back(pointOf[node], node);
+            }
+            std::ranges::sort(face.corners);
+            uint64_t key = 0;
+            for (const auto& [point, node] : face.corners)
+                key = (key ^ point) * 0x9e3779b97f4a7c15u ^ key >> 32;
+            const auto [other, isFirst] = waiting.try_emplace(key, face);
+            if (isFirst ||
+                !std::ranges::equal(face.corners, other->second.corners, {}, &std::pair<uint32_t, uint32_t>::first,
+                                    &std::pair<uint32_t, uint32_t>::first))
+                continue;
+            for (size_t c = 0; c < face.corners.size(); ++c)
+                pairs.push_back(
+                    {{face.domain, face.corners[c].second}, {other->second.domain, other->second.corners[c].second}});
+            waiting.erase(other);
+        }
+    }
+}
+
+} // namespace
+
+std::shared_ptr<const SharedNodes> SharedNodes::find(const std::vector<const DomainGeometry*>& meshes,
+                                                     TROVDIImp& results) {
+    static std::pair<std::vector<uint64_t>, std::shared_ptr<const SharedNodes>> last;
+    std::vector<uint64_t> revisions;
+    for (const DomainGeometry* mesh : meshes)
+        revisions.push_back(mesh->getRevision());
+    if (last.second && last.first == revisions)
+        return last.second;
+
+    std::map<std::string, uint32_t> numbers;
+    for (const DomainGeometry* mesh : meshes)
+        numbers.emplace(mesh->getName(), uint32_t(numbers.size()));
+    std::vector<Pair> pairs;
+    addTable(results, numbers, meshes, pairs);
+    const trovdi::DIJoints joints = results.getJoints();
+    addListed(joints, numbers, meshes, pairs);
+    addTouchingFaces(joints, numbers, meshes, pairs);
+
+    // All that pairs connect belongs together: where several domains meet, no single pair names them all.
+    std::vector<Place> places;
+    for (const auto& [a, b] : pairs)
+        places.insert(places.end(), {a, b});
+    tbb::parallel_sort(places.begin(), places.end());
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+    std::vector<std::pair<uint32_t, uint32_t>> links(pairs.size());
+    parallelFor(pairs.size(), 1 << 12, [&](size_t begin, size_t end) {
+        const auto positionOf = [&](const Place& place) {
+            return uint32_t(std::ranges::lower_bound(places, place) - places.begin());
+        };
+        for (size_t i = begin; i < end; ++i)
+            links[i] = {positionOf(pairs[i].first), positionOf(pairs[i].second)};
+    });
+    std::vector<uint32_t> leader(places.size());
+    std::iota(leader.begin(), leader.end(), 0u);
+    const auto find = [&](uint32_t place) {
+        while (leader[place] != place)
+            place = leader[place] = leader[leader[place]];
+        return place;
+    };
+    for (const auto& [a, b] : links) {
+        const uint32_t first = find(a), second = find(b);
+        leader[std::max(first, second)] = std::min(first, second);
+    }
+    std::vector<std::pair<uint32_t, uint32_t>> order(places.size()); // by leader
+    for (uint32_t i = 0; i < order.size(); ++i)
+        order[i] = {find(i), i};
+    tbb::parallel_sort(order.begin(), order.end());
+
+    auto shared = std::make_shared<SharedNodes>();
+    shared->places_.reserve(order.size());
+    for (size_t i = 0; i < order.size(); ++i) {
+        shared->places_.push_back(places[order[i].second]);
+        if (i + 1 == order.size() || order[i + 1].first != order[i].first)
+            shared->ends_.push_back(i + 1);
+    }
+    last = {std::move(revisions), shared};
+    return shared;
+}
+
+} // namespace yol

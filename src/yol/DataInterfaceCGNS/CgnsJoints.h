@@ -1,0 +1,12 @@
+#pragma once
+
+#include "yol/DataInterfaceCGNS/CgnsZone.h"
+
+namespace yol {
+
+// The vertices (from 0) that a patch has in common with the zone on its other side, as the file lists them. None when
+// it lists faces, or only one side.
+std::vector<std::pair<int, int>> findSharedVertices(const CgnsFile&, const CgnsZone&, const CgnsZone::Patch&,
+                                                    const CgnsZone& donor);
+
+} // namespace yol
