@@ -1,3 +1,4 @@
+#include "Orvo/journey/User.h"
 #include "yol/GuiApplication/HtmlDocument.h"
 
 #include <QTextTable>
@@ -6,6 +7,7 @@ namespace {
 
 // To the reader it stays one table: in order, with the same columns, and no cell is cut.
 TEST(LongTable, BecomesSeveralThatLookLikeOne) {
+    const User user; // brings the fonts
     QString html = "<p>before</p><table border=1><tr><td rowspan=70>tall</td><td>row 1</td></tr>";
     for (int row = 2; row <= 70; ++row)
         html += QString("<tr><td>row %1</td></tr>").arg(row);
