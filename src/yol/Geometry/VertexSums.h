@@ -4,6 +4,7 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/parallelFor.h"
 
+#include <algorithm>
 #include <bit>
 #include <functional>
 #include <optional>
@@ -58,7 +59,6 @@ class VertexSums {
     size_t begin_ = 0, size_ = 0;
     Sum elsewhere_{};
     VertexNotes<Sum>* notes_ = nullptr;
-};
 };
 
 // Which elements touch each of a few ranges of vertices. Elements at the border of two ranges belong to both; with the
