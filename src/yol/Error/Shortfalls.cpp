@@ -15,6 +15,7 @@ namespace {
 struct State {
     std::mutex mutex;
     bool isBatchRun = false;
+    bool hasWindow = false;
     std::vector<ErrorMsg> open;
     unsigned toleratedErrors = 0;
 };
@@ -37,6 +38,15 @@ void report(const ErrorMsg& warning) noexcept {
         }
     }
     ErrorReporter::instance().reportError(warning);
+}
+
+void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
+    if (!state().hasWindow)
+        isReason ? report(warning) : ErrorReporter::instance().reportError(warning);
+}
+
+void setWindow(bool isThere) {
+    state().hasWindow = isThere;
 }
 
 void setBatchRun(bool isOn) {

@@ -8,9 +8,12 @@
 namespace yol::Shortfalls {
 
 void report(const ErrorMsg& warning) noexcept;
+// The window shows it by itself. isReason: it ends a batch run.
+void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept;
 
 // --- For whoever runs the commands of a batch run, one after the other
 void setBatchRun(bool isOn);
+void setWindow(bool isThere);
 void requireNone(); // throws Error after a shortfall, or an error that was only reported
 void tolerate();    // those so far are no reason to stop: shortfalls become warnings after all
 

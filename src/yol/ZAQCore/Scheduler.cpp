@@ -129,6 +129,9 @@ class Scheduler::Failures {
                 return run();
             } catch (const Error& error) {
                 const std::string failed = scheduler_.takeFailedObject();
+                const bool namesObject = error.getMessage().starts_with('/');
+                if (!told_.insert(error.getMessage()).second && namesObject)
+                    continue; // what reads a faulty object fails for the same reason
                 if (first_) {
                     report(failed, error);
                     continue;
@@ -146,6 +149,7 @@ class Scheduler::Failures {
 
   private:
     Scheduler& scheduler_;
+    std::set<std::string> told_;
     std::exception_ptr first_;
     std::string firstFailed_;
 };

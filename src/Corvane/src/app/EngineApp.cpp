@@ -142,6 +142,7 @@ static void noteTurnedCameras() try { CameraPositionHandler().updateCameraZAQ();
 
 void EngineApp::makeUserInterface() {
     Shortfalls::setBatchRun(options_.mode == EngineOptions::batch);
+    Shortfalls::setWindow(options_.mode == EngineOptions::gui);
     const bool isServer = options_.mode == EngineOptions::gui || isEmbedded() ||
                           (options_.mode == EngineOptions::noGui && options_.port >= 0);
     if (isServer) {

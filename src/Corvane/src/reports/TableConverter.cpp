@@ -67,7 +67,7 @@ class Grid {
                                    .arg(cellAddress(addresses_[number].row, addresses_[number].column))
                                    .arg(problem),
                                errorType::warning);
-        forReport_ ? ErrorReporter::instance().reportError(message) : Shortfalls::report(message);
+        Shortfalls::reportUnlessShown(message, !forReport_);
         return text;
     }
 

@@ -358,6 +358,7 @@ TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     user.menu("Insert", "Streamline").name("Flow").choose("Start From", "Inlet").choose("Sampling", "Rectangular Grid");
     user.choose("Start From", "Rake");
     EXPECT_EQ(offered(user, "Locator Sampling Method"), QStringList{"Vertex"});
+    const QImage onRake = user.picture(); // the chosen boundary is outlined
     user.choose("Start From", "Inlet");
     EXPECT_EQ(user.read("Sampling"), "Rectangular Grid");
 
@@ -365,7 +366,7 @@ TEST(Editors, SampleLinesAtTheirVerticesAndPreviewSeeds) {
     user.press("Preview Seed Points");
     user.waitUntil([&] { return difference(before, user.picture()) > 0; }, "the seeds");
     user.choose("Start From", "Rake");
-    user.waitUntil([&] { return difference(before, user.picture()) == 0; }, "the seeds to go");
+    user.waitUntil([&] { return difference(onRake, user.picture()) == 0; }, "the seeds to go");
     user.press("Apply");
     EXPECT_NEAR(user.evaluate("length()@Flow"), 10 * 1.9, 0.1);
 }
