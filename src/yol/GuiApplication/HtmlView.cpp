@@ -38,8 +38,10 @@ void HtmlView::setHtml(const QString& html) {
 
 void HtmlView::show(std::unique_ptr<QTextDocument> page) {
     const int position = verticalScrollBar()->value();
+    const QPointer<QTextDocument> before = document();
     page->setParent(this);
-    setDocument(page.release()); // deletes the one before
+    setDocument(page.release());
+    delete before; // the view deletes only the empty one that it began with
     verticalScrollBar()->setValue(position);
 }
 

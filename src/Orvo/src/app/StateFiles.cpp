@@ -208,7 +208,7 @@ bool StateFiles::offerRecovery() {
                              .getZAQ())) {
         QString kept;
         for (int number = 1; kept.isEmpty() || QFile::exists(kept); ++number)
-            kept = QString(autoSaveFile_).replace(".cst", QString("_%1.cst").arg(number));
+            kept = autoSaveFile_.chopped(4) + QString("_%1.cst").arg(number);
         if (QFile::rename(autoSaveFile_, kept))
             Q_EMIT engine().error(
                 "WARNING\n" +
