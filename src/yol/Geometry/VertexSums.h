@@ -197,6 +197,10 @@ template <class Sum, class F>
 SharedArray<Sum> sumAtVertices(const Geometry& mesh, F add) {
     SharedArray<Sum> whole;
     whole.adopt(FieldValues(mesh.getVertices().size() * sizeof(Sum) / sizeof(float))); // each range clears its own
+    if (const std::vector<const ShapeSet*> sets = mesh.getElementSets(); isInNoOrder(sets, whole.size())) {
+        sumWithoutOrder(sets, whole, add);
+        return whole;
+    }
     sumAtVertices<Sum>(
         mesh, add, [&](size_t begin, size_t) { return whole.data() + begin; }, [](size_t, size_t, const Sum*) {});
     return whole;

@@ -4,6 +4,7 @@
 #include "yol/ZAQCore/Scheduler.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace yol {
 

@@ -372,7 +372,7 @@ void DataReader::CaseLoad::loadEverything() {
     buildDomains(results, domains);
     RegionUtilities::createRegionZAQObjects(results, domains);
     RegionUtilities::setPeriodicBoundaries(results);
-    VariableUtilities::createVariableObjects(request_.caseName, results, domains, reader_.appendMode_);
+    VariableUtilities::createVariableObjects(request_.caseName, results, reader_.appendMode_);
     const bool isSameCase = reader_.appendMode_ || reader_.isRestoring_;
     const std::string& replaced = isSameCase ? request_.caseName : previousActiveCase_;
     settings_.giveBack(replaced, request_.caseName); // before the file fills in what the user has left open
@@ -478,8 +478,7 @@ void DataReader::CaseLoad::showTimestep() {
         takeOtherMesh(results, domains);
     else
         moveMesh(domains);
-    VariableUtilities::createVariableObjects(request_.caseName, results, domains,
-                                             true); // coordinates have other ranges
+    VariableUtilities::createVariableObjects(request_.caseName, results, true); // another mesh file may have others
     for (ZAQObject* object : ZAQCoreAPI::instance()->getObjectsByCategory("variable"))
         dynamic_cast<GenericZAQObject&>(*object).setPending();
 }

@@ -61,8 +61,7 @@ void DataReader::remakeVariables() {
     bool isFurther = false;
     for (const ZAQObject* object : CaseObjects::getCases())
         if (const TROVDIImp* results = getDI("", object->getName()))
-            VariableUtilities::createVariableObjects(object->getName(), *results, getLoadedDomains(object->getName()),
-                                                     std::exchange(isFurther, true));
+            VariableUtilities::createVariableObjects(object->getName(), *results, std::exchange(isFurther, true));
     if (isFurther)
         DataStorage::instance()->readCustomVariables();
     settings.giveBack("", "");

@@ -51,7 +51,7 @@ bool MonitoredCase::addFiles(const std::vector<std::string>& files) {
         if (results.getSurfaceInfoMap().size() != surfaceCount)
             RegionUtilities::createRegionZAQObjects(results, domains);
         if (results.getVariableInfoMap().size() != variableCount)
-            VariableUtilities::createVariableObjects(name_, results, domains, true);
+            VariableUtilities::createVariableObjects(name_, results, true);
         VariableUtilities::markResults(results.getVariableInfoMap());
         CaseUpdates::writeTimesteps(*CaseObjects::findCase(name_), results);
     }

@@ -185,11 +185,11 @@ void DataStorage::cloneVariable(const std::string& name, const std::string& newN
             setVariable(std::move(then), DIVarKey::VarType::clone);
             continue;
         }
-        isOfNow |= isOfOther;
         const Variable* variable = getVariable(name, domain);
         if (Geometry* mesh = variable ? nullptr : getGeometry(domain)) // expressions live there
             variable = mesh->getVariable(name);
         if (variable) {
+            isOfNow |= isOfOther;
             std::unique_ptr<Variable> copy = variable->clone();
             copy->setName(newName);
             copy->setDomain(domain);

@@ -2,7 +2,6 @@
 
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/DomainGeometricZAQObject.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/ElementValues.h"
@@ -21,17 +20,13 @@
 #include "yol/Utilities/BoolFromEnvironment.h"
 #include "yol/Utilities/parallelFor.h"
 #include "yol/Utilities/StringUtilities.h"
-#include "yol/VariableData/VariableDefStoreBase.h"
 #include "yol/ZAQCore/ObjectDB.h"
-#include "yol/ZAQCore/SchedulerObject.h"
 
 #include <fstream>
 
 namespace yol {
 
 namespace {
-
-using trovdi::DIVarRanges;
 
 bool isSystemVariable(const std::string& name) {
     const std::vector<std::string>& names = TROVDIImp::getSystemVarNameList();

@@ -26,8 +26,6 @@ class OpenCases {
     OpenCases(const OpenCases&) = delete;
     OpenCases& operator=(const OpenCases&) = delete;
 
-    bool isAppendMode() const { return appendMode_; } // does the current load add a case?
-
     // --- The data interface. An empty case name takes that of the domain
 
     static TROVDI* getDI(); // null when no file is open

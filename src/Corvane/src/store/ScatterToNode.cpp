@@ -11,38 +11,6 @@ namespace {
 
 const BoolFromEnvironment ignoresFaceValues("LUMORA_BOUNDARY_DATA_FROM_ELEMENTS");
 
-trovdi::DIVarRanges findRanges(const Variable& variable) {
-    trovdi::DIVarRanges ranges;
-    ranges.min = ranges.hybridMin = variable.getMin(VarType::Conservative);
-    ranges.max = ranges.hybridMax = variable.getMax(VarType::Conservative);
-    ranges.hasHybrid = isDefined(ranges.min);
-    for (const VarLocation location : {VarLocation::Element, VarLocation::Face}) {
-        trovdi::DIVarRanges own;
-        own.elementFaceMin = variable.getMin(VarType::Conservative, location);
-        own.elementFaceMax = variable.getMax(VarType::Conservative, location);
-        own.hasElementFace = isDefined(own.elementFaceMin);
-        ranges.merge(own);
-    }
-    const auto* vector = dynamic_cast<const VectorVariable*>(&variable);
-    if (!vector)
-        return ranges;
-    const auto extentsOf = [&](VarLocation location) {
-        return getExtents(vector->getTripletValues({VarType::Conservative, location, "All"}));
-    };
-    const Extents nodes = extentsOf(VarLocation::Vertex), elements = extentsOf(VarLocation::Element),
-                  faces = extentsOf(VarLocation::Face);
-    for (size_t c = 0; c < 3; ++c) {
-        ranges.componentMin[c] = nodes.min[c];
-        ranges.componentMax[c] = nodes.max[c];
-        ranges.elementFaceComponentMin[c] = std::min(elements.min[c], faces.min[c]);
-        ranges.elementFaceComponentMax[c] = !isDefined(faces.max[c])      ? elements.max[c]
-                                            : !isDefined(elements.max[c]) ? faces.max[c]
-                                                                          : std::max(elements.max[c], faces.max[c]);
-    }
-    ranges.hasComponentMin = ranges.hasComponentMax = isDefined(nodes.min[0]);
-    return ranges;
-}
-
 // Vorticity stands upright on it.
 bool isPlaneOfSymmetry(const BoundaryFaces& boundary, const Variable& variable) {
     return boundary.getType() == "SYMMETRY" && variable.isVector() &&
@@ -55,7 +23,7 @@ void ScatterToNode::add(const DomainGeometry& mesh, Variable& variable) {
     domains_[mesh.getName()] = {&mesh, &variable, BoundaryFaces::find(mesh, results_), {}, {}};
 }
 
-trovdi::DIVarRanges ScatterToNode::scatter() {
+void ScatterToNode::scatter() {
     forDomains([this](Domain& domain) {
         addElements(domain);
         turnIntoSymmetryPlanes(domain);
@@ -64,18 +32,10 @@ trovdi::DIVarRanges ScatterToNode::scatter() {
         if (!ignoresFaceValues)
             addBoundaries(domain);
     combineSharedNodes();
-    std::map<const Domain*, trovdi::DIVarRanges> rangesOf;
-    for (const auto& [path, domain] : domains_)
-        rangesOf[&domain];
     forDomains([&](Domain& domain) {
         writeValues(domain);
         turnIntoPlanes(domain, results_.needsWallNormalRemoval(domain.mesh->getName()));
-        rangesOf.at(&domain) = findRanges(*domain.variable);
     });
-    trovdi::DIVarRanges ranges;
-    for (const auto& [path, domain] : domains_)
-        ranges.merge(rangesOf.at(&domain));
-    return ranges;
 }
 
 // Small domains side by side; large ones use all cores for themselves, and tell how far they are.

@@ -3,10 +3,6 @@
 #include "Corvane/src/store/ElementValues.h"
 #include "yol/Geometry/VertexSums.h"
 
-namespace trovdi {
-struct DIVarRanges;
-}
-
 namespace yol {
 
 // Gives values to the nodes of domains whose results lie in elements and on boundary faces, so that they can be cut and
@@ -17,8 +13,7 @@ class ScatterToNode {
     explicit ScatterToNode(TROVDIImp& results) : results_(results) {}
 
     void add(const DomainGeometry& mesh, Variable& variable); // one variable on each domain of the case
-    // Returns the ranges of all values, those of elements and faces apart.
-    trovdi::DIVarRanges scatter();
+    void scatter();
 
   private:
     struct Domain {

@@ -89,8 +89,8 @@ trovdi::DIVariableInfo makeInfo(const std::string& name, const std::string& grou
 
 } // namespace
 
-void VariableCatalogue::createObjects(const std::set<std::string>& domains) const {
-    createCoordinates(domains);
+void VariableCatalogue::createObjects() const {
+    createCoordinates();
     createMeshVariables();
     if (results_.getVariableInfoMap().empty())
         return;
@@ -149,21 +149,11 @@ void VariableCatalogue::createStatistics(const trovdi::DIVariableInfo& info) con
     }
 }
 
-// Their ranges are those of the meshes that are there; a mesh left in its file counts from the next load on.
-void VariableCatalogue::createCoordinates(const std::set<std::string>& domains) const {
+void VariableCatalogue::createCoordinates() const {
     for (size_t axis = 0; axis < 3; ++axis) {
         trovdi::DIVariableInfo info =
             makeInfo(TROVDIImp::getSystemVarNameList()[axis], "Geometric", "Length", "Coordinate");
         info.dimensions[UnitDimensions::LENGTH] = 1;
-        trovdi::DIVarRanges whole;
-        for (const std::string& domain : domains)
-            if (const Geometry* mesh = DataStorage::instance()->getGeometryInStorage(domain)) {
-                trovdi::DIVarRanges part;
-                part.min = mesh->getExtents().min[axis];
-                part.max = mesh->getExtents().max[axis];
-                whole.merge(part);
-            }
-        info.ranges = whole;
         create(info);
     }
 }
@@ -177,13 +167,8 @@ void VariableCatalogue::createMeshVariables() const {
         info.dimensions[isAngle ? UnitDimensions::ANGLE : UnitDimensions::LENGTH] = static_cast<float>(entry.dimension);
         if (entry.variable == elementVolumeInverse)
             info.locationKind = 3;
-        if (entry.variable == normal) {
+        if (entry.variable == normal)
             info.type = 3;
-            info.ranges.isValid = info.ranges.hasComponentMin = info.ranges.hasComponentMax = true;
-            info.ranges.min = info.ranges.max = 1;
-            std::fill(info.ranges.componentMin, info.ranges.componentMin + 3, -1.f);
-            std::fill(info.ranges.componentMax, info.ranges.componentMax + 3, 1.f);
-        }
         create(info);
     }
 }

@@ -12,10 +12,10 @@ class VariableCatalogue {
   public:
     VariableCatalogue(const TROVDIImp& results, bool append) : results_(results), append_(append) {}
 
-    void createObjects(const std::set<std::string>& domains) const;
+    void createObjects() const;
 
   private:
-    void createCoordinates(const std::set<std::string>& domains) const;
+    void createCoordinates() const;
     void createMeshVariables() const;
     void createMassFlows() const;
     void createHeatFluxes() const;

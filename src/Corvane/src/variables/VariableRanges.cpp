@@ -142,6 +142,10 @@ Range VariableZAQObject::findRange(bool isHybrid) const {
     const auto axis = static_cast<size_t>(std::find(system.begin(), system.begin() + 3, getName()) - system.begin());
     if (axis < 3)
         return findExtent(axis);
+    if (getName() == "Normal") // surfaces alone have it
+        return {1, 1};
+    if (getValue("Variable") == "Normal" && getValue("Recipe") == "Vector Component")
+        return {-1, 1};
     if (isA("user-variable") || isDifferenceVariable(getName()))
         return findRangeOfValues(isHybrid);
     const Range told = findToldRange(isHybrid);

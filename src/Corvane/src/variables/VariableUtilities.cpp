@@ -201,8 +201,7 @@ void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& in
     }
 }
 
-void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results,
-                                              const std::set<std::string>& domains, bool append) {
+void VariableUtilities::createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append) {
     VariableDefStore::instance()->forgetSuffixes();
     deleteUserVariablesNamedAs(results.getVariableInfoMap());
     Options options;
@@ -212,7 +211,7 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
         if (VariableZAQObject* object = findVariableObject(name); object && !append)
             object->updateBackupStatus(results);
     }
-    VariableCatalogue(results, append).createObjects(domains);
+    VariableCatalogue(results, append).createObjects();
     updateCaseVariables(append, caseName, results);
 }
 

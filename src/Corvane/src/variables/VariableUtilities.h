@@ -35,8 +35,7 @@ class VariableUtilities {
     // The object of a variable, with three more for the components of a vector.
     static void createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options);
     // Those of a results file, and those that the engine computes for every case: coordinates, areas, flows.
-    static void createVariableObjects(const std::string& caseName, const TROVDIImp& results,
-                                      const std::set<std::string>& domains, bool append);
+    static void createVariableObjects(const std::string& caseName, const TROVDIImp& results, bool append);
     static void markResults(const std::map<std::string, trovdi::DIVariableInfo>& infos); // files have grown
     // Takes computed values of a domain into the data store.
     static Variable* storeGenerated(const std::string& name, const std::string& domain,
