@@ -34,7 +34,8 @@ class ExpressionServer : public ExpressionStoreInterface,
     // Names and paths of objects with geometry.
     bool isLocator(const std::string& text) override;
     std::vector<std::string> listLocators() override;
-    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
+    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators,
+                                                  const std::string& kind = "geometry") override;
 };
 
 } // namespace yol

@@ -317,7 +317,7 @@ std::string unitsOf(const LocatorFunction& function, const UnitDimensions& value
     return converter.getBaseUnitName(dimensions);
 }
 
-std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
+std::vector<GeometricZAQObject*> findObjects(const std::string& location, const std::string& kind) {
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     std::vector<ZAQObject*> objects;
     const auto [caseName, inCase] = splitCaseLocator(location);
@@ -326,9 +326,9 @@ std::vector<GeometricZAQObject*> findObjects(const std::string& location) {
     } else {
         std::vector<std::string> names = {location};
         if (ExpressionLocatorsInterface* locators = ExpressionEvaluator::getExpressionLocators())
-            names = locators->fixDependantLocators(names);
+            names = locators->fixDependantLocators(names, kind);
         for (const std::string& name : names) {
-            ZAQObject* object = findNamedObject(name, {"geometry"});
+            ZAQObject* object = findNamedObject(name, {kind});
             if (object && object->isA("geometry"))
                 objects.push_back(object);
         }
@@ -384,7 +384,7 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
         if (const std::string own = caseExpressions_->getCaseExpression(call.variable, caseName); !own.empty())
             inCase.variable = own;
     const StandIns differences = isDifference ? findDifferences(inCase) : StandIns();
-    return evaluateOn(findGeometries(call.location), inCase, differences);
+    return evaluateOn(findGeometries(call), inCase, differences);
 }
 
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
@@ -416,8 +416,10 @@ FunctionCalculator::StandIns FunctionCalculator::findDifferences(const LocatorCa
     return differences;
 }
 
-std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& location) const {
-    const std::vector<GeometricZAQObject*> objects = findObjects(location);
+std::vector<Geometry*> FunctionCalculator::findGeometries(const LocatorCall& call) const {
+    const std::string& location = call.location;
+    const std::string kind = getKindOfPlace(findLocatorFunction(call.function));
+    const std::vector<GeometricZAQObject*> objects = findObjects(location, kind);
     std::optional<std::vector<std::string>> domains;
     if (domainLimiter_)
         domains = domainLimiter_->getValidDomains(location);
@@ -440,7 +442,7 @@ std::vector<Geometry*> FunctionCalculator::findGeometries(const std::string& loc
     };
     std::vector<Geometry*> geometries = collect(objects);
     if (geometries.empty()) // another case may have a region of that name
-        for (ZAQObject* namesake : findNamedInEachCase(location, "geometry"))
+        for (ZAQObject* namesake : findNamedInEachCase(location, kind))
             if (auto* object = dynamic_cast<GeometricZAQObject*>(namesake); object && geometries.empty())
                 geometries = collect({object});
     return geometries;

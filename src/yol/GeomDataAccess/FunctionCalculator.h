@@ -55,7 +55,7 @@ class FunctionCalculator : public LocatorFunctionsIF {
 
   private:
     FunctionCalculator();
-    std::vector<Geometry*> findGeometries(const std::string& location) const;
+    std::vector<Geometry*> findGeometries(const LocatorCall& call) const;
     Quantity subtractCases(LocatorCall call);
     StandIns findDifferences(const LocatorCall& call) const;
 

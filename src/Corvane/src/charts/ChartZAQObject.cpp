@@ -133,7 +133,21 @@ std::string ChartSeriesZAQObject::getSource() const {
         return getValue("Chart Line Filename");
     if (plotsExpression())
         return getValue("Time Chart Expression");
-    return getValue(getChart().isTimeChart() ? "Time Chart Location" : "Location");
+    return getValue(getLocationParameter());
+}
+
+const char* ChartSeriesZAQObject::getLocationParameter() const {
+    return getChart().isTimeChart() ? "Time Chart Location" : "Location";
+}
+
+std::string ChartSeriesZAQObject::getKindOf(const ParameterFacets& parameter) const {
+    const ZAQObject* chart = ObjectDB::instance()->getObjectByPath(getParentPath());
+    const bool isAlongLines = parameter.name == "Location" && chart && chart->getValue("Chart Type") != "Histogram";
+    return isAlongLines ? "line, geometry" : GenericZAQObject::getKindOf(parameter);
+}
+
+std::string ChartSeriesZAQObject::getKindOfLocation() const {
+    return getKindFor(getLocationParameter());
 }
 
 // --- Charts

@@ -17,7 +17,8 @@ class PostWylLocatorsIF : public ExpressionLocatorsInterface {
     bool isLocator(const std::string& text) override;
     std::vector<std::string> listLocators() override;
     // The objects that locators lead to, in their order: paths for what is found, names as written for the rest.
-    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
+    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators,
+                                                  const std::string& kind = "geometry") override;
 
     // Takes the case off the front of a locator. False, and an empty text, when it has none.
     static bool parseLocatorForCase(std::string& locator, std::string& caseName);

@@ -76,6 +76,34 @@ TEST_F(SharedNames, MeanTheSameEverywhere) {
     EXPECT_THROW(pressureAt("FOO:Outlet"), Error);
 }
 
+// A line doesn't stand in the way where faces are asked for, nor a plane where a volume is.
+TEST_F(SharedNames, MeanTheKindOfPlaceThatIsAskedFor) {
+    load("duct.res", resultswriter::writeDuct);
+    run("LINE:Inlet\n  Point 1 = 0 [m], 0.5 [m], 0.5 [m]\n  Point 2 = 2 [m], 0.5 [m], 0.5 [m]\nEND\n"
+        "PLANE:Duct\n  Option = YZ Plane\n  X = 1 [m]\nEND\n"
+        "SURFACE GROUP:Group\n  Location List = Inlet, Duct\nEND\n"
+        "CONTOUR:Bands\n  Location List = Inlet\nEND\n"
+        "STREAMLINE:Lines\n  Streamline Type = Surface Streamline\n  Location List = Duct\nEND\n"
+        "CHART:Profile\n  CHART SERIES:Centre\n    Location = Inlet\n  END\nEND\n"
+        "USER SCALAR VARIABLE:Share\n  Expression = Pressure * massFlow()@Inlet\nEND\n");
+    const std::pair<const char*, const char*> same[] = {
+        {"massFlow()@Inlet", "massFlow()@BOUNDARY:Inlet"},
+        {"massFlow()@CASE:duct.Inlet", "massFlow()@BOUNDARY:Inlet"},
+        {"length()@Inlet", "length()@LINE:Inlet"},
+        {"count()@Inlet", "count()@LINE:Inlet"},
+        {"volume()@Duct", "volume()@DOMAIN:Duct"},
+        {"area()@Duct", "area()@PLANE:Duct"},
+        {"area()@Group", "area()@BOUNDARY:Inlet + area()@PLANE:Duct"},
+        {"area()@Bands", "area()@BOUNDARY:Inlet"},
+        {"maxVal(Share)@Outlet", "maxVal(Pressure)@Outlet * massFlow()@BOUNDARY:Inlet"}};
+    for (const auto& [name, meant] : same)
+        EXPECT_NEAR(evaluate(name), evaluate(meant), 1e-4) << name;
+    EXPECT_TRUE(errors.empty()) << errors.front();
+    const auto parts = getLocationParts("Inlet", "", "line, geometry");
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_EQ(parts.front().object->getPath(), "/LINE:Inlet");
+}
+
 // Whichever came first. When the user's own object goes, the name means the boundary again, also for what uses it.
 TEST_F(SharedNames, MeanTheUsersOwnObjectAsLongAsThereIsOne) {
     load("pump.res", resultswriter::writePump);
