@@ -390,7 +390,7 @@ Quantity FunctionCalculator::evaluate(const LocatorCall& call) {
 Quantity FunctionCalculator::subtractCases(LocatorCall call) {
     const auto evaluateAt = [&](const std::string& location) {
         call.location = location;
-        return evaluateOn(findGeometries(location), call);
+        return evaluateOn(findGeometries(call), call);
     };
     const auto [inFirst, inSecond] = domainLimiter_->getInComparedCases(call.location);
     const Quantity first = evaluateAt(inFirst), second = evaluateAt(inSecond);
