@@ -59,9 +59,8 @@ class ExpressionLocatorsInterface {
     virtual ~ExpressionLocatorsInterface() = default;
     virtual bool isLocator(const std::string& text) = 0;
     virtual std::vector<std::string> listLocators() { return {}; }
-    // The objects that locator texts lead to where one of the kind is asked for (ObjectNames.h).
-    virtual std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators,
-                                                          const std::string& kind = "geometry") = 0;
+    // The objects that locator texts lead to.
+    virtual std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) = 0;
 };
 
 class ExpressionFluidsInterface {

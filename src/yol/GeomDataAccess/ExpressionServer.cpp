@@ -114,11 +114,10 @@ bool ExpressionServer::isLocator(const std::string& text) {
     return !fixDependantLocators({text}).empty();
 }
 
-std::vector<std::string> ExpressionServer::fixDependantLocators(const std::vector<std::string>& locators,
-                                                                const std::string& kind) {
+std::vector<std::string> ExpressionServer::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (const std::string& text : locators) {
-        const ZAQObject* object = findNamedObject(text, {kind});
+        const ZAQObject* object = findNamedObject(text, {"geometry"});
         if (object && object->isA("geometry"))
             found.push_back(object->getPath());
     }

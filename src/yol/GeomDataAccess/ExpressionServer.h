@@ -34,8 +34,7 @@ class ExpressionServer : public ExpressionStoreInterface,
     // Names and paths of objects with geometry.
     bool isLocator(const std::string& text) override;
     std::vector<std::string> listLocators() override;
-    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators,
-                                                  const std::string& kind = "geometry") override;
+    std::vector<std::string> fixDependantLocators(const std::vector<std::string>& locators) override;
 };
 
 } // namespace yol

@@ -18,7 +18,7 @@ namespace yol {
 
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
                                                std::vector<std::string>& unusable) {
-    const std::string kind = object.getKindFor(parameter);
+    const std::string kind = getKindOf(object, parameter);
     std::vector<GeometricZAQObject*> locations;
     for (ZAQObject* named : object.getValueAsObjects(parameter, unusable)) {
         auto* location = dynamic_cast<GeometricZAQObject*>(named);

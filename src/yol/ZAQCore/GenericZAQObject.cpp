@@ -161,13 +161,8 @@ void GenericZAQObject::setUpdateMode(int mode) {
 
 // ---- Objects that a parameter names
 
-std::string GenericZAQObject::getKindFor(const std::string& parameter) const {
-    const ParameterFacets* facets = findFacets(parameter);
-    return facets ? getKindOf(*facets) : "";
-}
-
 std::vector<ZAQObject*> GenericZAQObject::getValueAsObjects(const std::string& parameter, Names& notFound) const {
-    const std::string kind = getKindFor(parameter);
+    const std::string kind = getKindOf(*this, parameter);
     std::vector<ZAQObject*> objects;
     for (const std::string& name : ParamDefinition::splitValue(getValue(parameter))) {
         const std::vector<ZAQObject*> named = findNamedInEachCase(name, kind);
@@ -280,7 +275,7 @@ void GenericZAQObject::findDependencies(const ParameterFacets& facets, const std
     for (const std::string& item : ParamDefinition::splitValue(value)) {
         const bool isVariable = facets.refersTo == "variable";
         if (facets.refersTo.empty() ? !isNumber(item)
-                                    : !finder.addObjects(item, getKindOf(facets), facets.refersToEvent) && isVariable)
+                                    : !finder.addObjects(item, facets.refersTo, facets.refersToEvent) && isVariable)
             finder.addExpression(item);
     }
 }

@@ -26,10 +26,7 @@ class GenericZAQObject : public DataZAQObject {
     std::string setValue(const std::string& name, const std::string& value) override;
     virtual void paramChanged(const ParamDefinition& parameter);
 
-    // --- Objects that a parameter names
-    // The kind of object that it asks for (ObjectNames.h): what its definition tells, unless other settings say more.
-    virtual std::string getKindOf(const ParameterFacets& parameter) const { return parameter.refersTo; }
-    std::string getKindFor(const std::string& parameter) const; // the same by its name; "" without such a parameter
+    // --- Objects that a parameter names, of the kind that its definition tells
     std::vector<ZAQObject*> getValueAsObjects(const std::string& parameter, Names& notFound) const; // in each case
     ZAQObject* getValueAsObject(const std::string& parameter) const; // the one, or first of a list; or null
 

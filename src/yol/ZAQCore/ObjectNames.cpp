@@ -28,16 +28,6 @@ bool isPlace(const ZAQObject& object) {
     return object.isA("point") || object.isA("volume");
 }
 
-std::string getActiveCasePath() {
-    const ObjectDB& objects = *ObjectDB::instance();
-    if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
-        for (const char* parameter : {"Active Case Name", "Current Case Name"})
-            if (const ZAQObject* active =
-                    objects.getObjectByPath(reader->getPath() + "/CASE:" + reader->getValue(parameter)))
-                return active->getPath();
-    return "";
-}
-
 // Parts of several cases share their names as a matter of course, and plots have those of their variables.
 bool areMixedUp(const ZAQObject& one, const ZAQObject& other) {
     if (one.isA("variable") || other.isA("variable"))
@@ -52,6 +42,22 @@ bool areMixedUp(const ZAQObject& one, const ZAQObject& other) {
 std::string getPathOfCase(const std::string& path) {
     static const std::string cases = "/DATA READER/CASE:";
     return path.starts_with(cases) ? path.substr(0, path.find('/', cases.size())) : "";
+}
+
+std::string getActiveCasePath() {
+    const ObjectDB& objects = *ObjectDB::instance();
+    if (const ZAQObject* reader = objects.getObjectByPath("/DATA READER"))
+        for (const char* parameter : {"Active Case Name", "Current Case Name"})
+            if (const ZAQObject* active =
+                    objects.getObjectByPath(reader->getPath() + "/CASE:" + reader->getValue(parameter)))
+                return active->getPath();
+    return "";
+}
+
+std::string getKindOf(const ZAQObject& object, const std::string& parameter) {
+    const TypeDefinition* definition = object.getDefinition();
+    const int index = definition ? definition->indexOf(parameter) : -1;
+    return index < 0 ? "" : definition->parameters[static_cast<std::size_t>(index)]->refersTo;
 }
 
 bool isUsersOwn(const std::string& path) {

@@ -27,7 +27,7 @@ struct NamePlace {
 //
 // Null for what doesn't exist. A path or type may lead to an object of another kind: the caller tells the user.
 //
-// What a parameter asks for stands in its type's rules ("Refers To"; GenericZAQObject::getKindOf), what a function on
+// What a parameter asks for stands in its type's rules ("Refers To"), what a function on
 // a location asks for in its table (LocatorFunctions.h).
 ZAQObject* findNamedObject(const std::string& text, const NamePlace& place = {});
 
@@ -45,5 +45,9 @@ bool isUsersOwn(const std::string& path);
 
 // Of the case that an object is or lies in, by its path; else empty.
 std::string getPathOfCase(const std::string& path);
+std::string getActiveCasePath(); // "" without results
+
+// The kind that a parameter's rules ask for: "Refers To"; "" for an unknown parameter.
+std::string getKindOf(const ZAQObject& object, const std::string& parameter);
 
 } // namespace yol

@@ -133,21 +133,12 @@ std::string ChartSeriesZAQObject::getSource() const {
         return getValue("Chart Line Filename");
     if (plotsExpression())
         return getValue("Time Chart Expression");
-    return getValue(getLocationParameter());
+    return getValue(getChart().isTimeChart() ? "Time Chart Location" : "Location");
 }
 
-const char* ChartSeriesZAQObject::getLocationParameter() const {
-    return getChart().isTimeChart() ? "Time Chart Location" : "Location";
-}
-
-std::string ChartSeriesZAQObject::getKindOf(const ParameterFacets& parameter) const {
-    const ZAQObject* chart = ObjectDB::instance()->getObjectByPath(getParentPath());
-    const bool isAlongLines = parameter.name == "Location" && chart && chart->getValue("Chart Type") != "Histogram";
-    return isAlongLines ? "line, geometry" : GenericZAQObject::getKindOf(parameter);
-}
-
+// A chart along locations asks for lines, but shows the points of others too.
 std::string ChartSeriesZAQObject::getKindOfLocation() const {
-    return getKindFor(getLocationParameter());
+    return getChart().isTimeChart() ? "point-only, geometry" : getChart().isHistogramChart() ? "geometry" : "line, geometry";
 }
 
 // --- Charts

@@ -42,12 +42,7 @@ class ChartSeriesZAQObject : public GenericZAQObject {
     bool plotsExpression() const;
     std::string getSource() const; // the file, the expression or the locations; "" for the monitors of cases
 
-    // A chart along locations asks for lines, but shows the points of others too.
-    std::string getKindOf(const ParameterFacets& parameter) const override;
-    std::string getKindOfLocation() const;
-
-  private:
-    const char* getLocationParameter() const;
+    std::string getKindOfLocation() const; // what its names mean first (ObjectNames.h)
 };
 
 // CHART: variables along locations ("XY"), over the timesteps and as their spectrum ("Time"), or as a "Histogram".

@@ -34,18 +34,19 @@ bool isCase(const std::string& name) {
     return false;
 }
 
+} // namespace
+
 // In a case: its own regions and domains, and what the user has made.
-ZAQObject* findLocation(const std::string& locator, const std::string& caseName, const std::string& kind) {
+ZAQObject* PostWylLocatorsIF::findLocation(const std::string& locator, const std::string& caseName,
+                                           const std::string& kind) {
     if (locator.starts_with(internalNameMark))
-        return PostWylLocatorsIF::getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
+        return getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
     const std::string wanted = resolveComparisonCaseName(caseName, true);
     ZAQObject* object = findNamedObject(locator, {kind, wanted});
     const std::string own = object ? getPathOfCase(object->getPath()) : "";
     const bool isElsewhere = !wanted.empty() && !own.empty() && own != wanted;
     return object && object->isA("geometry") && !isElsewhere ? object : nullptr;
 }
-
-} // namespace
 
 bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& caseName) {
     caseName.clear();
@@ -70,22 +71,21 @@ bool PostWylLocatorsIF::isLocator(const std::string& text) {
     std::string locator = text, caseName;
     if (parseLocatorForCase(locator, caseName) && !isCase(caseName))
         return false;
-    return locator == entireCase || findLocation(locator, caseName, "geometry") != nullptr;
+    return locator == entireCase || findLocation(locator, caseName) != nullptr;
 }
 
 std::vector<std::string> PostWylLocatorsIF::listLocators() {
     return ExpressionServer().listLocators();
 }
 
-std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators,
-                                                                 const std::string& kind) {
+std::vector<std::string> PostWylLocatorsIF::fixDependantLocators(const std::vector<std::string>& locators) {
     std::vector<std::string> found;
     for (std::string locator : locators) {
         std::string caseName;
         parseLocatorForCase(locator, caseName);
         if (locator.empty() || locator == entireCase)
             continue;
-        if (const ZAQObject* object = findLocation(locator, caseName, kind))
+        if (const ZAQObject* object = findLocation(locator, caseName))
             found.push_back(object->getPath());
         else if (!locator.starts_with(internalNameMark))
             found.push_back(locator);

@@ -40,11 +40,6 @@ ZAQObject* StreamlineZAQObject::clone() const {
     return fillClone(new StreamlineZAQObject);
 }
 
-std::string StreamlineZAQObject::getKindOf(const ParameterFacets& parameter) const {
-    const bool isOfSurface = parameter.name == "Location List" && getValue("Streamline Type") == "Surface Streamline";
-    return isOfSurface ? "surface, geometry" : PointCloudGeometricZAQObject::getKindOf(parameter);
-}
-
 std::string StreamlineZAQObject::getColourVariableName() const {
     if (getColourMode() == "Time")
         return StreamGeometry::getTimeName(getName());

@@ -11,7 +11,6 @@ class StreamlineZAQObject : public PointCloudGeometricZAQObject {
     ~StreamlineZAQObject() override;
     ZAQObject* clone() const override;
 
-    std::string getKindOf(const ParameterFacets& parameter) const override; // surface streamlines lie on faces
     std::string getColourVariableName() const override; // also for the modes "Time" and "Unique"
     void render() override;
 

@@ -23,7 +23,7 @@ bool usesFlowThroughCut(const ZAQObject& variable) {
         if (expression.find("massFlow") == std::string::npos)
             continue;
         const std::vector<std::string> locators = ExpressionEvaluator::getLocatorsUsed(expression, "");
-        for (const std::string& path : PostWylLocatorsIF().fixDependantLocators(locators, "surface, geometry")) {
+        for (const std::string& path : PostWylLocatorsIF().fixDependantLocators(locators)) {
             const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path);
             if (object && object->isA("edge-based"))
                 return true;

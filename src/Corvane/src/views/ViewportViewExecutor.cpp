@@ -9,7 +9,6 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ActionOptions.h"
-#include "yol/ZAQCore/GenericZAQObject.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQCopyImpl.h"
@@ -90,12 +89,12 @@ class FigureObjects {
     void redirectCopies() const {
         for (const std::string& path : made_) {
             ZAQBuilder text(path);
-            const auto& copy = dynamic_cast<const GenericZAQObject&>(*ObjectDB::instance()->getObjectByPath(path));
-            copy.visitParameters([&](const ParameterFacets& facets, const std::string& value) {
-                if (const std::string own = redirect(value, copy.getKindOf(facets), facets.name == "Legend Plot");
-                    !facets.refersTo.empty() && own != value)
-                    text.addParam(facets.name, own);
-            });
+            ObjectDB::instance()->getObjectByPath(path)->visitParameters(
+                [&](const ParameterFacets& facets, const std::string& value) {
+                    if (const std::string own = redirect(value, facets.refersTo, facets.name == "Legend Plot");
+                        !facets.refersTo.empty() && own != value)
+                        text.addParam(facets.name, own);
+                });
             text.popAll();
             ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
         }
