@@ -122,11 +122,16 @@ bool isOfKind(const ZAQObject& object, const std::string& kind) {
 }
 
 void warnOfSharedNames(const std::set<std::string>& newPaths) {
+    const auto isTold = [&](const ZAQObject& one, const ZAQObject& other) { // such as a further case with the names
+        return std::ranges::any_of(ObjectDB::instance()->getAllObjectsByName(one.getName()), [&](const auto* known) {
+            return known->getType() == one.getType() && !newPaths.contains(known->getPath()) && known != &other;
+        });
+    };
     std::map<std::string, std::pair<const ZAQObject*, const ZAQObject*>> shared; // what the name means, and another
     for (const std::string& path : newPaths)
         if (const ZAQObject* object = ObjectDB::instance()->getObjectByPath(path))
             for (const ZAQObject* other : ObjectDB::instance()->getAllObjectsByName(object->getName()))
-                if (areMixedUp(*object, *other)) {
+                if (areMixedUp(*object, *other) && !isTold(*object, *other)) {
                     const bool arePlaces = object->isA("geometry") && other->isA("geometry");
                     const ZAQObject* meant = findNamedObject(object->getName(), {arePlaces ? "geometry" : ""});
                     shared[object->getName()] = {meant, meant == object ? other : object};

@@ -104,6 +104,35 @@ TEST_F(SharedNames, MeanTheKindOfPlaceThatIsAskedFor) {
     EXPECT_EQ(parts.front().object->getPath(), "/LINE:Inlet");
 }
 
+// With several cases open a number is of one, unless more are asked for: on parts of the results, on what shows those of
+// all cases, and on what lies in all of them.
+TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
+    load("duct.res", resultswriter::writeDuct);
+    run("> load filename=" + folder + "duct.res, multifile=append\nPLANE:Middle\n  X = 1 [m]\nEND\n"
+        "SURFACE GROUP:Group\n  Location List = Outlet\nEND\n");
+    warnings.clear();
+    for (const std::string name : {"Outlet", "Group", "Middle", "/SURFACE GROUP:Group", "BOUNDARY:Outlet"}) {
+        EXPECT_NEAR(evaluate("area()@" + name), 1, 1e-5) << name;
+        EXPECT_NEAR(evaluate("area()@CASE:duct." + name), 1, 1e-5) << name;
+        run("CALCULATOR:\n  Function = area\n  Location = " + name + "\n  Case Name = Case duct, Case duct 1\nEND\n"
+            "> calculate\n");
+        EXPECT_EQ(value("/CALCULATOR", "Result"), "2") << name;
+    }
+    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(has(warnings.front(), "'Case duct 1'"));
+}
+
+TEST_F(SharedNames, CopiesAreTheUsersOwnAndReplaceNothing) {
+    load("duct.res", resultswriter::writeDuct);
+    run("PLANE:Mine\n  X = 1 [m]\nEND\nPLANE:Other\n  X = 0.5 [m]\nEND\n");
+    const std::size_t before = ObjectDB::instance()->getAllObjects().size();
+    for (const char* copy : {"Outlet, to=Twin", "Pressure, to=Twin", "Case duct, to=Twin", "VIEWPORT MANAGER, to=Twin",
+                             "Mine, to=Other", "Mine, to=/PLANE:Other", "Nothing, to=Twin"})
+        EXPECT_THROW(run(std::string("> copy from=") + copy + "\n"), Error) << copy;
+    EXPECT_EQ(ObjectDB::instance()->getAllObjects().size(), before);
+    EXPECT_EQ(value("/PLANE:Other", "X"), "0.5 [m]");
+}
+
 // Whichever came first. When the user's own object goes, the name means the boundary again, also for what uses it.
 TEST_F(SharedNames, MeanTheUsersOwnObjectAsLongAsThereIsOne) {
     load("pump.res", resultswriter::writePump);
