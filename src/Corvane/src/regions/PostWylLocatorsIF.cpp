@@ -59,12 +59,16 @@ bool PostWylLocatorsIF::parseLocatorForCase(std::string& locator, std::string& c
 }
 
 ZAQObject* PostWylLocatorsIF::getRegionByInternalName(const std::string& internalName, const std::string& caseName) {
-    const std::string inCase = StringUtilities::pathBaseName(resolveComparisonCaseName(caseName, false));
+    const std::string wanted = resolveComparisonCaseName(caseName, true), active = getActiveCasePath();
+    ZAQObject* elsewhere = nullptr;
     for (ZAQObject* region : ObjectDB::instance()->getAllObjectsByCategory("region"))
-        if (region->getValue("Internal Name") == internalName &&
-            (inCase.empty() || region->getValue("Case Name") == inCase))
-            return region;
-    return nullptr;
+        if (region->getValue("Internal Name") == internalName) {
+            if (getPathOfCase(region->getPath()) == (wanted.empty() ? active : wanted))
+                return region;
+            if (wanted.empty() && !elsewhere)
+                elsewhere = region;
+        }
+    return elsewhere;
 }
 
 bool PostWylLocatorsIF::isLocator(const std::string& text) {

@@ -24,7 +24,7 @@ class PostWylLocatorsIF : public ExpressionLocatorsInterface {
                                    const std::string& kind = "geometry");
     // Takes the case off the front of a locator. False, and an empty text, when it has none.
     static bool parseLocatorForCase(std::string& locator, std::string& caseName);
-    // Null when no region has the name. An empty case stands for all.
+    // Null when no region has the name. An empty case stands for all, the active one first.
     static ZAQObject* getRegionByInternalName(const std::string& internalName, const std::string& caseName);
 };
 
