@@ -154,8 +154,7 @@ ExpressionEvaluator::References ExpressionEvaluator::getReferences(const std::st
             open.pop_back();
         } else if (tokens[i].kind == Token::locator) {
             LocatorCall call;
-            found.locators.push_back(
-                {std::string(tokens[i].text), getKindOfPlace(parseLocatorFunction(closed, call))});
+            found.locators.push_back({std::string(tokens[i].text), getKindOfPlace(parseLocatorFunction(closed, call))});
         } else if (tokens[i].kind == Token::name && !isFunction) {
             found.names.emplace_back(tokens[i].text);
         }

@@ -12,7 +12,8 @@ class GeometricZAQObject;
 class Geometry;
 class ZAQObject;
 
-// What counts for a function on a location: the case that the location names, else the one that the calculator works on.
+// What counts for a function on a location: the case that the location names, else the one that the calculator works
+// on.
 struct CalcDomainLimiterIF {
     virtual ~CalcDomainLimiterIF() = default;
     // The objects that a location means where one of the kind is asked for (ObjectNames.h).

@@ -138,7 +138,9 @@ std::string ChartSeriesZAQObject::getSource() const {
 
 // A chart along locations asks for lines, but shows the points of others too.
 std::string ChartSeriesZAQObject::getKindOfLocation() const {
-    return getChart().isTimeChart() ? "point-only, geometry" : getChart().isHistogramChart() ? "geometry" : "line, geometry";
+    return getChart().isTimeChart()        ? "point-only, geometry"
+           : getChart().isHistogramChart() ? "geometry"
+                                           : "line, geometry";
 }
 
 // --- Charts

@@ -57,8 +57,9 @@ void warnOfActiveCase(const std::string& location, const std::string& path) {
         return;
     ErrorReporter::instance().reportError(
         {"PostCalcDomainLimiter", "findLocations",
-         UserMsg("Several cases are loaded. Where an expression names none, as for '%1', it means the active one, '%2'. "
-                 "'CASE:NAME.%1' means another.")
+         UserMsg(
+             "Several cases are loaded. Where an expression names none, as for '%1', it means the active one, '%2'. "
+             "'CASE:NAME.%1' means another.")
              .arg(location)
              .arg(StringUtilities::pathBaseName(path)),
          errorType::warning});

@@ -104,17 +104,19 @@ TEST_F(SharedNames, MeanTheKindOfPlaceThatIsAskedFor) {
     EXPECT_EQ(parts.front().object->getPath(), "/LINE:Inlet");
 }
 
-// With several cases open a number is of one, unless more are asked for: on parts of the results, on what shows those of
-// all cases, and on what lies in all of them.
+// With several cases open a number is of one, unless more are asked for: on parts of the results, on what shows those
+// of all cases, and on what lies in all of them.
 TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
     load("duct.res", resultswriter::writeDuct);
-    run("> load filename=" + folder + "duct.res, multifile=append\nPLANE:Middle\n  X = 1 [m]\nEND\n"
+    run("> load filename=" + folder +
+        "duct.res, multifile=append\nPLANE:Middle\n  X = 1 [m]\nEND\n"
         "SURFACE GROUP:Group\n  Location List = Outlet\nEND\n");
     warnings.clear();
     for (const std::string name : {"Outlet", "Group", "Middle", "/SURFACE GROUP:Group", "BOUNDARY:Outlet"}) {
         EXPECT_NEAR(evaluate("area()@" + name), 1, 1e-5) << name;
         EXPECT_NEAR(evaluate("area()@CASE:duct." + name), 1, 1e-5) << name;
-        run("CALCULATOR:\n  Function = area\n  Location = " + name + "\n  Case Name = Case duct, Case duct 1\nEND\n"
+        run("CALCULATOR:\n  Function = area\n  Location = " + name +
+            "\n  Case Name = Case duct, Case duct 1\nEND\n"
             "> calculate\n");
         EXPECT_EQ(value("/CALCULATOR", "Result"), "2") << name;
     }
