@@ -9,10 +9,12 @@
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Expressions/ExpressionScope.h"
+#include "yol/GeometricZAQ/GeometricZAQObject.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
 #include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -45,15 +47,25 @@ Names getCasesMeant(const std::string& locator) {
         paths.push_back(resolveComparisonCaseName(name, true));
     if (!paths.empty())
         return paths;
-    const ZAQObject* object = PostWylLocatorsIF::findLocation(locator, ""); // perhaps only another case has it
-    const std::string own = object ? getPathOfCase(object->getPath()) : "";
-    return {own.empty() ? getActiveCasePath() : own};
+    const std::string active = getActiveCasePath();
+    if (CaseObjects::getCases().size() < 2)
+        return {active};
+    // Perhaps only another case has it.
+    auto* object = dynamic_cast<GeometricZAQObject*>(PostWylLocatorsIF::findLocation(locator, ""));
+    std::string own = object ? getPathOfCase(object->getPath()) : active;
+    if (object && own.empty()) {
+        object->getGeometry(); // builds what is hidden
+        for (const std::string& domain : object->getDomainList())
+            if (const std::string path = getPathOfCase(domain); own.empty() || path == active)
+                own = path;
+    }
+    return {own.empty() ? active : own};
 }
 
-// Once for each active case: the numbers change with it.
+// Once for each active case: what is made of such numbers changes with it.
 void warnOfActiveCase(const std::string& location, const std::string& path) {
     static std::string told;
-    if (CaseObjects::getCases().size() < 2 || std::exchange(told, path) == path)
+    if (!Reads::areNoted() || CaseObjects::getCases().size() < 2 || std::exchange(told, path) == path)
         return;
     ErrorReporter::instance().reportError(
         {"PostCalcDomainLimiter", "findLocations",
@@ -129,7 +141,9 @@ std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::strin
     const Names cases = getCasesMeant(locator);
     std::vector<std::string> domains;
     for (const ZAQObject* domain : ObjectDB::instance()->getAllObjectsByType("DOMAIN"))
-        if (std::ranges::count(cases, domain->getParentPath()) > 0)
+        if (std::ranges::any_of(cases, [&](const std::string& path) {
+                return !path.empty() && domain->getPath().starts_with(path) && domain->getPath()[path.size()] == '/';
+            }))
             domains.push_back(domain->getPath());
     return domains;
 }

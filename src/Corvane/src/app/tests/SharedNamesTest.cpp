@@ -58,7 +58,9 @@ const Place places[] = {
          if (name.find("BOUNDARY") != std::string::npos) // can't be copied
              return 120.;
          run("> copy from=" + name + ", to=Twin\n");
-         return pressureAt("Twin");
+         const double pressure = pressureAt("Twin");
+         run("> delete Twin\n");
+         return pressure;
      }},
     {"questions of the window", [](const std::string& name) {
          return pressureAt(StringUtilities::removeWhitespace(answerDatabaseQuery("pathof\t" + name + "\t\tgeometry")));
@@ -120,7 +122,9 @@ TEST_F(SharedNames, MeanOneCaseWhereNoneIsSaid) {
             "> calculate\n");
         EXPECT_EQ(value("/CALCULATOR", "Result"), "2") << name;
     }
-    ASSERT_EQ(warnings.size(), 1u);
+    EXPECT_TRUE(warnings.empty()) << warnings.front();
+    run("PLANE:Middle\n  X = 0.5 * maxVal(X)@Outlet\nEND\nPLANE:Other\n  X = 0.25 * maxVal(X)@Outlet\nEND\n");
+    ASSERT_EQ(warnings.size(), 1u); // what has been made so changes with the active case
     EXPECT_TRUE(has(warnings.front(), "'Case duct 1'"));
 }
 
