@@ -64,16 +64,17 @@ Names getCasesMeant(const std::string& locator) {
 
 // Once for each active case: what is made of such numbers changes with it.
 void warnOfActiveCase(const std::string& location, const std::string& path) {
-    static std::string told;
-    if (!Reads::areNoted() || CaseObjects::getCases().size() < 2 || std::exchange(told, path) == path)
+    static std::uint64_t told = 0;
+    const ZAQObject* active = ObjectDB::instance()->getObjectByPath(path);
+    if (!active || !Reads::areNoted() || CaseObjects::getCases().size() < 2 ||
+        std::exchange(told, active->getSerial()) == active->getSerial())
         return;
     ErrorReporter::instance().reportError(
         {"PostCalcDomainLimiter", "findLocations",
-         UserMsg(
-             "Several cases are loaded. Where an expression names none, as for '%1', it means the active one, '%2'. "
-             "'CASE:NAME.%1' means another.")
+         UserMsg("Several cases are loaded. An expression that names none, as for '%1', means the active one, '%2'. "
+                 "'CASE:NAME.%1' means another.")
              .arg(location)
-             .arg(StringUtilities::pathBaseName(path)),
+             .arg(active->getName()),
          errorType::warning});
 }
 
