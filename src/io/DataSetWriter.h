@@ -61,7 +61,7 @@ class DataSetWriter {
     enum class Encoding { asChosen, binary };
     void writeArray(const DataSetName& name, ElementType type, const void* values, size_t count, int recordLength,
                     Encoding encoding = Encoding::asChosen);
-    [[noreturn]] void fail(const std::string& action);
+    [[noreturn]] void fail(const std::string& action, const CodePlace& place = CodePlace::current());
 
     std::string fileName_;
     std::string messages_;

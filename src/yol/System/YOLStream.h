@@ -48,7 +48,7 @@ class YOLStream : public NonCopyable {
   private:
     void openWith(const std::string& path, int flags);
     void checkReading() const;
-    [[noreturn]] void fail(const char* method, const std::string& text, int error) const;
+    [[noreturn]] void fail(const std::string& text, int error, const CodePlace& place = CodePlace::current()) const;
 
     std::string path_;
     FileBuffer buffer_;

@@ -25,7 +25,7 @@ class FileReplacement {
     void commit();
 
   private:
-    [[noreturn]] void fail(int reason) const; // as in errno
+    [[noreturn]] void fail(int reason, const CodePlace& place = CodePlace::current()) const; // as in errno
 
     std::string path_;
     std::string target_;                      // behind links

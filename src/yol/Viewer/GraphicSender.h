@@ -59,7 +59,7 @@ class GraphicSender {
     void dropUnplaced(TripletYOLVector& vertices, FaceList& faces, std::vector<int32_t>& lines) const;
     Values makeColourValues(const FloatYOLVector& values) const;
     Values makeColourValues(const Variable& variable, size_t expected) const;
-    [[noreturn]] void refuse(const char* message) const;
+    [[noreturn]] void refuse(const char* message, const CodePlace& place = CodePlace::current()) const;
 
     ViewerIF& link_;
     const FrameConverterIF* converter_;

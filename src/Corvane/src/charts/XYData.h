@@ -49,6 +49,6 @@ XYData subtractLines(const XYData& first, const XYData& second, bool isAbsolute)
 
 // Tells the user of something that a chart lacks; the work goes on.
 struct MessageText;
-void reportChartWarning(const char* method, const MessageText&);
+void reportChartWarning(const MessageText&, const CodePlace& place = CodePlace::current());
 
 } // namespace yol

@@ -30,8 +30,8 @@ struct ItemKind {
     std::unique_ptr<StateConverterIF> (*makeConverter)(const std::string& format);
 };
 
-[[noreturn]] void refuse(const ItemKind& kind, const UserMsg& message) {
-    throw zaq::invalid(kind.title + "Executor", "invoke", message);
+[[noreturn]] void refuse(const ItemKind& kind, const UserMsg& message, const CodePlace& place = CodePlace::current()) {
+    throw zaq::invalid(message, place);
 }
 
 void process(const std::string& text) {
@@ -66,8 +66,7 @@ void loadFromState(const ItemKind& kind, const std::string& file) {
     ObjectZAQParser parser(StringUtilities::removeContinuation(YOLMPStream(file).getFileAsVector()));
     parser.parseForObjectsByType(kind.type, -1);
     if (parser.getTypeResults().empty())
-        throw file::error(kind.title + "Executor", "loadFromState",
-                          UserMsg("Specified file does not contain %1 Data!  Load Aborted!").arg(kind.title));
+        throw file::error(UserMsg("Specified file does not contain %1 Data!  Load Aborted!").arg(kind.title));
     for (auto [header, lines] : parser.getTypeResults()) {
         lines.front() = header;
         for (int number = 1; ZAQCoreAPI::instance()->getObjectByPath("/" + lines.front()); ++number)

@@ -65,8 +65,7 @@ class DescribedObject {
             ObjectFactory::instance()->createObject(isScalar ? "SCALAR VARIABLE" : "VECTOR VARIABLE", name));
         object_ = dynamic_cast<VariableZAQObject*>(made.get());
         if (!object_)
-            throw internal::bad_cast("VariableUtilities", "createVariableZAQObject",
-                                     SystemMsg("Bad cast of variable '%1' to %2.").arg(name).arg("VariableZAQObject"));
+            throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.").arg(name).arg("VariableZAQObject"));
         ObjectDB::instance()->addObject(made.release());
     }
 
@@ -152,8 +151,7 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
     }
     if (!deleted.empty())
         ErrorReporter::instance().reportError(
-            {"VariableUtilities", "createVariableObjects",
-             UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
+            {UserMsg("User variables '%1' are already available in the current state and will be deleted to avoid "
                      "ambiguity in variable name.")
                  .arg(StringUtilities::vectorToString(deleted, ',')),
              errorType::warning});
@@ -163,8 +161,7 @@ void deleteUserVariablesNamedAs(const std::map<std::string, trovdi::DIVariableIn
 
 void VariableUtilities::createVariableZAQObject(const trovdi::DIVariableInfo& info, const Options& options) {
     if (info.name.empty()) { // the others are of use without it
-        ErrorReporter::instance().reportError({"VariableUtilities", "createVariableZAQObject",
-                                               SystemMsg("A variable has no user name."), errorType::internal});
+        ErrorReporter::instance().reportError({SystemMsg("A variable has no user name."), errorType::internal});
         return;
     }
     DescribedObject whole(info.name, info.type == 1, options.keepsSettings);

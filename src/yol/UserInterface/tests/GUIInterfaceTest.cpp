@@ -11,7 +11,7 @@ namespace {
 struct Queries : InfoQueryHandler {
     std::string answerQuery(const std::string& query) override {
         if (query != "results file count")
-            throw zaq::invalid("Queries", "answerQuery", "A query handler for query '" + query + "' was not found.");
+            throw zaq::invalid("A query handler for query '" + query + "' was not found.");
         return "3";
     }
 };
