@@ -1,7 +1,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/variables/VariableCatalogue.h"
+#include "Corvane/src/variables/ComputedVariables.h"
 #include "Corvane/src/variables/VariableDefStore.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
 #include "Corvane/src/variables/VortexCoreVariableGenerator.h"
@@ -208,7 +208,7 @@ void VariableUtilities::createVariableObjects(const std::string& caseName, const
         if (VariableZAQObject* object = findVariableObject(name); object && !append)
             object->updateBackupStatus(results);
     }
-    VariableCatalogue(results, append).createObjects();
+    ComputedVariables(results, append).createObjects();
     updateCaseVariables(append, caseName, results);
 }
 

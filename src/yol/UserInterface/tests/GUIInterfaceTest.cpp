@@ -1,6 +1,6 @@
 #include "yol/UserInterface/GUIInterface.h"
 
-#include "EngineFixture.h"
+#include "InterfaceFixture.h"
 #include "yol/System/Socket.h"
 #include "yol/UserInterface/InfoQueryHandler.h"
 
@@ -50,7 +50,7 @@ class Gui {
 } // namespace
 
 // The engine runs on the test's thread, the GUI's side of the story on another one.
-class GUIInterfaceTest : public EngineFixture {
+class GUIInterfaceTest : public InterfaceFixture {
   protected:
     int play(const std::function<void(unsigned short port)>& gui) {
         GUIInterface::Options options;
