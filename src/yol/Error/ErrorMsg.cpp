@@ -6,8 +6,8 @@ ErrorMsg::ErrorMsg(MessageText message, int errorType, const CodePlace& place)
     : Incident(std::move(message), errorType, place) {}
 
 ErrorMsg::ErrorMsg(const Incident& thrown, int errorType)
-    : ErrorMsg({thrown.getEnglishMessage(), thrown.getMessage()},
-               errorType == errorType::asReported ? thrown.getErrorType() : errorType, thrown.getPlace()) {}
+    : ErrorMsg(thrown.getText(), errorType == errorType::asReported ? thrown.getErrorType() : errorType,
+               thrown.getPlace()) {}
 
 std::string ErrorMsg::getKeyword() const {
     switch (getErrorType()) {

@@ -79,7 +79,7 @@ void requireNone() {
     }
     tolerate();
     for (const ErrorMsg& first : open)
-        throw Error({first.getEnglishMessage(), first.getMessage()}, first.getPlace());
+        throw Error(first.getText(), first.getPlace());
     if (hasFailed)
         throw Error(UserMsg("This command has failed, so the batch run ends here."));
 }

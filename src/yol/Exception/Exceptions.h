@@ -35,6 +35,7 @@ using CodePlace = std::source_location;
 // What errors, reports and interruptions share: what to tell the user, how bad it is, and where it arose.
 class Incident {
   public:
+    const MessageText& getText() const { return message_; }
     const std::string& getMessage() const { return message_.shown; }
     const std::string& getEnglishMessage() const { return message_.english; }
     int getErrorType() const { return errorType_; }

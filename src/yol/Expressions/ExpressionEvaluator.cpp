@@ -88,7 +88,7 @@ Quantity ExpressionEvaluator::evalSingleValue(const std::string& text, const std
         try {
             UnitsConverter::instance().dimsFromUnits(units);
         } catch (const data::invalid& problem) {
-            throw expressions::error(MessageText(problem.getEnglishMessage(), problem.getMessage()));
+            throw expressions::error(problem.getText());
         }
         return Quantity(number, units);
     }

@@ -81,7 +81,7 @@ void TextRun::runBlock(const ObjectBlock& block) {
         journal.takeBack(before);
         if (updateMode_ != zaqUpdateWholeState)
             throw;
-        const MessageText reason(error.getEnglishMessage(), error.getMessage());
+        const MessageText& reason = error.getText();
         ErrorReporter::instance().reportError(
             ErrorMsg(UserMsg("%1 was left out. %2").arg(block.type + ":" + block.name).arg(reason)));
     } catch (...) {

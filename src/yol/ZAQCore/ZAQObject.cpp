@@ -62,8 +62,7 @@ auto readNumber(const ZAQObject& object, const std::string& name, Read read) {
     try {
         return read(*parameter);
     } catch (const Error& error) {
-        throw data::invalid(
-            UserMsg("%1: %2").arg(object.getPath()).arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        throw data::invalid(UserMsg("%1: %2").arg(object.getPath()).arg(error.getText()));
     }
 }
 

@@ -261,7 +261,7 @@ void ChartUpdater::addSpectrum(const ChartSeriesZAQObject& series, ChartLineZAQO
                                           StringUtilities::toString(spectrum.signalMax, "%12g"));
         spectra_[series.getName()][line.getName()] = std::move(spectrum.curve);
     } catch (const data::invalid& error) { // the other lines may do better
-        reportChartWarning({error.getEnglishMessage(), error.getMessage()});
+        reportChartWarning(error.getText());
     }
 }
 

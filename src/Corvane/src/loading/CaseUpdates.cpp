@@ -48,9 +48,7 @@ void define(const std::string& name, const std::string& definition) {
     try {
         getExpressions().setValue(name, definition);
     } catch (const Error& error) {
-        warn(UserMsg("Expression '%1' of the results file is left out:\n%2")
-                 .arg(name)
-                 .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        warn(UserMsg("Expression '%1' of the results file is left out:\n%2").arg(name).arg(error.getText()));
     }
 }
 
@@ -333,9 +331,7 @@ void moveBesideOthers(const std::string& caseName, const std::set<std::string>& 
     try {
         ZAQCoreAPI::instance()->processZAQ(text.getZAQ(), zaqUpdateLater);
     } catch (const Error& error) {
-        warn(UserMsg("Case '%1' stays where it is:\n%2")
-                 .arg(caseName)
-                 .arg(MessageText(error.getEnglishMessage(), error.getMessage())));
+        warn(UserMsg("Case '%1' stays where it is:\n%2").arg(caseName).arg(error.getText()));
     }
 }
 

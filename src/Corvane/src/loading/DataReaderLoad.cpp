@@ -649,10 +649,7 @@ void DataReader::CaseLoad::reportFailure(const Error& error) const {
     if (error.getEnglishMessage().find(request_.fileName) != std::string::npos)
         ErrorReporter::instance().reportError(error);
     else
-        report(UserMsg("Error reading file '%1':\n%2")
-                   .arg(request_.fileName)
-                   .arg(MessageText(error.getEnglishMessage(), error.getMessage())),
-               errorType::error);
+        report(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(error.getText()), errorType::error);
 }
 
 void DataReader::CaseLoad::run() {
