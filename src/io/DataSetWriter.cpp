@@ -117,7 +117,7 @@ void DataSetWriter::close() {
         fail("closed");
 }
 
-void DataSetWriter::fail(const std::string& action, const CodePlace& place) {
+void DataSetWriter::fail(const std::string& action, const yol::CodePlace& place) {
     throw yol::file::error("The file " + fileName_ + " could not be " + action + ".\n" + messages_, place);
 }
 

@@ -22,7 +22,7 @@ std::string zoneTag(std::size_t zone) {
     return "ZN" + std::to_string(zone);
 }
 
-[[noreturn]] void fail(const std::string& message, const CodePlace& place = CodePlace::current()) {
+[[noreturn]] void fail(const std::string& message, const yol::CodePlace& place = yol::CodePlace::current()) {
     throw yol::file::error(message, place);
 }
 

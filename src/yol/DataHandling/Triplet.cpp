@@ -51,8 +51,8 @@ std::string TripletBase<T>::toString() const {
 }
 
 template <class T>
-void TripletBase<T>::throwDivisionByZero(const CodePlace& place) {
-    throw data::invalid("Attempt to divide by zero.", place);
+void TripletBase<T>::throwDivisionByZero() {
+    throw data::invalid("Attempt to divide by zero.");
 }
 
 template class TripletBase<float>;

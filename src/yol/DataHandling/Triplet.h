@@ -101,7 +101,7 @@ class TripletBase {
     std::string toString() const; // "1, 2.5, 3"
 
   private:
-    [[noreturn]] static void throwDivisionByZero(const CodePlace& place = CodePlace::current());
+    [[noreturn]] static void throwDivisionByZero();
 
     T c_[3];
 };

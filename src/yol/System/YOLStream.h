@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/System/FileBuffer.h"
 #include "yol/Utilities/NonCopyable.h"
 

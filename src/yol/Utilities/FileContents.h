@@ -1,5 +1,7 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
+
 #include <memory>
 #include <string>
 #include <string_view>

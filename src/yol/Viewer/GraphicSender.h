@@ -1,6 +1,7 @@
 #pragma once
 
 #include "yol/DataHandling/TripletYOLVector.h"
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/ColourMap.h"
 #include "yol/Viewer/SurfaceMesh.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "yol/Exception/Exceptions.h"
 #include "yol/Utilities/FieldValues.h"
 
 #include <map>

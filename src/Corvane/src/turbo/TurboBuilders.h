@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Corvane/src/turbo/CTransformDB.h"
+#include "yol/Exception/Exceptions.h"
 
 namespace yol {
 
