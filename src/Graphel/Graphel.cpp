@@ -20,7 +20,7 @@ int pixelsOf(const ChartMessage& message, const std::string& name) {
 }
 
 [[noreturn]] void refuse(const std::string& file, const UserMsg& reason,
-                         const CodePlace& place = CodePlace::current()) {
+                         const yol::CodePlace& place = yol::CodePlace::current()) {
     throw yol::file::error(UserMsg("The chart cannot be saved as '%1': %2").arg(file).arg(reason), place);
 }
 

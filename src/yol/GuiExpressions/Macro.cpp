@@ -7,7 +7,7 @@ namespace {
 
 const QRegularExpression gap(R"(\$\{([^}]*)\})");
 
-[[noreturn]] void refuse(int line, const QString& reason, const CodePlace& place = CodePlace::current()) {
+[[noreturn]] void refuse(int line, const QString& reason, const yol::CodePlace& place = yol::CodePlace::current()) {
     throw yol::data::invalid(QUserMsg("Line %1: %2").arg(line).arg(reason).userMsg(), place);
 }
 

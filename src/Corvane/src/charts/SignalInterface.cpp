@@ -53,7 +53,7 @@ void tell(const std::string& text) {
         system_msg_callback(text.c_str());
 }
 
-[[noreturn]] void refuse(const char* text, const CodePlace& place = CodePlace::current()) {
+[[noreturn]] void refuse(const char* text, const yol::CodePlace& place = yol::CodePlace::current()) {
     throw yol::data::invalid(text, place);
 }
 
