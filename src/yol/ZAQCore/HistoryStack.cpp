@@ -3,6 +3,7 @@
 namespace yol {
 
 void HistoryStack::push(std::string step) {
+    step += std::exchange(first_, {});
     bytes_ += step.size();
     steps_.push_back(std::move(step));
     while (bytes_ > maximumBytes) {
@@ -12,12 +13,15 @@ void HistoryStack::push(std::string step) {
 }
 
 void HistoryStack::extend(const std::string& step) {
-    push(step + pop().value_or(""));
+    if (steps_.empty())
+        first_.insert(0, step);
+    else
+        push(step + *pop());
 }
 
 std::optional<std::string> HistoryStack::pop() {
     if (steps_.empty())
-        return std::nullopt;
+        return first_.empty() ? std::nullopt : std::optional(std::exchange(first_, {}));
     std::string newest = std::move(steps_.back());
     steps_.pop_back();
     bytes_ -= newest.size();
@@ -26,6 +30,7 @@ std::optional<std::string> HistoryStack::pop() {
 
 void HistoryStack::clear() {
     steps_.clear();
+    first_.clear();
     bytes_ = 0;
 }
 

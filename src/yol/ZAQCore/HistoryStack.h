@@ -11,7 +11,7 @@ namespace yol {
 class HistoryStack {
   public:
     void push(std::string step);
-    void extend(const std::string& step); // takes this first, and the newest with it
+    void extend(const std::string& step); // taken with the newest, before it; or with the next, when there is none
     std::optional<std::string> pop();     // the newest; nothing when empty
     void clear();
     bool empty() const { return steps_.empty(); }
@@ -20,6 +20,7 @@ class HistoryStack {
     static constexpr std::size_t maximumBytes = 64 << 20;
 
     std::deque<std::string> steps_;
+    std::string first_; // what extends no step yet
     std::size_t bytes_ = 0;
 };
 

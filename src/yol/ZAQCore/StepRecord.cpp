@@ -182,26 +182,43 @@ std::string StepRecord::makeOrderActions() const {
     return text;
 }
 
+// Not only by what calculations have made of it.
+bool StepRecord::isDifferent(const Objects::value_type& entry) {
+    const auto& [path, before] = entry;
+    const ZAQObject* const object = ObjectDB::instance()->getObjectByPath(path);
+    if (before.isCalculated)
+        return false;
+    if (!object || !before.existed)
+        return before.existed || object;
+    return std::ranges::any_of(before.values, [&](const Value& value) {
+        return !value.isInternal && !value.isCalculated && object->getValue(value.name) != value.text;
+    });
+}
+
+bool StepRecord::isQuiet() const {
+    const auto isOfUser = [](const std::string& type) {
+        const auto definition = TypeDefinitions::instance().find(type);
+        return !type.starts_with("INTERNAL ") && !(definition && definition->isA("action-settings"));
+    };
+    return std::ranges::none_of(objects_, [&](const auto& entry) {
+        const ZAQPath path(entry.first);
+        return isOfUser(path.getType(0)) && isOfUser(path.getLastType()) && isDifferent(entry);
+    });
+}
+
 std::string StepRecord::makeUndoText() const {
-    const ObjectDB& database = *ObjectDB::instance();
-    bool isStep = false;
+    if (std::ranges::none_of(objects_, isDifferent))
+        return "";
     ActionBuilder deletion("delete");
     bool deletes = false;
     for (const auto& [path, before] : objects_) {
-        const ZAQObject* const object = database.getObjectByPath(path);
-        if (!before.existed && object && !before.isCalculated) {
-            const auto parent = objects_.find(ZAQPath(path).getParentPath());
-            if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
-                deletion.addParam(path);
-            isStep = deletes = true;
-        }
-        if (before.existed && !before.isCalculated)
-            isStep = isStep || !object || std::any_of(before.values.begin(), before.values.end(), [&](const Value& value) {
-                         return !value.isInternal && !value.isCalculated && object->getValue(value.name) != value.text;
-                     });
+        if (before.existed || before.isCalculated || !ObjectDB::instance()->hasObject(path))
+            continue;
+        const auto parent = objects_.find(ZAQPath(path).getParentPath());
+        if (parent == objects_.end() || parent->second.existed) // else it goes with its parent
+            deletion.addParam(path);
+        deletes = true;
     }
-    if (!isStep)
-        return "";
     std::vector<Restored> restored;
     restoreObjects(restored);
     std::string text = deletes ? deletion.getZAQ() : "";

@@ -38,6 +38,9 @@ class StepRecord {
     void add(const StepRecord& later); // the two become one step
     // Command text that brings everything back, in the order that it had; empty when nothing is different.
     std::string makeUndoText() const;
+    // Is what is different only what actions were last asked for (category "action-settings"), or an object that the
+    // program has made for itself? No user would look for a change there.
+    bool isQuiet() const;
 
   private:
     struct Value {
@@ -62,6 +65,7 @@ class StepRecord {
     };
     using Objects = std::map<std::string, Before>; // by path
     struct Restored;
+    static bool isDifferent(const Objects::value_type& entry);
 
     bool hasExisted(const ZAQObject& object) const; // before the step
     Before* noteExisting(const ZAQObject& object);

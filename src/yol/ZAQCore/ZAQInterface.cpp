@@ -69,6 +69,8 @@ void ZAQInterface::pushStep() {
             (*lastKind_ == Kind::undone ? redoStack_ : undoStack_).extend(text);
         return;
     }
+    if (step.isQuiet())
+        return undoStack_.extend(text);
     if (endsRedo)
         redoStack_.clear();
     undoStack_.push(std::move(text));
