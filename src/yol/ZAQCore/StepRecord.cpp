@@ -229,7 +229,7 @@ std::string StepRecord::makeUndoText() const {
         text += open;
         for (; i < restored.size() && restored[i].path == path; ++i)
             for (const auto& [name, value] : restored[i].values)
-                text.append(makeZAQValue(name + " = " + value)).append("\n");
+                appendZAQLine(text, 2 * static_cast<std::size_t>(ZAQPath(path).depth()), name + " = " + value);
         text += close;
     }
     return text + makeOrderActions();
