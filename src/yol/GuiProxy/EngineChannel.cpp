@@ -53,8 +53,9 @@ void EngineChannel::sendZAQWithoutUpdate(const QString& text, bool marksState) {
 
 // One press comes several times, to the window and to each widget around the one that takes it.
 bool EngineChannel::eventFilter(QObject*, QEvent* event) {
-    static const std::set<QEvent::Type> actions{QEvent::MouseButtonPress, QEvent::KeyPress, QEvent::ShortcutOverride,
-                                                QEvent::Wheel, QEvent::TouchBegin, QEvent::TabletPress};
+    static const std::set<QEvent::Type> actions{QEvent::MouseButtonPress, QEvent::KeyPress,
+                                                QEvent::ShortcutOverride, QEvent::Wheel,
+                                                QEvent::TouchBegin,       QEvent::TabletPress};
     if (event->isInputEvent() && actions.contains(event->type()))
         if (const std::uint64_t time = static_cast<QInputEvent*>(event)->timestamp();
             time == 0 || std::exchange(lastInput_, time) != time)

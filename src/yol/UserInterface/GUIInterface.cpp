@@ -236,7 +236,8 @@ void GUIInterface::serve() {
 
 void GUIInterface::answer(const ChannelFrame& frame) {
     using Step = ZAQInterface::Step;
-    static const std::map<std::string, Step> texts = {{"ZAQ", Step::begins}, {"MORE", Step::goesOn}, {"OWN", Step::none}};
+    static const std::map<std::string, Step> texts = {
+        {"ZAQ", Step::begins}, {"MORE", Step::goesOn}, {"OWN", Step::none}};
     if (const auto text = texts.find(frame.kind); text != texts.end()) {
         static const std::map<Result, std::string> words = {
             {Result::ok, "ok"}, {Result::failed, "failed"}, {Result::interrupted, "interrupted"}};

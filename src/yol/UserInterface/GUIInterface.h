@@ -13,8 +13,8 @@ class InfoQueryHandler;
 class Socket;
 
 // The engine's end of the command channel: a GUI sends texts, questions and interruptions, and hears of results, errors
-// and progress (frames: ChannelCodec.h). A text comes as "ZAQ"; as "MORE" when it belongs to the action of the user that
-// has brought the one before, and as "OWN" when the GUI does something for itself that no undo should take back.
+// and progress (frames: ChannelCodec.h). A text comes as "ZAQ"; as "MORE" when it belongs to the action of the user
+// that has brought the one before, and as "OWN" when the GUI does something for itself that no undo should take back.
 //
 // A thread reads the connection and does nothing but fill the queue and raise the flags of interruptions. The command
 // thread takes texts, queries and reads out of the queue in their order.

@@ -23,8 +23,7 @@ void ZAQCoreAPI::processZAQ(const std::string& text, int updateMode) {
     if (isOutermost)
         startJournal();
     // A text within another one updates only what it made pending itself.
-    TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0,
-                isOutermost && !notification_);
+    TextRun run(updateMode, run_ ? Scheduler::instance().queueLength() : 0, isOutermost && !notification_);
     TextRun* const outer = std::exchange(run_, &run);
     const auto finish = [&] {
         run_ = outer;

@@ -146,8 +146,8 @@ TEST_F(ProcessText, AStepThatReportsAnErrorCanStillBeTakenBack) {
     EXPECT_EQ(wholeState(), before);
 }
 
-// However the commands come and whatever they do, undoing all of them gives what was there before, and redoing them what
-// was there after.
+// However the commands come and whatever they do, undoing all of them gives what was there before, and redoing them
+// what was there after.
 TEST_F(ProcessText, StepsLeadToTheSameStatesBothWays) {
     ZAQInterface& user = *ZAQInterface::instance();
     const std::string start = "PLANE: A\nEND\nPLANE: B\nLocation List = A\nITEM: child\nCase = c\nEND\nEND\n"
