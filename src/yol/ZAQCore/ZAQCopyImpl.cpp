@@ -68,13 +68,11 @@ std::string ZAQCopyImpl::obtainCopyZAQ(const Names& tokens, TreeAndLeafReadModel
     const ActionOptions options(tokens, {"from", "to"});
     const ZAQPath from(options.get("from")), to(options.get("to"));
     if (from.empty() || to.empty())
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (!model.hasObject(from))
-        throw data::notFound("ZAQCopyImpl", "obtainCopyZAQ",
-                             UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
+        throw data::notFound(UserMsg("'%1' cannot be copied: it does not exist.").arg(from.getFullPath()));
     if (from == to || ZAQPath::isParent(to, from))
-        throw zaq::invalid("ZAQCopyImpl", "obtainCopyZAQ",
-                           UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
+        throw zaq::invalid(UserMsg("'%1' cannot be copied into itself.").arg(from.getFullPath()));
     ZAQBuilder text(to.getFullPath());
     writeContents(model, from, text);
     return text.getZAQ();
@@ -90,6 +88,12 @@ void CopyExecutor::invoke(const Names& tokens) {
             to = original->getParentPath() + "/" + original->getType() + ":" + to;
     }
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    if (core.getObjectByPath(to))
+        throw zaq::invalid("CopyExecutor", "invoke",
+                           UserMsg("'%1' cannot be copied to '%2': that exists already.").arg(from).arg(to));
+    if (core.getObjectByPath(from) && !isUsersOwn(to)) // nobody could delete it
+        throw zaq::invalid("CopyExecutor", "invoke",
+                           UserMsg("Parts of the results and of the program cannot be copied: '%1'.").arg(from));
     core.processZAQ(ZAQCopyImpl::obtainCopyZAQ({tokens.front(), "from=" + from, "to=" + to},
                                                *ZAQCoreTreeAndLeafModel::create(&core)),
                     zaqUpdateNormal);
