@@ -29,7 +29,7 @@ int work(int argc, char** argv) {
     }
 
     current.lines = readLines(parameters.get());
-    if (current.lines.empty())
+    if (areBlank(current.lines))
         throw Failure{formatMessage("The parameters file %s is empty. The parameters stay as they are.\n", {argv[2]})};
     current.header.setName("G/CNPRM", "EVERY", 0);
     if (const int code = definition.write(current))

@@ -2,6 +2,7 @@
 
 #include "yol/DataHandling/Triplet.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
@@ -425,10 +426,11 @@ void GeometricZAQObject::applyColours(GraphicObject& graphic, const std::string&
         return;
     Variable* variable = getVariable(name, domain);
     if (!variable) {
-        // The other domains may have it: this one is drawn in the colour of undefined values.
-        ErrorReporter::instance().reportError(ErrorMsg(
-            "GeometricZAQObject", "render",
-            describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)), errorType::warning));
+        const ErrorMsg warning("GeometricZAQObject", "render",
+                               describeUnknownVariable(name, UserMsg("Couldn't find variable %1.").arg(name)),
+                               errorType::warning);
+        // Where other domains have it, this one is drawn in its own colour.
+        getVariable(name).empty() ? Shortfalls::report(warning) : ErrorReporter::instance().reportError(warning);
         graphic.setColourMode("Constant");
         return;
     }

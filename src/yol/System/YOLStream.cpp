@@ -2,6 +2,7 @@
 
 #include "yol/Error/UserMsg.h"
 #include "yol/Exception/Exceptions.h"
+#include "yol/Utilities/InputFile.h"
 #include "yol/Utilities/Utf8.h"
 
 #include <fcntl.h>
@@ -20,7 +21,7 @@ YOLStream::YOLStream(const std::string& path, int mode, bool) : YOLStream() {
 }
 
 void YOLStream::fail(const char* method, const std::string& text, int error) const {
-    throw file::error("YOLStream", method, UserMsg(text).arg(path_).arg(std::generic_category().message(error)));
+    throw file::error("YOLStream", method, UserMsg(text).arg(path_).arg(describeFileError(error)));
 }
 
 void YOLStream::openWith(const std::string& path, int flags) {

@@ -9,6 +9,7 @@
 #include "Corvane/src/store/ComparedCases.h"
 #include "Corvane/src/store/DataStorage.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -22,9 +23,10 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
         return {};
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
-            reportChartWarning(
-                "getLocationGeometries",
-                UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()));
+            Shortfalls::report(
+                {"ChartUpdater", "getLocationGeometries",
+                 UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
+                 errorType::warning});
     }
     return getLocationParts(series.getSource(), line.getCase());
 }

@@ -20,6 +20,11 @@ namespace yol {
 
 namespace {
 
+ErrorMsg describeFault(const std::string& table, const std::string& cell, const std::string& problem) {
+    return {"TableConverter", "convert",
+            UserMsg("%1: the cell %2 can't be computed. %3").arg(table).arg(cell).arg(problem), errorType::warning};
+}
+
 // The cells of a table by row and column, from its upper left corner.
 class Grid {
   public:
@@ -61,13 +66,8 @@ class Grid {
             return text;
         const auto number = static_cast<size_t>(std::ranges::find(cells_, &cell, [](const CellData& c) { return &c; }) -
                                                 cells_.begin());
-        const ErrorMsg message("TableConverter", "convert",
-                               UserMsg("%1: the cell %2 can't be computed. %3")
-                                   .arg(table_)
-                                   .arg(cellAddress(addresses_[number].row, addresses_[number].column))
-                                   .arg(problem),
-                               errorType::warning);
-        Shortfalls::reportUnlessShown(message, !forReport_);
+        const std::string address = cellAddress(addresses_[number].row, addresses_[number].column);
+        Shortfalls::reportUnlessShown(describeFault(table_, address, problem), !forReport_);
         return text;
     }
 
@@ -360,6 +360,17 @@ std::string answerTableValues(const std::string& pathAndCells) {
                   StringUtilities::makeStringZAQSafe(problem) + '\n';
     }
     return answer;
+}
+
+std::optional<ErrorMsg> checkCell(const std::string& tablePath, const std::string& cell) {
+    const ZAQCoreAPI& core = *ZAQCoreAPI::instance();
+    const ZAQObject *table = core.getObjectByPath(tablePath), *cells = core.getObjectByPath(tablePath + "/TABLE CELLS");
+    if (!table || !cells)
+        return std::nullopt;
+    const ExpressionCases ofTable(getCaseOf(*table));
+    std::string problem;
+    CellData::read(cells->getValue(cell)).formattedValue(false, false, &problem);
+    return problem.empty() ? std::nullopt : std::optional(describeFault(table->getName(), cell, problem));
 }
 
 void TableConverter::convert(DataConversionInfo& info) {

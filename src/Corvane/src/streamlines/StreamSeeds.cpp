@@ -2,6 +2,7 @@
 
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
+#include "yol/Error/Shortfalls.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
@@ -108,10 +109,10 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
         throw data::invalid(className, "getLocatorObjects",
                             UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
-        ErrorReporter::instance().reportError({className, "getLocatorObjects",
-                                               UserMsg("Unable to resolve some entries in locator parameter '%1'.")
-                                                   .arg(StringUtilities::vectorToString(unknown, ',')),
-                                               errorType::warning});
+        Shortfalls::report({className, "getLocatorObjects",
+                            UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+                                .arg(StringUtilities::vectorToString(unknown, ',')),
+                            errorType::warning});
     std::vector<GeometricZAQObject*> locators;
     for (ZAQObject* entry : named)
         if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
