@@ -249,14 +249,19 @@ void GraphicsVRML::writeAppearance(const Look& look) {
 void GraphicsVRML::writeTexture(const QImage& picture, bool repeats) {
     const QImage pixels = picture.convertToFormat(QImage::Format_RGBA8888);
     const bool hasAlpha = picture.hasAlphaChannel();
-    std::fprintf(file_, "texture PixelTexture {\nimage %d %d %d", pixels.width(), pixels.height(), hasAlpha ? 4 : 3);
-    for (int y = pixels.height() - 1; y >= 0; --y)
+    write("texture PixelTexture {\nimage " + std::to_string(pixels.width()) + ' ' + std::to_string(pixels.height()) +
+          (hasAlpha ? " 4" : " 3"));
+    for (int y = pixels.height() - 1; y >= 0; --y) {
+        std::string row;
         for (int x = 0; x < pixels.width(); ++x) {
             const Rgba c = reinterpret_cast<const Rgba*>(pixels.constScanLine(y))[x];
-            std::fprintf(file_, "%c0x%02x%02x%02x", x % 8 == 0 ? '\n' : ' ', c.r, c.g, c.b);
-            if (hasAlpha)
-                std::fprintf(file_, "%02x", c.a);
+            row += x % 8 == 0 ? "\n0x" : " 0x";
+            char digits[9];
+            std::snprintf(digits, sizeof digits, hasAlpha ? "%02x%02x%02x%02x" : "%02x%02x%02x", c.r, c.g, c.b, c.a);
+            row += digits;
         }
+        write(row);
+    }
     write(repeats ? "\nrepeatS TRUE\nrepeatT TRUE\n}\n" : "\nrepeatS FALSE\nrepeatT FALSE\n}\n");
 }
 

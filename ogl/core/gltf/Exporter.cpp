@@ -8,6 +8,7 @@
 #include "yol/Utilities/FileContents.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace GraphicsGLTF {
 

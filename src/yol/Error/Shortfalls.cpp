@@ -52,16 +52,16 @@ void reportUnlessShown(const ErrorMsg& warning, bool isReason) noexcept {
 }
 
 void doubt(const std::string& subject, std::function<std::optional<ErrorMsg>()> check) {
-    if (state().isBatchRun)
+    if (!state().hasWindow)
         state().doubts[subject] = {std::move(check), ""};
 }
 
 void settleDoubts(const std::string& place) {
-    std::erase_if(state().doubts, [&](auto& entry) {
-        auto& [check, where] = entry.second;
-        where = where.empty() ? place : where;
-        return !check();
-    });
+    for (auto& [subject, doubt] : std::exchange(state().doubts, {}))
+        if (const std::optional<ErrorMsg> message = doubt.check(); message && state().isBatchRun)
+            state().doubts[subject] = {std::move(doubt.check), doubt.place.empty() ? place : doubt.place};
+        else if (message)
+            ErrorReporter::instance().reportError(*message);
 }
 
 void requireNoDoubts() {

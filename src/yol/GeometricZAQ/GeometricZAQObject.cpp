@@ -7,6 +7,7 @@
 #include "yol/Exception/Exceptions.h"
 #include "yol/Expressions/UnknownNames.h"
 #include "yol/GeometricZAQ/ColourMapZAQObject.h"
+#include "yol/GeometricZAQ/ExpectedVariable.h"
 #include "yol/GeometricZAQ/GeometricInterfaces.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
 #include "yol/GeometricZAQ/ViewportManagerZAQObject.h"
@@ -375,6 +376,8 @@ void GeometricZAQObject::geometrySchedulerFired() {
 }
 
 void GeometricZAQObject::colourSchedulerFired() {
+    if (getColourMode() == "Variable")
+        expectVariable(*this, "Colour Variable");
     localRanges_.clear();
     renderNeed_ = std::max<int>(renderNeed_, attributes);
 }

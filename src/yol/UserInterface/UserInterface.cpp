@@ -123,6 +123,7 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
 UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUser) {
     if (isBrokenOff_)
         return Result::interrupted;
+    const WarningsOnce warningsOnce;
     Shortfalls::tolerate();
     const unsigned errorsBefore = ErrorReporter::instance().getErrorCount();
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
@@ -142,6 +143,7 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
         result = Result::failed;
     else if (result == Result::ok)
         result = guard([] { Shortfalls::requireNone(); });
+    guard([] { Shortfalls::settleDoubts(""); });
     if (ChangeJournal::instance().size() > 0)
         objectsChanged();
     commandEnded();

@@ -170,8 +170,10 @@ void fillThetaOnAxis(const Geometry& geometry, FloatYOLVectorConcrete& theta,
     std::atomic<bool> isAny = false;
     parallelFor(theta.size(), 1 << 13, [&](size_t begin, size_t end) {
         for (size_t i = begin; i < end; ++i)
-            if (theta[i] == 0 && isOnAxis(i))
-                isAny = isFilled[i] = 1;
+            if (theta[i] == 0 && isOnAxis(i)) {
+                isFilled[i] = 1;
+                isAny = true;
+            }
     });
     if (!isAny)
         return;
