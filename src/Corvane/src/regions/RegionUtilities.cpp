@@ -77,8 +77,9 @@ class RegionCreator {
     ZAQObject* createParticles(const std::string& path, const Names& domains);
     Names getLoaded(const std::set<std::string>& domains) const {
         Names loaded;
-        std::set_intersection(domains.begin(), domains.end(), loadedDomains_.begin(), loadedDomains_.end(),
-                              std::back_inserter(loaded));
+        for (const std::string& domain : domains) // few of many
+            if (loadedDomains_.contains(domain))
+                loaded.push_back(domain);
         return loaded;
     }
 

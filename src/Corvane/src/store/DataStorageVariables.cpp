@@ -179,16 +179,25 @@ void DataStorage::scatterToNodes(Variable& variable, const std::string& domain) 
         toFaces.add(mesh, values);
     };
     add(domain, variable);
+    const std::string& name = variable.getName();
     for (const auto& [path, info] : results.getDomainInfoMap()) {
-        const std::string& name = variable.getName();
-        if (path == domain || hasVariable(name, path) || !ResGeometricZAQObject::findReady(path))
+        if (path == domain || !ResGeometricZAQObject::findReady(path))
             continue;
-        bool undefined = false;
-        std::unique_ptr<Variable> other = loadVariable(name, path, undefined);
-        if (other && !undefined && other->getSize(VarType::Conservative, VarLocation::Vertex) == 0) {
-            Variable* const stored = setVariable(std::move(other));
-            add(path, *stored);
+        iterator other = getVariableIter({name, path});
+        if (isLastVariable(other)) {
+            bool undefined = false;
+            std::unique_ptr<Variable> read = loadVariable(name, path, undefined);
+            if (!read || undefined)
+                continue;
+            if (read->getSize(VarType::Conservative, VarLocation::Vertex) > 0)
+                makeHybridVariable(name, path, read.get(), false);
+            setVariable(std::move(read));
+            other = getVariableIter({name, path});
         }
+        if (other->second->getSize(VarType::Conservative, VarLocation::Vertex) == 0)
+            add(path, *other->second);
+        else if (!other->second->isUndef(VarType::Conservative))
+            toNodes.addFinished(*getDomainGeometry(path), *other->second);
     }
     toNodes.scatter();
     toFaces.scatter();
