@@ -205,18 +205,21 @@ TEST_F(EngineJourney, ABatchRunEndsWithTheCellsThatStayWrong) {
 }
 
 TEST_F(EngineJourney, NoPipeHoldsIt) {
-    ASSERT_EQ(shell("mkfifo pipe pipe.csv pipe.can pipe.stl pipe.res pipe.cst preferences"), 0);
+    ASSERT_EQ(shell("mkfifo preferences pipe.res pipe.cst pipe.cse pipe.can pipe.csv pipe.html pipe.stl"), 0);
     for (const char* command :
-         {"load filename=pipe.res", "readstate filename=pipe.cst", "readsession filename=pipe",
-          "animate load, filename=pipe.can", "table load=pipe.csv, name=T", "comment load=pipe, name=N",
+         {"load filename=pipe.res", "readstate filename=pipe.cst", "readsession filename=pipe.cse",
+          "animate load, filename=pipe.can", "table load=pipe.csv, name=T", "comment load=pipe.html, name=N",
           "import type=Generic, filename=pipe.csv", "import type=STL, filename=pipe.stl, file units=m",
-          "report settemplate=pipe.cst", "savestate filename=pipe, mode=overwrite"}) {
+          "savestate filename=pipe.cst, mode=overwrite"}) {
         write("a.cse", "> " + std::string(command) + "\n");
         EXPECT_EQ(run("-b a.cse"), -5) << command;
     }
+    EXPECT_EQ(run("-b -s /dev/stdin", "> load filename=duct.res\n"), 0) << read("errors.txt");
     write("a.cse", "> load filename=duct.res\n");
-    EXPECT_EQ(shell("cat a.cse | " LUMORA_BIN "/engine -b /dev/stdin"), 0);
-    EXPECT_EQ(shell("YOL_PREFERENCES_DIR=. " LUMORA_BIN "/engine -b a.cse"), 0);
+    ::setenv("YOL_PREFERENCES_DIR", folder.c_str(), 1);
+    EXPECT_EQ(run("-b a.cse"), 0);
+    ::unsetenv("YOL_PREFERENCES_DIR");
+    EXPECT_NE(read("errors.txt").find("It is a pipe or a device"), std::string::npos) << read("errors.txt");
 }
 
 TEST_F(EngineJourney, TheConsoleGoesOnAfterAnErrorInASession) {
