@@ -280,12 +280,23 @@ Names joinRecords(const Names& lines) {
     return records;
 }
 
+// More digits than a number holds, or a sign that it would lose, as numbers of telephones and orders have them.
+bool isNumberOnlyByLook(std::string_view number) {
+    constexpr int held = 15;
+    const std::string_view digits = number.substr(0, number.find_first_of("eE"));
+    const size_t first = std::min(digits.find_first_of("123456789"), digits.size());
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    return number.starts_with('+') || std::ranges::count_if(digits.substr(first), isDigit) > held;
+}
+
 // A number keeps the digits that it has in the file.
 std::string cellOf(const std::string& field) {
     CellData cell{StringUtilities::makeStringZAQSafe(field)};
     std::string number, units;
     if (!StringUtilities::valueAsFloat(field, number, units))
         return '"' + cell.text + '"';
+    if (isNumberOnlyByLook(number))
+        return '"' + StringUtilities::makeStringZAQSafe(CellData::makeText(field)) + '"';
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     const size_t point = std::min(number.find('.'), exponent);
     const size_t decimals = exponent - std::min(point + 1, exponent);
