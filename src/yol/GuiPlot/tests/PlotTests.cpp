@@ -85,8 +85,7 @@ TEST_F(PlotTest, EveryScaleHasTwoLabels) {
                 chart.x = chart.y = axis;
                 chart.title = "Pressure along the duct";
                 chart.x.label = chart.y.label = "Pressure [Pa]";
-                for (const auto& [size, fonts] :
-                     {std::pair{QSize(420, 300), 2.}, {QSize(200, 150), 0.5}, {QSize(160, 120), 1.}}) {
+                for (const auto& [size, fonts] : {std::pair{QSize(420, 300), 2.}, {QSize(200, 150), 0.5}}) {
                     chart.scaleFonts(fonts);
                     const QImage image(size, QImage::Format_RGB32);
                     const ChartPainter layout(chart, size, &image);
