@@ -67,8 +67,8 @@ void settleDoubts(const std::string& place) {
 void requireNoDoubts() {
     for (const auto& [subject, doubt] : std::exchange(state().doubts, {}))
         if (const std::optional<ErrorMsg> message = doubt.check())
-            throw Error(message->getClassName(), message->getMethodName(),
-                        {doubt.place + message->getEnglishMessage(), doubt.place + message->getMessage()});
+            throw Error({doubt.place + message->getEnglishMessage(), doubt.place + message->getMessage()},
+                        message->getPlace());
 }
 
 void forgetDoubts() {
@@ -109,9 +109,9 @@ void requireNone() {
     }
     tolerate();
     for (const ErrorMsg& first : open)
-        throw Error(first.getClassName(), first.getMethodName(), {first.getEnglishMessage(), first.getMessage()});
+        throw Error(first.getText(), first.getPlace());
     if (hasFailed)
-        throw Error("Shortfalls", "requireNone", UserMsg("This command has failed, so the batch run ends here."));
+        throw Error(UserMsg("This command has failed, so the batch run ends here."));
 }
 
 } // namespace yol::Shortfalls

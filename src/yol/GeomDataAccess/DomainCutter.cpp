@@ -26,8 +26,7 @@ static void reportMissingDomains(const GeometricZAQObject& object) {
     const UserMsg text = UserMsg("%1: there is no domain '%2'.")
                              .arg(object.getName())
                              .arg(StringUtilities::vectorToString(missing, ", "));
-    Shortfalls::report(
-        {"DomainCutter", "buildForEachDomain", withNameHint(text, missing.front(), domains), errorType::warning});
+    Shortfalls::report({withNameHint(text, missing.front(), domains), errorType::warning});
 }
 
 void buildForEachDomain(GeometricZAQObject& object,

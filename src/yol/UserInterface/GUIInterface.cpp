@@ -53,10 +53,9 @@ GUIInterface::Options GUIInterface::optionsFromEnvironment(unsigned short port) 
 
 GUIInterface::GUIInterface(Options options) : options_(std::move(options)), port_(options_.port) {
     if (!options_.bindAddress.empty() && options_.token.empty())
-        throw comm::error("GUIInterface", "GUIInterface",
-                          UserMsg("The engine only listens to other machines when YOL_ENGINE_TOKEN is set."));
+        throw comm::error(UserMsg("The engine only listens to other machines when YOL_ENGINE_TOKEN is set."));
     if (!listen())
-        throw comm::error("GUIInterface", "GUIInterface", UserMsg("The engine cannot listen on port %1.").arg(port_));
+        throw comm::error(UserMsg("The engine cannot listen on port %1.").arg(port_));
     std::cout << "YOL-ENGINE-PORT " << port_ << std::endl;
 }
 

@@ -30,8 +30,7 @@ void warnOfUnknownObjects(const std::string& action, const Names& unknown) {
     Names known;
     for (const ZAQObject* object : ObjectDB::instance()->getAllObjects())
         known.push_back(unknown.front().starts_with('/') ? object->getPath() : object->getName());
-    ErrorReporter::instance().reportError(
-        {"CoreExecutors", "invoke", withNameHint(text, unknown.front(), known, {}), errorType::warning});
+    ErrorReporter::instance().reportError({withNameHint(text, unknown.front(), known, {}), errorType::warning});
 }
 
 Names arguments(const Names& tokens) {
@@ -40,7 +39,7 @@ Names arguments(const Names& tokens) {
 
 void requireArguments(const Names& tokens) {
     if (tokens.size() < 2 || tokens[1].empty())
-        throw zaq::invalid("CoreExecutors", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
 }
 
 // What users make, and its parts: not what results bring, and not what the program itself needs.
@@ -71,8 +70,7 @@ void DeleteExecutor::invoke(const Names& tokens) {
         ObjectDB::instance()->deleteObject(path);
     if (!kept.empty())
         ErrorReporter::instance().reportError(
-            {"DeleteExecutor", "invoke",
-             UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
+            {UserMsg("Parts of the results and of the program cannot be deleted: '%1'.")
                  .arg(StringUtilities::vectorToString(kept, "', '")),
              errorType::warning});
     warnOfUnknownObjects(tokens[0], unknown);
@@ -108,7 +106,6 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
     const auto mode = modes.find(options.get("mode"));
     if (mode == modes.end())
         throw zaq::invalid(
-            "UpdateModeExecutor", "invoke",
             UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg("mode=" + options.get("mode")));
     Names unknown;
     for (const std::string& name : options.getAll("object"))

@@ -145,7 +145,7 @@ void ObjectDB::file(ZAQObject* object, bool add) {
 void ObjectDB::addObject(ZAQObject* object) {
     const auto [place, isFree] = byPath_.try_emplace(object->getPath());
     if (!isFree)
-        throw data::invalid("ObjectDB", "addObject", UserMsg("'%1' exists already.").arg(object->getPath()));
+        throw data::invalid(UserMsg("'%1' exists already.").arg(object->getPath()));
     place->second.reset(object);
     object->serial_ = ++lastSerial_;
     file(object, true);
@@ -219,7 +219,7 @@ void ObjectDB::putInOrder(const Names& paths) {
     std::sort(places.begin(), places.end());
     places.erase(std::unique(places.begin(), places.end()), places.end());
     if (places.size() != objects.size())
-        throw internal::error("ObjectDB", "putInOrder", "An object is named twice.");
+        throw internal::error("An object is named twice.");
     for (ZAQObject* object : objects)
         file(object, false);
     for (std::size_t i = 0; i < objects.size(); ++i) {

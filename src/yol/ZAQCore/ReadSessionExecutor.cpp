@@ -58,13 +58,12 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             line = keepsLines ? linesBefore + core.getErrorLine() : firstLine;
         if (line > 0 && std::cmp_less_equal(line, sourceLines.size()))
             line = sourceLines[static_cast<std::size_t>(line - 1)];
-        throw zaq::error("ReadSessionExecutor", "processContents",
-                         UserMsg("%1, line %2: %3%4")
+        throw zaq::error(UserMsg("%1, line %2: %3%4")
                              .arg(file)
                              .arg(line)
                              .arg(isDone ? "" : core.getErrorPrefix(error.getMessage()))
                              .arg(error.getMessage()),
-                         error.getErrorType());
+                         error.getErrorType(), error.getPlace());
     }
 }
 

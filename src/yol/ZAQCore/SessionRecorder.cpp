@@ -77,8 +77,7 @@ void SessionRecorder::write(std::string_view text) {
     std::error_code ignored;
     std::filesystem::resize_file(file_, before, ignored); // half a command would be an error when it is played
     ErrorReporter::instance().reportError(
-        {"SessionRecorder", "record",
-         UserMsg("The recording ends here: '%1' can take no more. What you do goes on unrecorded.").arg(file_)});
+        {UserMsg("The recording ends here: '%1' can take no more. What you do goes on unrecorded.").arg(file_)});
 }
 
 void RecordSessionExecutor::invoke(const Names& tokens) {
@@ -88,20 +87,18 @@ void RecordSessionExecutor::invoke(const Names& tokens) {
         return;
     }
     if (command != "start")
-        throw zaq::invalid("RecordSessionExecutor", "invoke",
-                           UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(command));
+        throw zaq::invalid(UserMsg("Invalid parameter in %1 action: '%2'.").arg(tokens[0]).arg(command));
     Names rest = tokens;
     rest.erase(rest.begin() + 1);
     const ActionOptions options(rest, {"filename", "mode"});
     std::string file = options.get("filename");
     if (file.empty())
-        throw zaq::invalid("RecordSessionExecutor", "invoke", UserMsg("Action Parameter is empty"));
+        throw zaq::invalid(UserMsg("Action Parameter is empty"));
     if (YOLFile::getExtension(file).empty())
         file += ".cse";
     const std::string mode = StringUtilities::toLowerCase(options.get("mode"));
     if (mode != "overwrite" && mode != "append" && YOLFile::exists(file))
-        throw file::error("RecordSessionExecutor", "invoke",
-                          UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
+        throw file::error(UserMsg("'%1' exists already. Use mode=overwrite or mode=append.").arg(file));
     SessionRecorder::instance()->start(file, mode == "append");
 }
 

@@ -26,8 +26,7 @@ std::vector<LocationPart> getPartsForLine(const ChartSeriesZAQObject& series, co
     for (const std::string& name : StringUtilities::stringToVector(series.getSource(), ',')) {
         if (!existsAsLocation(name))
             Shortfalls::report(
-                {"ChartUpdater", "getLocationGeometries",
-                 UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
+                {UserMsg("The location '%1' of the series '%2' does not exist.").arg(name).arg(series.getName()),
                  errorType::warning});
     }
     return getLocationParts(series.getSource(), line.getCase());
@@ -46,20 +45,20 @@ void reportMissingVariable(const std::string& variable, const ChartSeriesZAQObje
                                .arg(variable)
                                .arg(series.getName())
                                .arg(line.getName());
-    reportChartWarning("calcXYChart", text);
+    reportChartWarning(text);
     // A chart that is written says so by itself.
     Shortfalls::doubt(series.getPath(), [path = series.getPath(), variable, text]() -> std::optional<ErrorMsg> {
         const auto* now = dynamic_cast<const ChartSeriesZAQObject*>(ObjectDB::instance()->getObjectByPath(path));
         const auto names = [&](const char* parameter) { return now->getSetting(parameter) == variable; };
         if (!now || !isUnknownVariable(variable) || !(names("Chart X Variable") || names("Chart Y Variable")))
             return std::nullopt;
-        return ErrorMsg("ChartUpdater", "calcXYChart", text, errorType::warning);
+        return ErrorMsg(text, errorType::warning);
     });
 }
 
 void throwWhenChartIsStopped() {
     if (RunningEngine::interruptReceived("ChartOperationStop"))
-        throw Interrupt("ChartUpdater", "updateChart");
+        throw Interrupt();
 }
 
 namespace {
@@ -102,9 +101,9 @@ std::vector<XYData> getValuesOfParts(const ChartSeriesZAQObject& series, const C
     if (lacksY)
         reportMissingVariable(yName, series, line);
     if (lacksX)
-        reportChartWarning("calcXYChart", SystemMsg("No data exists for variable '%1' specified in object '%2'.")
-                                              .arg(series.getSetting("Chart X Variable"))
-                                              .arg(line.getName()));
+        reportChartWarning(SystemMsg("No data exists for variable '%1' specified in object '%2'.")
+                               .arg(series.getSetting("Chart X Variable"))
+                               .arg(line.getName()));
     return values;
 }
 

@@ -21,8 +21,7 @@ namespace yol {
 namespace {
 
 ErrorMsg describeFault(const std::string& table, const std::string& cell, const std::string& problem) {
-    return {"TableConverter", "convert",
-            UserMsg("%1: the cell %2 can't be computed. %3").arg(table).arg(cell).arg(problem), errorType::warning};
+    return {UserMsg("%1: the cell %2 can't be computed. %3").arg(table).arg(cell).arg(problem), errorType::warning};
 }
 
 // The cells of a table by row and column, from its upper left corner.
@@ -338,7 +337,7 @@ std::string importCSV(const DataConversionInfo& info) {
                                     .arg(CellAddress::mostColumns)
                                     .arg(leftOut)
                                     .arg(info.objectName());
-        ErrorReporter::instance().reportError({"TableConverter", "importCSV", message, errorType::warning});
+        ErrorReporter::instance().reportError({message, errorType::warning});
     }
     return text.getZAQ();
 }

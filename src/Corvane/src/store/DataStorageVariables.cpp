@@ -120,8 +120,7 @@ void divideByFaceAreas(Variable& variable, const DomainGeometry& mesh, TROVDIImp
         const size_t count = faces == boundaries.end() ? 0 : faces->size();
         const auto divide = [&](auto& values, auto valueWithoutArea) {
             if (values.size() != count)
-                throw data::error("DataStorage", "makeVariablePerUnitArea",
-                                  UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
+                throw data::error(UserMsg("Variable '%1' has %2 values for the %3 faces of '%4'.")
                                       .arg(variable.getName())
                                       .arg(values.size())
                                       .arg(count)
@@ -276,8 +275,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), nullptr);
     if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
         ErrorReporter::instance().reportError(
-            data::error("DataStorage", "makeHybridVariable",
-                        UserMsg("Error reading the boundary values of variable %1:\n %2")
+            data::error(UserMsg("Error reading the boundary values of variable %1:\n %2")
                             .arg(name)
                             .arg(OpenCases::getErrorText(*results, code))));
     if (code != 0 || hybrid.nothing)
@@ -303,8 +301,7 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
                       : vector->getCopyOfValues(VarType::Conservative, VarType::Hybrid),
             values);
     } else
-        throw internal::bad_cast("DataStorage", "makeHybridVariable",
-                                 SystemMsg("Bad cast of variable '%1' to %2.")
+        throw internal::bad_cast(SystemMsg("Bad cast of variable '%1' to %2.")
                                      .arg(name)
                                      .arg(hybrid.components == 1 ? "ScalarVariable" : "VectorVariable"));
     chooseBoundaryValues(*variable, name);

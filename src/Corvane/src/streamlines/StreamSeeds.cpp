@@ -12,8 +12,6 @@ namespace yol {
 
 namespace {
 
-constexpr const char* className = "StreamlineCalcFunc";
-
 class SeedList {
   public:
     explicit SeedList(const std::string& direction)
@@ -64,7 +62,7 @@ std::string getSamplingMethod(const std::string& seedType) {
                                                                {"Vertices", "Vertex"}};
     const auto found = methods.find(seedType);
     if (found == methods.end())
-        throw data::invalid(className, "initialiseFrictionlines", UserMsg("Invalid Seed Point Type."));
+        throw data::invalid(UserMsg("Invalid Seed Point Type."));
     return found->second;
 }
 
@@ -106,11 +104,9 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
     Names unknown;
     const std::vector<ZAQObject*> named = object.getValueAsObjects(parameter, unknown);
     if (named.empty())
-        throw data::invalid(className, "getLocatorObjects",
-                            UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
+        throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
-        Shortfalls::report({className, "getLocatorObjects",
-                            UserMsg("Unable to resolve some entries in locator parameter '%1'.")
+        Shortfalls::report({UserMsg("Unable to resolve some entries in locator parameter '%1'.")
                                 .arg(StringUtilities::vectorToString(unknown, ',')),
                             errorType::warning});
     std::vector<GeometricZAQObject*> locators;
@@ -119,8 +115,7 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
             locators.push_back(locator);
         else
             ErrorReporter::instance().reportError(
-                data::notFound(className, "getLocatorObjects",
-                               UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
+                data::notFound(UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
     return locators;
 }
 

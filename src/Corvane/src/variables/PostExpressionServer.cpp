@@ -69,8 +69,7 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
     ErrorReporter::instance().reportError(
-        {"PostExpressionServer", "getExpression",
-         SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+        {SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 
