@@ -234,10 +234,13 @@ void GUIInterface::serve() {
 }
 
 void GUIInterface::answer(const ChannelFrame& frame) {
-    if (frame.kind == "ZAQ") {
+    using Step = ZAQInterface::Step;
+    static const std::map<std::string, Step> texts = {
+        {"ZAQ", Step::begins}, {"MORE", Step::goesOn}, {"OWN", Step::none}};
+    if (const auto text = texts.find(frame.kind); text != texts.end()) {
         static const std::map<Result, std::string> words = {
             {Result::ok, "ok"}, {Result::failed, "failed"}, {Result::interrupted, "interrupted"}};
-        const Result result = runText(frame.payload);
+        const Result result = runText(frame.payload, text->second);
         lastFinished_ = frame.id;
         hasChanged_ = false; // the GUI knows: it asked for it
         send("DONE", words.at(result), frame.id);

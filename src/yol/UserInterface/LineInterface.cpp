@@ -35,7 +35,7 @@ void LineInterface::runStatements() {
     while (!isQuitRequested() && readLine(line))
         if (addLine(line)) {
             begin_ = std::chrono::steady_clock::now();
-            execute(std::exchange(statement_, {}), true);
+            execute(std::exchange(statement_, {}), ZAQInterface::Step::begins);
             firstLine_ = linesRead_ + 1;
         }
     if (openObjects_ > 0 && !isQuitRequested())

@@ -6,7 +6,6 @@
 #include "yol/ZAQCore/ChangeJournal.h"
 #include "yol/ZAQCore/SessionRecorder.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
-#include "yol/ZAQCore/ZAQInterface.h"
 
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -120,7 +119,7 @@ UserInterface::Result UserInterface::guard(const std::function<void()>& work) {
     return Result::failed;
 }
 
-UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUser) {
+UserInterface::Result UserInterface::execute(const std::string& zaq, std::optional<ZAQInterface::Step> step) {
     if (isBrokenOff_)
         return Result::interrupted;
     const WarningsOnce warningsOnce;
@@ -129,10 +128,10 @@ UserInterface::Result UserInterface::execute(const std::string& zaq, bool fromUs
     const std::shared_ptr<void> scope = scopeHook_ ? scopeHook_(zaq) : nullptr;
     ZAQCoreAPI& core = *ZAQCoreAPI::instance();
     Result result = guard([&] {
-        if (fromUser)
+        if (step)
             SessionRecorder::instance()->record(zaq);
         try {
-            fromUser ? ZAQInterface::instance()->runUserText(zaq) : core.processZAQ(zaq, zaqUpdateNormal);
+            step ? ZAQInterface::instance()->runUserText(zaq, *step) : core.processZAQ(zaq, zaqUpdateNormal);
         } catch (const Error& error) {
             const std::string place = placeOfError(core.getErrorLine()) + core.getErrorPrefix(error.getMessage());
             const MessageText text(place + error.getEnglishMessage(), place + error.getMessage());

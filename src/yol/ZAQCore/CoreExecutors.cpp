@@ -118,11 +118,41 @@ void UpdateModeExecutor::invoke(const Names& tokens) {
     warnOfUnknownObjects(tokens[0], unknown);
 }
 
+// What comes back from a deletion stands at the end until then.
+void OrderExecutor::invoke(const Names& tokens) {
+    requireArguments(tokens);
+    Names paths, unknown;
+    for (const std::string& name : arguments(tokens))
+        if (const ZAQObject* object = findNamedObject(name))
+            paths.push_back(object->getPath());
+        else
+            unknown.push_back(name);
+    warnOfUnknownObjects(tokens[0], unknown);
+    if (paths.size() < 2)
+        return;
+    const std::string next = paths.back();
+    paths.pop_back();
+    ObjectDB& objects = *ObjectDB::instance();
+    const Names before = objects.getAllObjectPaths();
+    const std::set<std::string> moved(paths.begin(), paths.end());
+    Names after = before;
+    std::erase_if(after, [&](const std::string& path) { return moved.contains(path); });
+    after.insert(std::find(after.begin(), after.end(), next), paths.begin(), paths.end());
+    for (const std::string& path : paths)
+        StepRecord::objectMoved(*objects.getObjectByPath(path));
+    const auto [first, firstBefore] = std::mismatch(after.begin(), after.end(), before.begin());
+    const auto last = std::mismatch(after.rbegin(), after.rend(), before.rbegin()).first.base();
+    if (first < last)
+        objects.putInOrder(Names(first, last));
+}
+
 void UndoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->undo();
+    SessionRecorder::instance()->recordRest();
 }
 void RedoExecutor::invoke(const Names&) {
     ZAQInterface::instance()->redo();
+    SessionRecorder::instance()->recordRest();
 }
 void ClearUndoStacksExecutor::invoke(const Names&) {
     ZAQInterface::instance()->clearUndoStacks();
@@ -136,6 +166,7 @@ void registerCoreExecutors() {
     registry.registerExecutor("um", new UpdateModeExecutor);
     registry.registerExecutor("copy", new CopyExecutor);
     registry.registerExecutor("session", new RecordSessionExecutor);
+    registry.registerExecutor("order", new OrderExecutor);
     registry.registerExecutor("undo", new UndoExecutor);
     registry.registerExecutor("redo", new RedoExecutor);
     registry.registerExecutor("clearundo", new ClearUndoStacksExecutor);

@@ -6,6 +6,7 @@
 #include "yol/ZAQCore/DependencyLinks.h"
 #include "yol/ZAQCore/Reads.h"
 #include "yol/ZAQCore/Scheduler.h"
+#include "yol/ZAQCore/StepRecord.h"
 
 namespace yol {
 
@@ -167,6 +168,7 @@ void ObjectDB::addObject(ZAQObject* object) {
     }
     Reads::changed(nameFact(object->getPath()));
     ChangeJournal::instance().objectCreated(*object);
+    StepRecord::objectCreated(*object);
 }
 
 void ObjectDB::deleteObject(const std::string& path) {
@@ -176,10 +178,9 @@ void ObjectDB::deleteObject(const std::string& path) {
     if (!object)
         return;
     ChangeJournal::instance().objectDeleted(*object);
-    const bool keptDeleted = ChangeJournal::instance().setKeepsDeleted(false); // the state above holds the children
+    StepRecord::objectDeleted(*object);
     for (const std::string& child : pathsOf(getChildren(wanted)))
         deleteObject(child);
-    ChangeJournal::instance().setKeepsDeleted(keptDeleted);
 
     const auto found = byPath_.find(wanted);
     if (found == byPath_.end()) // went with a child

@@ -8,6 +8,7 @@
 #include "yol/ZAQCore/ObjectBlock.h"
 #include "yol/ZAQCore/SessionUpdateStrategy.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 
 namespace yol {
 
@@ -42,6 +43,7 @@ void ReadSessionExecutor::runLines(const Names& lines, const std::string& file, 
             firstLine = line;
             keepsLines = countLines(updated) == countLines(statement);
             Shortfalls::tolerate();
+            ZAQInterface::instance()->beginCommand();
             isDone = false;
             core.processZAQ(updated, zaqUpdateNormal);
             isDone = true;

@@ -14,6 +14,7 @@
 #include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/Scheduler.h"
 #include "yol/ZAQCore/ZAQCoreAPI.h"
+#include "yol/ZAQCore/ZAQInterface.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -22,6 +23,8 @@ void TextRun::run(const std::string& text) {
     ZAQLineReader reader(text);
     while (!ZAQCoreAPI::instance()->isTextStopped() && reader.next()) {
         line_ = reader.line;
+        if (isOutermost_)
+            ZAQInterface::instance()->beginCommand();
         if (reader.type == MiniZAQParser::ACTION) {
             runAction({std::string(reader.text), reader.line});
         } else if (reader.type == MiniZAQParser::OBJECT) {

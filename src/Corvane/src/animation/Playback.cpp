@@ -33,7 +33,7 @@ Playback::~Playback() {
 
 void Playback::showFrame() {
     using namespace std::chrono;
-    ChangeJournal::instance().forget(changesBefore_); // frames are not undone one by one, and there may be no last one
+    ChangeJournal::instance().forget(changesBefore_); // there may be no last one
     const bool isSeen = ViewerInterface::instance()->showFrame();
     if (movie_) {
         movie_->printMovieFrame();
