@@ -12,15 +12,17 @@
 #include "yol/Geometry/SurfaceOps.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
 std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                               const std::string& category, std::vector<std::string>& unusable) {
+                                               std::vector<std::string>& unusable) {
+    const std::string kind = getKindOf(object, parameter);
     std::vector<GeometricZAQObject*> locations;
     for (ZAQObject* named : object.getValueAsObjects(parameter, unusable)) {
         auto* location = dynamic_cast<GeometricZAQObject*>(named);
-        if (!location || location == &object || (!category.empty() && !location->isA(category)))
+        if (!location || location == &object || !isOfKind(*location, kind))
             unusable.push_back(named->getPath());
         else
             locations.push_back(location);
@@ -28,10 +30,9 @@ std::vector<GeometricZAQObject*> findLocations(const GeometricZAQObject& object,
     return locations;
 }
 
-std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter,
-                                              const std::string& category) {
+std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, const std::string& parameter) {
     std::vector<std::string> unusable;
-    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, category, unusable);
+    const std::vector<GeometricZAQObject*> locations = findLocations(object, parameter, unusable);
     if (unusable.empty())
         return locations;
     const UserMsg text = UserMsg("%1 cannot use the location '%2'.")
@@ -40,9 +41,8 @@ std::vector<GeometricZAQObject*> getLocations(const GeometricZAQObject& object, 
     throw data::notFound(describeUnknownLocation(unusable.front(), text));
 }
 
-GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter,
-                                const std::string& category) {
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter, category);
+GeometricZAQObject& getLocation(const GeometricZAQObject& object, const std::string& parameter) {
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, parameter);
     if (locations.empty())
         throw data::invalid(UserMsg("%1: no '%2' is given.").arg(object.getName()).arg(parameter));
     return *locations.front();

@@ -117,7 +117,7 @@ void ContourCalcFunc::build(GeometricZAQObject& base) {
     const VarType type = object.getColourVariableType();
 
     // The surfaces come first: a local range is that of their values.
-    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List", "surface");
+    const std::vector<GeometricZAQObject*> locations = getLocations(object, "Location List");
     if (locations.empty())
         return Shortfalls::report(
             {UserMsg("%1 shows nothing: no 'Location List' is given.").arg(object.getName()), errorType::warning});

@@ -7,6 +7,8 @@
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
+#include "yol/ZAQCore/ParamDefinition.h"
 
 namespace yol {
 
@@ -100,9 +102,16 @@ TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
 
 } // namespace
 
-std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter) {
+std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter,
+                                                   const std::string& kind) {
     Names unknown;
-    const std::vector<ZAQObject*> named = object.getValueAsObjects(parameter, unknown);
+    std::vector<ZAQObject*> named;
+    for (const std::string& name : ParamDefinition::splitValue(object.getValue(parameter))) {
+        const std::vector<ZAQObject*> found = findNamedInEachCase(name, kind);
+        named.insert(named.end(), found.begin(), found.end());
+        if (found.empty())
+            unknown.push_back(name);
+    }
     if (named.empty())
         throw data::invalid(UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
