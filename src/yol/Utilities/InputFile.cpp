@@ -32,9 +32,10 @@ int openWithoutWaiting(const std::string& path, int flags) {
     struct stat status {};
     if (file < 0 || fstat(file, &status) != 0)
         return file;
-    const bool isPipe = S_ISFIFO(status.st_mode) && isHandedOver(path);
-    if ((flags & O_ACCMODE) != O_WRONLY && !S_ISREG(status.st_mode) && !isPipe)
-        return refuse(file, S_ISDIR(status.st_mode) ? EISDIR : isNoFile);
+    const bool isHarmless = S_ISREG(status.st_mode) || S_ISDIR(status.st_mode) || // a folder fails when it is read
+                            (S_ISFIFO(status.st_mode) && isHandedOver(path));
+    if ((flags & O_ACCMODE) != O_WRONLY && !isHarmless)
+        return refuse(file, isNoFile);
     if (!S_ISREG(status.st_mode) && fcntl(file, F_SETFL, flags & ~O_NONBLOCK) != 0)
         return refuse(file, errno);
     return file;
