@@ -74,13 +74,6 @@ std::optional<std::pair<std::string, LegendRange>> readLegendRange(const LabelRe
     return std::pair(title, range);
 }
 
-const StrokeFont& Exporter::font(int number) {
-    std::optional<StrokeFont>& font = fonts_[number == 1];
-    if (!font)
-        font.emplace().loadStrokeFont(number == 1 ? "sanserif" : "serif");
-    return *font;
-}
-
 Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const LabelRecord& label) {
     const Shapes shapes = shapesOf(label);
     Box box;
@@ -151,7 +144,7 @@ Exporter::Primitives Exporter::convertTexts(const jeqGraphicObj& object, const L
                                             const Data2D& placement, float scale) {
     std::vector<Lettering> letterings;
     for (size_t i = 0; i < label.strings.size(); ++i)
-        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], font(label.family),
+        writeLetters(label.strings[i], label.justifications[i], label.textAngles[i], fonts_[label.family],
                      2. * scale * label.textSizes[i], pointAt(label.textPositions, i), letterings);
     Primitives primitives;
     for (const Lettering& letters : letterings)
@@ -166,7 +159,7 @@ Exporter::Primitives Exporter::convertSceneTexts(const jeqGraphicObj& object) {
     std::vector<Lettering> letterings;
     std::vector<std::vector<Vec3f>> anchors; // of the vertices of each
     for (size_t i = 0; i < texts.strings.size(); ++i) {
-        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], font(texts.family),
+        writeLetters(texts.strings[i], texts.justifications[i], texts.angles[i], fonts_[texts.family],
                      2. * texts.sizes[i], {}, letterings);
         anchors.resize(letterings.size());
         for (size_t k = 0; k < letterings.size(); ++k)
