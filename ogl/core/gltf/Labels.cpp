@@ -87,9 +87,10 @@ Exporter::Primitives Exporter::convertLabel(const jeqGraphicObj& object, const L
     if (box.isEmpty() || !(size.x > 0 && size.y > 0 && label.size > 0))
         return {};
     const float scale = 2 * label.size / std::max(size.x, size.y);
-    // As positioned, at the low side, at the high side, in the middle.
-    const std::array x{2 * label.position[0] - 1 - box.min.x, -1.f, 1.f, 0.f};
-    const std::array y{2 * label.position[1] - 1 - box.min.y, -1.f, 0.9f, 0.f};
+    // As positioned, at the low side, at the high side, in the middle; a little away from the sides, as in the window.
+    constexpr float gap = 0.03f;
+    const std::array x{2 * label.position[0] - 1 - box.min.x, gap - 1, 1 - gap, 0.f};
+    const std::array y{2 * label.position[1] - 1 - box.min.y, gap - 1, 0.9f, 0.f};
     const auto anchor = static_cast<size_t>(label.anchor);
     const Matrix4 place = Matrix4::translation(x[anchor / 4 % 4], y[anchor % 4], -5);
     const Value* matrix = makeMatrix("matrix2D", place * Matrix4::scaling(scale, scale, 1));

@@ -46,7 +46,7 @@ TEST_F(VRML, WhatAPlaneCutsAwayIsNotInTheFile) {
         .rectangle(1, 0, 2, 1, 0, 1)
         .show({{ViewerToken::OBJECT_CLIP_PLANE, "1.5 0 0 1.5 0 1 1.5 1 0"}});
     const QString shape = write().section("IndexedFaceSet", 1);
-    EXPECT_EQ(shape.section("point [\n", 1).section("]", 0, 0).count(",\n"), 4);
+    EXPECT_EQ(shape.section("point [\n", 1).section("]", 0, 0).count(",\n"), 5); // the diagonal is cut too
 }
 
 TEST_F(VRML, LegendsAndTextsFollowTheEyeAndTextsInTheSceneFaceIt) {

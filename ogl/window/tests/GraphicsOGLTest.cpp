@@ -164,7 +164,10 @@ TEST(GraphicsOGL, TransparentLayer) {
 TEST(GraphicsOGL, TransparentLayersVeilOnlyTheTextsBehindThem) {
     Offscreen surface;
     GraphicsOGL window({}, surface);
-    GraphicsZeltRaster picture({});
+    GraphicsSettings size;
+    size.width = 300;
+    size.height = 200;
+    GraphicsZeltRaster picture(size);
     const std::vector<Vec3f> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
     const std::vector<uint32_t> triangles = {0, 1, 2, 0, 2, 3};
     const std::vector<Rgba> halfRed = {{255, 0, 0, 128}};
