@@ -162,6 +162,7 @@ TEST(Editors, TellWhatNumbersAreAllowedAndStartWithinTheRange) {
     user.send("USER SCALAR VARIABLE:Flat\nExpression = 0*Pressure + 7.25 [Pa]\nEND\n").press("Reset");
     user.menu("Insert", "Location", "Isosurface").name("Even").choose("Variable", "Flat");
     EXPECT_EQ(user.read("Value"), "7.25");
+    edit(user, "/ISOSURFACE:Level").press("Discard");
 
     user.perform([] {
         engine().sendZAQ(

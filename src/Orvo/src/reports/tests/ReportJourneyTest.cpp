@@ -112,7 +112,7 @@ TEST(Reports, OnlyWhatIsTypedWithinALinkBelongsToIt) {
     });
     ASSERT_EQ(body->toPlainText(), "before limmnk after");
     for (const auto& [position, isLink] :
-         {std::pair{3, false}, {9, true}, {11, true}, {12, true}, {13, false}, {16, false}}) {
+         {std::pair{3, false}, {9, true}, {11, true}, {13, true}, {14, false}, {16, false}}) {
         QTextCursor cursor(body->document());
         cursor.setPosition(position);
         EXPECT_EQ(cursor.charFormat().isAnchor(), isLink) << position;
