@@ -21,7 +21,7 @@ struct Database {
         if (models.empty())
             file.failDamaged("it has no base");
     } catch (const trovdi::DIFailure& failure) {
-        throw std::runtime_error(std::string(failure.what()) +
+        throw std::runtime_error(std::string(failure.getMessage()) +
                                  "\nOnly databases that are CGNS files can be read. For others, set\n"
                                  "TROV5_HALBECK_EXEC to a program that reads them.");
     }

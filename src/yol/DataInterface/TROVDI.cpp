@@ -76,18 +76,14 @@ const TROVDIImp& lookInto(const std::string& file) {
     return *looks.back().contents;
 }
 
-// An answer about an unopened file: 0, or the code of why there is none.
+// For questions that are asked before a load, which will tell what is wrong with the file.
 template <class F>
-int ask(const std::string& file, F question) {
+void askIfReadable(const std::string& file, F question) {
     try {
         question(lookInto(file));
-        return 0;
-    } catch (const trovdi::DIFailure& failure) {
-        return failure.code;
+    } catch (const trovdi::DIFailure&) {
     }
 }
-
-trovdi::DIDisableLoadFlags loadFlags = trovdi::DIDisableLoadFlags::none;
 
 template <class T>
 void appendNew(std::vector<T>& list, const std::vector<T>& more) {
@@ -100,10 +96,6 @@ void appendNew(std::vector<T>& list, const std::vector<T>& more) {
 
 struct TROVDI::Cases {
     std::vector<std::unique_ptr<TROVDIImp>> open; // in order of opening; the last one is the current case
-    bool takeFromNearestFullTimestep = false;
-    bool translateNames = true;
-    bool precalculateRanges = false;
-    trovdi::DIError lastFailure;
     std::map<std::string, trovdi::DIVariableInfo> allVariables;
 
     TROVDIImp* named(const std::string& name) const {
@@ -145,33 +137,13 @@ TROVDI* TROVDI::instance() {
 
 // --- Files and cases
 
-int TROVDI::initialize(const std::string& file, int timestep, int openMode, int multiConfigMode, bool, bool,
-                       trovdi::DIInterfaceType, UserNameGeneratorIF* generator, const std::string& caseName, bool,
-                       const std::string& configuration) {
-    DIOpenOptions options;
-    options.file = file;
-    options.caseName = caseName;
-    options.generator.reset(generator);
-    options.lastConfigurationOnly = multiConfigMode == 1;
-    options.configuration = configuration;
-    options.takeVariablesFromNearestFullTimestep = cases_->takeFromNearestFullTimestep;
-    options.translateNames = cases_->translateNames;
-    options.precalculateRanges = cases_->precalculateRanges;
-    options.disabled = loadFlags;
-    try {
-        std::unique_ptr<TROVDIImp> opened = openFile(std::move(options));
-        if (timestep != -1)
-            opened->setCurrentTimestep(timestep);
-        // Only now: when the new file can't be read, the cases loaded before stay.
-        if (openMode == replaceCases)
-            cases_->open.clear();
-        std::erase_if(cases_->open, [&](const auto& imp) { return imp->getCaseName() == caseName; });
-        cases_->open.push_back(std::move(opened));
-        return 0;
-    } catch (const trovdi::DIFailure& failure) {
-        cases_->lastFailure = {failure.code, failure.what()};
-        return failure.code;
-    }
+TROVDIImp& TROVDI::initialize(DIOpenOptions options, OpenMode mode) {
+    const std::string name = options.caseName;
+    std::unique_ptr<TROVDIImp> opened = openFile(std::move(options));
+    if (mode == replaceCases)
+        cases_->open.clear();
+    std::erase_if(cases_->open, [&](const auto& imp) { return imp->getCaseName() == name; });
+    return *cases_->open.emplace_back(std::move(opened));
 }
 
 bool TROVDI::isInitialized(const std::string& caseName) const {
@@ -212,19 +184,13 @@ std::string TROVDI::getDomainCaseName(const std::string& path) const {
                                             begin + mark.size(), path.find('/', begin) - begin - mark.size()));
 }
 
-trovdi::DIError TROVDI::getErrorMessage(int code) const {
-    if (code != 0 && cases_->lastFailure.code == code)
-        return cases_->lastFailure;
-    return TROVDIImp::generalErrorMessage(code);
-}
-
 std::string TROVDI::getFileType(const std::string& file) {
     return moduleFor(file).second;
 }
 
 std::string TROVDI::getFileVersionString(const std::string& file) const {
     std::string text;
-    ask(file, [&](const TROVDIImp& contents) { text = contents.getReleaseText(); });
+    askIfReadable(file, [&](const TROVDIImp& contents) { text = contents.getReleaseText(); });
     return text;
 }
 
@@ -238,7 +204,7 @@ std::string TROVDI::getCaseName(const std::string& source, bool ignoreLoaded, bo
     else if (const size_t dot = name.rfind('.'); dot != std::string::npos && dot > 0)
         name.resize(dot);
     std::replace_if(
-        name.begin(), name.end(), [](char c) { return isIllegalNameChar(c, true); }, ' ');
+        name.begin(), name.end(), [](char c) { return isIllegalNameChar(c); }, ' ');
     name = StringUtilities::simplifyWhitespace(name);
     if (addPrefix && !name.starts_with(s_caseNamePrefix))
         name = s_caseNamePrefix + name;
@@ -250,38 +216,34 @@ std::string TROVDI::getCaseName(const std::string& source, bool ignoreLoaded, bo
     return unique;
 }
 
-bool TROVDI::isIllegalNameChar(char c, bool) {
+bool TROVDI::isIllegalNameChar(char c) {
     return !NameParseUtilities::isCleanNameChar(c);
 }
 
-int TROVDI::getMultiConfigurationFileList(const std::string& file, const std::string&, std::vector<std::string>& files,
-                                          bool) {
-    files = {file};
+std::vector<std::string> TROVDI::getMultiConfigurationFileList(const std::string& file) {
     const DIModule* module = moduleFor(file).first;
-    if (!module)
-        return 0;
     try {
-        files = module->configurationFiles(file);
-        return 0;
-    } catch (const trovdi::DIFailure& failure) {
-        return failure.code;
+        if (module)
+            return module->configurationFiles(file);
+    } catch (const trovdi::DIFailure&) { // a load will tell why
     }
+    return {file};
 }
 
 std::vector<std::string> TROVDI::getConfigurationNames(const std::string& file) {
     std::vector<std::string> names;
     if (getFileType(file) == "CGNS") // the solver's configurations are files
-        ask(file, [&](const TROVDIImp& contents) { names = contents.getConfigurationNames(); });
+        askIfReadable(file, [&](const TROVDIImp& contents) { names = contents.getConfigurationNames(); });
     return names;
 }
 
 // --- Units
 
-bool TROVDI::doesFileHaveUnits(const std::string& file, const std::string& type) {
-    const std::string known = type.empty() || type == "Unknown" ? getFileType(file) : type;
-    bool hasUnits = known != "Unknown"; // a damaged file is not worth a question: loading it tells what is wrong
-    if (known == "CGNS")
-        ask(file, [&](const TROVDIImp& contents) { hasUnits = !contents.getFileUnits().empty(); });
+bool TROVDI::doesFileHaveUnits(const std::string& file) {
+    const std::string type = getFileType(file);
+    bool hasUnits = type != "Unknown"; // a damaged file is not worth a question: loading it tells what is wrong
+    if (type == "CGNS")
+        askIfReadable(file, [&](const TROVDIImp& contents) { hasUnits = !contents.getFileUnits().empty(); });
     return hasUnits;
 }
 
@@ -300,21 +262,7 @@ void TROVDI::systemBaseUnitsChanged() {
         imp->systemBaseUnitsChanged();
 }
 
-// --- Options of later loads
-
-void TROVDI::setLoadFlags(trovdi::DIDisableLoadFlags flags) {
-    loadFlags = flags;
-}
-
-void TROVDI::setVariableNameTranslation(bool translate) {
-    cases_->translateNames = translate;
-}
-void TROVDI::setRangePrecalculation(bool precalculate) {
-    cases_->precalculateRanges = precalculate;
-}
-
 void TROVDI::setLoadVarsFromNearestFullTimestepFlag(bool take) {
-    cases_->takeFromNearestFullTimestep = take;
     for (const auto& imp : cases_->open)
         imp->setLoadVarsFromNearestFullTimestep(take);
 }
@@ -330,49 +278,30 @@ const std::map<int, trovdi::DITransientInfo>& TROVDI::getTransientInfoMap(const 
             return imp->getTransientInfoMap();
     const std::map<int, trovdi::DITransientInfo>* found = &none;
     if (!caseOrFile.empty())
-        ask(caseOrFile, [&](const TROVDIImp& contents) { found = &contents.getTransientInfoMap(); });
+        askIfReadable(caseOrFile, [&](const TROVDIImp& contents) { found = &contents.getTransientInfoMap(); });
     return *found;
 }
 
-int TROVDI::getTransientInfoMap(const std::string& file, const std::string&, bool,
-                                std::map<int, trovdi::DITransientInfo>& timesteps) {
-    return ask(file, [&](const TROVDIImp& contents) { timesteps = contents.getTransientInfoMap(); });
+trovdi::DITransientInfo TROVDI::getTransientInfo(const std::string& file) {
+    const TROVDIImp& contents = lookInto(file);
+    const auto last = contents.getTransientInfoMap().find(contents.getTimestepOfFinalState());
+    if (last == contents.getTransientInfoMap().end())
+        throw trovdi::DIFailure(trovdi::errorCode::notFound, file + " holds no results.");
+    trovdi::DITransientInfo info = last->second;
+    info.fileName = file;
+    return info;
 }
 
-int TROVDI::getTransientInfo(const std::string& file, const std::string&, trovdi::DITransientInfo& info) {
-    return ask(file, [&](const TROVDIImp& contents) {
-        const auto last = contents.getTransientInfoMap().find(contents.getTimestepOfFinalState());
-        if (last == contents.getTransientInfoMap().end())
-            throw trovdi::DIFailure(trovdi::errorCode::notFound, file + " holds no results.");
-        info = last->second;
-        info.fileName = file;
-    });
+std::vector<std::string> TROVDI::getDomainNameList(const std::string& file) {
+    return lookInto(file).getDomainNames();
 }
 
-int TROVDI::getDomainNameList(const std::string& file, const std::string&, std::vector<std::string>& names) {
-    return ask(file, [&](const TROVDIImp& contents) { names = contents.getDomainNames(); });
-}
-
-int TROVDI::getNumberOfNodes(const std::string& file, const std::string&, std::vector<int>& counts, int) {
-    return ask(file, [&](const TROVDIImp& contents) {
-        counts.clear();
-        for (const std::string& domain : contents.getDomainNames()) {
-            int vertices = 0, elements = 0;
-            std::set<int> elementSets;
-            contents.getDomainMeshInfo(domain, vertices, elements, elementSets);
-            counts.push_back(vertices);
-        }
-    });
-}
-
-int TROVDI::addTimestep(const trovdi::DITransientInfo& info, const std::string& caseName) {
-    TROVDIImp* imp = cases_->named(caseName);
-    return imp ? imp->addTimestep(info) : int(trovdi::errorCode::notFound);
-}
-
-int TROVDI::removeTimestep(int timestep, const std::string& caseName) {
-    TROVDIImp* imp = cases_->named(caseName);
-    return imp ? imp->removeTimestep(timestep) : int(trovdi::errorCode::notFound);
+std::vector<int> TROVDI::getNumberOfNodes(const std::string& file) {
+    const TROVDIImp& contents = lookInto(file);
+    std::vector<int> counts;
+    for (const std::string& domain : contents.getDomainNames())
+        counts.push_back(contents.getDomainMeshInfo(domain).vertices);
+    return counts;
 }
 
 // --- Variables, phases, domains

@@ -2,6 +2,7 @@
 
 #include "yol/DataInterfaceBase/DITypes.h"
 
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -49,6 +50,13 @@ struct DIDomainGeometry {
     int vertexCount = 0;
     int faceCount = 0;
     int totalElements = 0;
+};
+
+// The size of a domain's mesh, known without reading it.
+struct DIMeshSize {
+    int vertices = 0;
+    int elements = 0;
+    std::set<int> elementSets; // from 1
 };
 
 // A surface of the results.

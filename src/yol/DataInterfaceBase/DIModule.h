@@ -1,7 +1,6 @@
 #pragma once
 
-#include "yol/DataInterfaceBase/DITypes.h"
-#include "yol/DataInterfaceBase/UserNameGeneratorIF.h"
+#include "yol/DataInterfaceBase/DIOpenOptions.h"
 
 #include <memory>
 #include <string>
@@ -10,20 +9,6 @@
 namespace yol {
 
 class TROVDIImp;
-
-// How a file is opened as a case.
-struct DIOpenOptions {
-    std::string file;
-    std::string caseName;
-    std::unique_ptr<UserNameGeneratorIF> generator;
-    bool lastConfigurationOnly = false;
-    std::string configuration; // of those within one file: this in place of the last
-    bool takeVariablesFromNearestFullTimestep = false;
-    bool translateNames = true;      // of formats with names of their own
-    bool precalculateRanges = false; // of variables whose ranges the file doesn't tell
-    bool onlyCatalogue = false;      // to look at a file, which may lack a mesh
-    trovdi::DIDisableLoadFlags disabled = trovdi::DIDisableLoadFlags::none;
-};
 
 // A file format that the data interface reads.
 class DIModule {

@@ -18,9 +18,9 @@ struct DIRindValues {
 class DIRindSource {
   public:
     virtual ~DIRindSource() = default;
-    // Of the current timestep, behind joints with domains that aren't among the neighbours. 0 or an error code.
-    virtual int readRind(const std::string& variable, const std::string& domain,
-                         const std::set<std::string>& neighbours, DIRindValues&) const = 0;
+    // Of the current timestep, behind joints with domains that aren't among the neighbours. Throws DIFailure.
+    virtual DIRindValues readRind(const std::string& variable, const std::string& domain,
+                                  const std::set<std::string>& neighbours) const = 0;
 };
 
 } // namespace trovdi

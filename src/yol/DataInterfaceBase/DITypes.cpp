@@ -1,6 +1,5 @@
 #include "yol/DataInterfaceBase/DITypes.h"
 
-#include "io/ErrorReporting.h"
 #include "yol/DataHandling/SetNames.h"
 
 #include <array>
@@ -26,10 +25,6 @@ std::string getDIFlowName(DIFlowType type) {
                                          "Epsilon Flow", "Energy Flow",   "Heat Flow"};
     const auto i = static_cast<size_t>(type);
     return i < names.size() ? names[i] : "";
-}
-
-std::string getDIIOError(int code) {
-    return code >= 0 && code <= solverfile::IO_NATIVE_ORDER ? solverfile::ioCodeText(code) : "";
 }
 
 } // namespace trovdi

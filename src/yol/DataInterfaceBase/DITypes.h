@@ -38,20 +38,12 @@ constexpr bool operator&(DIRegionType a, DIRegionType b) {
     return (int(a) & int(b)) != 0;
 }
 
-// A failure: 1 to 39 come from the file library (getDIIOError has their texts), 40 and above from the data interface.
-struct DIError {
-    int code = 0;
-    std::string message;
-};
-
-// Codes of the data interface itself, and the few of the file library that it returns on its own account.
+// What DIFailure tells programs: codes below 40 are those of the file library.
 namespace errorCode {
 enum Value : int {
-    ok = 0,
     couldNotOpen = 1,
     fileNotFound = 3,
     notFound = 13,
-    noFlowData = 18, // a face set without flow data: callers skip it silently
     corrupt = 20,
     locked = 21,
     outOfMemory = 28,
@@ -81,7 +73,5 @@ std::ostream& operator<<(std::ostream&, const DIQuantity&);
 std::string getDIElementSetName(int number);
 // "Mass Flow", "Heat Flow" …: no name is the end of another.
 std::string getDIFlowName(DIFlowType);
-// The text of a file library code (0 to 31); empty for others.
-std::string getDIIOError(int code);
 
 } // namespace trovdi

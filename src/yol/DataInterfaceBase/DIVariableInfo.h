@@ -3,6 +3,7 @@
 #include "yol/DataInterfaceBase/DITypes.h"
 #include "yol/Utilities/FieldValues.h"
 
+#include <map>
 #include <set>
 #include <span>
 #include <string>
@@ -70,6 +71,12 @@ struct DIFieldData {
     yol::FieldValues values;
     int components = 1;
     bool undefined = false; // the domain has no such values: `values` then holds a single undefined one
+};
+
+// Values of one variable on the elements or faces of a domain, by the names of their sets.
+struct DISetValues {
+    std::map<std::string, yol::FieldValues> sets;
+    int components = 1;
 };
 
 // The values that the solver sets on boundary vertices, in place of the conservative ones.

@@ -1,11 +1,11 @@
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 
+#include "yol/DataInterfaceBase/DIFailure.h"
+
 #include <algorithm>
 #include <array>
 
 namespace yol {
-
-using trovdi::errorCode::notFound;
 
 namespace {
 
@@ -14,6 +14,14 @@ template <class T>
 const T& nothing() {
     static const T empty;
     return empty;
+}
+
+[[noreturn]] void failWithout(const char* what) {
+    throw trovdi::DIFailure(trovdi::errorCode::notFound, std::string("Files of this format hold no ") + what + ".");
+}
+
+[[noreturn]] void failToWrite() {
+    throw trovdi::DIFailure(trovdi::errorCode::unsupportedType, "Files of this format can't be changed.");
 }
 
 } // namespace
@@ -58,19 +66,6 @@ const std::vector<std::string>& TROVDIImp::getSystemVarNameList() {
                                                    "Maximum Edge Length",
                                                    "Element Volume Inverse"};
     return names;
-}
-
-trovdi::DIError TROVDIImp::generalErrorMessage(int code) {
-    static const std::map<int, std::string> texts = {
-        {trovdi::errorCode::unsupportedType, "The file type is not supported."},
-        {trovdi::errorCode::noMesh, "The file contains no mesh."},
-        {trovdi::errorCode::inconsistentMesh, "The mesh data are inconsistent."},
-        {trovdi::errorCode::newerRelease, "The file was written by a newer release."},
-        {trovdi::errorCode::notClosed, "The file was not closed correctly and could not be recovered."},
-        {trovdi::errorCode::fileChanged, "The file changed while it was read."},
-    };
-    const auto text = texts.find(code);
-    return {code, text == texts.end() ? "" : text->second};
 }
 
 // --- The case
@@ -131,27 +126,25 @@ const std::map<std::string, trovdi::DICompositeInfo>& TROVDIImp::getCompositeInf
     return nothing<std::map<std::string, trovdi::DICompositeInfo>>();
 }
 
-int TROVDIImp::getDomainGeometry(const std::string&, trovdi::DIDomainGeometry&, int) {
-    return notFound;
+trovdi::DIDomainGeometry TROVDIImp::getDomainGeometry(const std::string&, int) {
+    failWithout("mesh");
 }
 
-int TROVDIImp::getDomainMeshInfo(const std::string&, int&, int&, std::set<int>&) const {
-    return notFound;
+trovdi::DIMeshSize TROVDIImp::getDomainMeshInfo(const std::string&) const {
+    failWithout("mesh");
 }
 
-int TROVDIImp::readVertexCoordinates(const std::string&, std::vector<float>&, bool& hasData) {
-    hasData = false;
-    return 0;
+std::optional<std::vector<float>> TROVDIImp::readVertexCoordinates(const std::string&) {
+    return std::nullopt;
 }
 
 const trovdi::EdgeMap* TROVDIImp::getEdgeMap(const std::string& domain) {
     const auto known = edgeMaps_.find(domain);
     if (known != edgeMaps_.end())
         return known->second.get();
-    trovdi::DIDomainGeometry mesh;
-    if (getDomainGeometry(domain, mesh, -1) != 0)
+    if (!getDomainInfoMap().contains(domain))
         return nullptr;
-    return (edgeMaps_[domain] = std::make_unique<trovdi::EdgeMap>(mesh)).get();
+    return (edgeMaps_[domain] = std::make_unique<trovdi::EdgeMap>(getDomainGeometry(domain))).get();
 }
 
 void TROVDIImp::notifyMeshChanged(const std::set<std::string>& domains) {
@@ -173,38 +166,26 @@ int TROVDIImp::getVariableLocationFlags(const std::string& name) const {
     return getVariableInfoMap().count(name) > 0 ? 1 : 0;
 }
 
-int TROVDIImp::readVertexVariable(const std::string&, const std::string&, trovdi::DIFieldData&, int,
-                                  trovdi::DIVarRanges*) {
-    return notFound;
+trovdi::DIFieldData TROVDIImp::readVertexVariable(const std::string&, const std::string&, int) {
+    failWithout("values at vertices");
 }
 
-int TROVDIImp::readFaceVariable(const std::string&, const std::string&, std::map<std::string, FieldValues>&, int&,
-                                int) {
-    return notFound;
+trovdi::DISetValues TROVDIImp::readFaceVariable(const std::string&, const std::string&, int) {
+    failWithout("values on faces");
 }
 
-int TROVDIImp::readElementVariable(const std::string&, const std::string&, std::map<std::string, FieldValues>&, int&,
-                                   int) {
-    return notFound;
+trovdi::DISetValues TROVDIImp::readElementVariable(const std::string&, const std::string&, int) {
+    failWithout("values in elements");
 }
 
-int TROVDIImp::readHybridVariable(const std::string&, const std::string&, trovdi::DIHybridData& data, int,
-                                  trovdi::DIVarRanges*) {
-    data = {};
+trovdi::DIHybridData TROVDIImp::readHybridVariable(const std::string&, const std::string&, int) {
+    trovdi::DIHybridData data;
     data.nothing = true;
-    return 0;
+    return data;
 }
 
 std::vector<std::string> TROVDIImp::getFlowVariableNames(trovdi::DIFlowType, const std::string&) const {
     return {};
-}
-
-bool TROVDIImp::getBoundaryTypePriorities(const std::string&, std::map<std::string, int>&) const {
-    return false;
-}
-
-bool TROVDIImp::getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>&) {
-    return false;
 }
 
 // --- Phases, flows, frames of reference
@@ -232,23 +213,14 @@ std::string TROVDIImp::getPhaseType(const std::string& phase) const {
     return "FLUID";
 }
 
-int TROVDIImp::readEdgeFlow(trovdi::DIFlowType, const std::string&, const std::string&, const std::vector<float>&,
-                            FieldValues&) {
-    return notFound;
+FieldValues TROVDIImp::readEdgeFlow(trovdi::DIFlowType, const std::string&, const std::string&,
+                                    const std::vector<float>&) {
+    failWithout("flows through edges");
 }
 
-int TROVDIImp::readBoundaryFlow(trovdi::DIFlowType, const std::string&, const std::string&, const trovdi::DIFaceSet&,
-                                int, trovdi::DIFlowData&) {
-    return trovdi::errorCode::noFlowData;
-}
-
-int TROVDIImp::getFrameMotion(const std::string&, trovdi::DIFrameMotion&) const {
-    return notFound;
-}
-
-int TROVDIImp::getDomainTransformInfo(const std::string&, trovdi::DITransformInfo& info) {
-    info = {};
-    return 0;
+std::optional<trovdi::DIFlowData> TROVDIImp::readBoundaryFlow(trovdi::DIFlowType, const std::string&,
+                                                              const std::string&, const trovdi::DIFaceSet&, int) {
+    return std::nullopt;
 }
 
 // --- Turbomachinery and blade rows
@@ -257,10 +229,9 @@ const std::map<std::string, trovdi::DITurboComponentInfo>& TROVDIImp::getTurboCo
     return nothing<std::map<std::string, trovdi::DITurboComponentInfo>>();
 }
 
-int TROVDIImp::getTurboRegionDefinition(const std::string&, const std::string&, const std::vector<std::string>&,
-                                        std::vector<std::string>& regions, bool, const std::string&) {
-    regions.clear();
-    return 0;
+std::vector<std::string> TROVDIImp::getTurboRegionDefinition(const std::string&, const std::string&,
+                                                             const std::vector<std::string>&) {
+    return {};
 }
 
 const std::map<std::string, trovdi::DITBRInfo>& TROVDIImp::getTBRInfoMap() const {
@@ -273,38 +244,32 @@ const std::map<std::string, trovdi::DIResultsSurfaceInfo>& TROVDIImp::getSurface
     return nothing<std::map<std::string, trovdi::DIResultsSurfaceInfo>>();
 }
 
-int TROVDIImp::getSurfaceGeometry(const std::string&, trovdi::DISurfaceGeometry&, int) {
-    return notFound;
+trovdi::DISurfaceGeometry TROVDIImp::getSurfaceGeometry(const std::string&, int) {
+    failWithout("surfaces");
 }
 
-int TROVDIImp::getSurfaceTransformation(const std::string&, trovdi::DITransformInfo& info) {
-    info = {};
-    return 0;
-}
-
-int TROVDIImp::getSurfaceVariable(const std::string&, const std::string&, std::vector<float>&, int&, bool&, bool&,
-                                  int) {
-    return notFound;
+trovdi::DIFieldData TROVDIImp::getSurfaceVariable(const std::string&, const std::string&, int) {
+    failWithout("surfaces");
 }
 
 const std::map<std::string, trovdi::DIParticleTrackInfo>& TROVDIImp::getParticleTrackInfoMap() const {
     return nothing<std::map<std::string, trovdi::DIParticleTrackInfo>>();
 }
 
-int TROVDIImp::readParticleTrackVariable(const std::string&, const std::string&, int, std::vector<float>&) {
-    return notFound;
+std::vector<float> TROVDIImp::readParticleTrackVariable(const std::string&, const std::string&, int) {
+    failWithout("particle tracks");
 }
 
 const std::map<std::string, trovdi::DIParticleSetInfo>& TROVDIImp::getParticleSetInfoMap() const {
     return nothing<std::map<std::string, trovdi::DIParticleSetInfo>>();
 }
 
-int TROVDIImp::getParticleSetCoordinates(const std::string&, std::vector<float>&) {
-    return notFound;
+std::vector<float> TROVDIImp::getParticleSetCoordinates(const std::string&) {
+    failWithout("particle clouds");
 }
 
-int TROVDIImp::getParticleSetVariable(const std::string&, const std::string&, int&, std::vector<float>&) {
-    return notFound;
+trovdi::DIFieldData TROVDIImp::getParticleSetVariable(const std::string&, const std::string&) {
+    failWithout("particle clouds");
 }
 
 // --- Texts
@@ -317,66 +282,46 @@ const std::set<std::string>& TROVDIImp::getExpressionNames() const {
     return nothing<std::set<std::string>>();
 }
 
-int TROVDIImp::getSurfaceGroupsZAQ(std::string& commandText) {
-    commandText.clear();
-    return 0;
-}
-
-int TROVDIImp::getDomainPhysics(std::vector<std::pair<std::string, std::string>>&) {
-    return notFound;
-}
-
-int TROVDIImp::getBoundaryPhysics(std::vector<std::pair<std::string, std::string>>&) {
-    return notFound;
-}
-
 // --- Writing back
 
 bool TROVDIImp::hasBackup(const std::string&, const std::string&, const std::string&) const {
     return false;
 }
 
-bool TROVDIImp::restoreBackup(const std::string&, const std::string&, const std::string&) {
-    return false;
+void TROVDIImp::restoreBackup(const std::string&, const std::string&, const std::string&) {
+    failToWrite();
 }
 
-int TROVDIImp::createBackup(const std::string&, const std::string&, const std::string&,
-                            const std::vector<std::string>&) {
-    return trovdi::errorCode::unsupportedType;
+void TROVDIImp::createBackup(const std::string&, const std::string&, const std::string&,
+                             const std::vector<std::string>&) {
+    failToWrite();
 }
 
-bool TROVDIImp::getBackupExpressions(const std::string&, const std::string&, const std::string&,
-                                     std::vector<std::string>&) const {
-    return false;
+std::vector<std::string> TROVDIImp::getBackupExpressions(const std::string&, const std::string&,
+                                                         const std::string&) const {
+    return {};
 }
 
-int TROVDIImp::getHybridVertexIndices(const std::string&, std::vector<int>& vertices) {
-    vertices.clear();
-    return 0;
+void TROVDIImp::writeVariableData(const std::string&, const std::string&, const std::vector<float>&, int) {
+    failToWrite();
 }
 
-int TROVDIImp::writeVariableData(const std::string&, const std::string&, const std::vector<float>&, bool, int, int,
-                                 const std::string&) {
-    return trovdi::errorCode::unsupportedType;
+void TROVDIImp::writeHybridVariableData(const std::string&, const std::string&, const std::vector<float>&, int) {
+    failToWrite();
 }
 
-int TROVDIImp::writeHybridVariableData(const std::string&, const std::string&, const std::vector<float>&,
-                                       const std::vector<int>&, bool, int, int, bool, const std::string&) {
-    return trovdi::errorCode::unsupportedType;
-}
-
-int TROVDIImp::writeTextList(const std::string&, const std::vector<std::string>&) {
-    return trovdi::errorCode::unsupportedType;
+void TROVDIImp::writeTextList(const std::string&, const std::vector<std::string>&) {
+    failToWrite();
 }
 
 // --- For TROVDI
 
-int TROVDIImp::addTimestep(const trovdi::DITransientInfo&) {
-    return trovdi::errorCode::unsupportedType;
+void TROVDIImp::addTimestep(const trovdi::DITransientInfo&) {
+    failToWrite();
 }
 
-int TROVDIImp::removeTimestep(int) {
-    return trovdi::errorCode::unsupportedType;
+void TROVDIImp::removeTimestep(int) {
+    failToWrite();
 }
 
 } // namespace yol

@@ -13,6 +13,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -24,15 +25,16 @@ namespace yol {
 //
 //     TROVDIImp* case = TROVDI::instance()->getImp("", "duct");
 //     case->setCurrentTimestep(-1);                     // the final state
-//     trovdi::DIDomainGeometry mesh;
-//     case->getDomainGeometry(domain, mesh, -1);        // 0 or an error code
-//     trovdi::DIFieldData pressure;
-//     case->readVertexVariable("Pressure", domain, pressure, case->getCurrentTimestep(), nullptr);
+//     trovdi::DIDomainGeometry mesh = case->getDomainGeometry(domain);
+//     trovdi::DIFieldData pressure = case->readVertexVariable("Pressure", domain);
 //
 // Domains, boundaries and other regions are named by the keys of the maps (object paths); variables by the names that
-// users see. Reads return 0 or an error code and change no output when they fail. A timestep of -1 means the current
-// one. Maps stay valid until the case is unloaded, its timestep changes, or a timestep is added or removed.
-// Every operation has an answer here (nothing, or "not found" for reads): a file format overrides what its files hold.
+// users see. A timestep of -1 means the current one. Maps stay valid until the case is unloaded, its timestep changes,
+// or a timestep is added or removed.
+//
+// What reads or writes the file returns what it has read, and throws trovdi::DIFailure with a message for the user when
+// that is impossible. Every operation has an answer here (nothing, or such a failure): a file format overrides what its
+// files hold.
 // Used from one thread at a time.
 class TROVDIImp {
   public:
@@ -91,9 +93,6 @@ class TROVDIImp {
 
     // A text setting of the run, empty when absent.
     virtual std::string getSetting(const std::string& /*name*/) const { return {}; }
-    // Has a message of its own for codes from 40; for others callers take trovdi::getDIIOError.
-    virtual trovdi::DIError getErrorMessage(int code) const { return generalErrorMessage(code); }
-    static trovdi::DIError generalErrorMessage(int code);
     virtual bool isResObject(const std::string& path) const; // a region, surface, track, cloud or domain of this case
 
     // --- Domains and regions
@@ -109,21 +108,17 @@ class TROVDIImp {
     // Empty with the preference "Disable Region Load".
     virtual const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const;
     virtual const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const;
-    virtual void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>&) {}
+    virtual std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const { return {}; }
     // Full face-set names of a boundary's face values, the k-th for the k-th face set of its first domain; for
     // element- and face-based results only.
-    virtual void getBoundaryFaceSetTypes(const std::string& /*boundary*/, std::vector<std::string>& names) const {
-        names.clear();
-    }
+    virtual std::vector<std::string> getBoundaryFaceSetTypes(const std::string& /*boundary*/) const { return {}; }
 
     // The whole mesh, in the solver's node and face order, every number in it checked.
-    virtual int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep);
+    virtual trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep = -1);
     virtual bool canReadDomainsAtOnce() const { return false; } // getDomainGeometry, from several threads
-    // Counts without reading the mesh.
-    virtual int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
-                                  std::set<int>& elementSets) const;
-    // The vertices valid at the current timestep; hasData only for a domain whose vertices may have moved.
-    virtual int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData);
+    virtual trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const;
+    // x y z of each vertex at the current timestep; none for a domain whose vertices can't have moved.
+    virtual std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain);
     // Made of the domain's mesh, and kept until that changes; null for an unknown domain.
     const trovdi::EdgeMap* getEdgeMap(const std::string& domain);
     virtual bool isTwoDimensional() const { return false; } // the vertices hold two copies of the plane
@@ -136,17 +131,15 @@ class TROVDIImp {
     // Bits: 1 vertex, 4 face, 8 element; 0 unknown.
     virtual int getVariableLocationFlags(const std::string& name) const;
 
-    // A variable that the domain lacks gives 0 and a single undefined value.
-    virtual int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&,
-                                   int timestep, trovdi::DIVarRanges*);
-    // Keys: full face-set names (faceSetName(boundary, "TRI")).
-    virtual int readFaceVariable(const std::string& name, const std::string& domain,
-                                 std::map<std::string, FieldValues>& values, int& components, int timestep);
-    // Keys: trovdi::getDIElementSetName.
-    virtual int readElementVariable(const std::string& name, const std::string& domain,
-                                    std::map<std::string, FieldValues>& values, int& components, int timestep);
-    virtual int readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData&,
-                                   int timestep, trovdi::DIVarRanges*);
+    virtual trovdi::DIFieldData readVertexVariable(const std::string& name, const std::string& domain,
+                                                   int timestep = -1);
+    // By full face-set names (faceSetName(boundary, "TRI")).
+    virtual trovdi::DISetValues readFaceVariable(const std::string& name, const std::string& domain, int timestep = -1);
+    // By trovdi::getDIElementSetName.
+    virtual trovdi::DISetValues readElementVariable(const std::string& name, const std::string& domain,
+                                                    int timestep = -1);
+    virtual trovdi::DIHybridData readHybridVariable(const std::string& name, const std::string& domain,
+                                                    int timestep = -1);
 
     // "X", "Y", "Z", "Length", "Area" …: names that the engine fills itself; positions are fixed.
     static const std::vector<std::string>& getSystemVarNameList();
@@ -157,13 +150,14 @@ class TROVDIImp {
 
     // For element- and face-based results, whose values the engine scatters to vertices.
     virtual bool variableScatteringNeeded(const std::string& /*domain*/) const { return false; }
-    virtual bool getBoundaryTypePriorities(const std::string& variable, std::map<std::string, int>& priorities) const;
+    // Of the boundaries that meet at a vertex the one with the highest number decides. Empty: its elements do.
+    virtual std::map<std::string, int> getBoundaryTypePriorities() const { return {}; }
     // Rows of one vertex (from 1, or 0) per domain, columns in byte order of the domains' solver names.
     virtual std::vector<int> getSharedVertexTable() { return {}; }
     // The same where domains are too many for such a table.
     virtual trovdi::DIJoints getJoints() const { return {}; }
     virtual bool needsWallNormalRemoval(const std::string& /*domain*/) const { return false; }
-    virtual bool getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>& pairs);
+    virtual std::vector<std::pair<std::string, std::string>> getConformalInterfacePairs() const { return {}; }
 
     // --- Phases, flows, frames of reference
 
@@ -175,15 +169,17 @@ class TROVDIImp {
 
     // One value per entry of the edge map, positive from the lower- to the higher-numbered vertex. With volume
     // fractions (one a vertex) it is the phase's share, taken at the upwind vertex.
-    virtual int readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
-                             const std::vector<float>& volumeFraction, FieldValues& perEdge);
-    // 18: no data for this face set. No phase: the mixture. coefficient: -1 ordinary data, 1 … 2N+2 Fourier parts.
-    virtual int readBoundaryFlow(trovdi::DIFlowType, const std::string& phase, const std::string& domain,
-                                 const trovdi::DIFaceSet&, int coefficient, trovdi::DIFlowData&);
+    virtual FieldValues readEdgeFlow(trovdi::DIFlowType, const std::string& domain, const std::string& phase,
+                                     const std::vector<float>& volumeFraction);
+    // None when the file has no data for this face set. No phase: the mixture. coefficient: -1 ordinary data,
+    // 1 … 2N+2 Fourier parts.
+    virtual std::optional<trovdi::DIFlowData> readBoundaryFlow(trovdi::DIFlowType, const std::string& phase,
+                                                               const std::string& domain, const trovdi::DIFaceSet&,
+                                                               int coefficient);
 
-    virtual int getFrameMotion(const std::string& domain, trovdi::DIFrameMotion&) const;
+    virtual trovdi::DIFrameMotion getFrameMotion(const std::string& /*domain*/) const { return {}; }
 
-    virtual int getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo&);
+    virtual trovdi::DITransformInfo getDomainTransformInfo(const std::string& /*domain*/) { return {}; }
     // The domain's angle follows from the current time: a new timestep needs no read.
     virtual bool hasStateRotationAngle(const std::string& /*domain*/) const { return false; }
     virtual float getStateRotationAngle(const std::string& /*domain*/) const { return 0; } // radians
@@ -192,9 +188,8 @@ class TROVDIImp {
 
     virtual const std::map<std::string, trovdi::DITurboComponentInfo>& getTurboComponentInfoMap() const;
     // Those candidates that touch the component's element sets.
-    virtual int getTurboRegionDefinition(const std::string& domain, const std::string& component,
-                                         const std::vector<std::string>& candidates, std::vector<std::string>& regions,
-                                         bool wholeRegions, const std::string& level);
+    virtual std::vector<std::string> getTurboRegionDefinition(const std::string& domain, const std::string& component,
+                                                              const std::vector<std::string>& candidates);
     virtual const std::map<std::string, trovdi::DITBRInfo>& getTBRInfoMap() const;
     virtual bool isTBRCase() const { return !getTBRInfoMap().empty(); }
     virtual bool isTBRDomain(const std::string& domain) const { return getTBRInfoMap().count(domain) > 0; }
@@ -208,55 +203,52 @@ class TROVDIImp {
     // --- Results surfaces
 
     virtual const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const;
-    virtual int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep);
-    virtual int getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo&);
-    virtual int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
-                                   int& components, bool& isUndefined, bool& isConstant, int timestep);
+    virtual trovdi::DISurfaceGeometry getSurfaceGeometry(const std::string& surface, int timestep = -1);
+    virtual trovdi::DITransformInfo getSurfaceTransformation(const std::string& /*surface*/) { return {}; }
+    virtual trovdi::DIFieldData getSurfaceVariable(const std::string& variable, const std::string& surface,
+                                                   int timestep = -1);
 
     // --- Particle tracks and clouds
 
     virtual const std::map<std::string, trovdi::DIParticleTrackInfo>& getParticleTrackInfoMap() const;
     // Reads by the solver name of a track variable, or a record's coordinate name with 3 components. Nodes count from
     // 1: the scalar of node k stands at [k], its vector at [3k-2 … 3k]; entry 0 is unused.
-    virtual int readParticleTrackVariable(const std::string& domain, const std::string& solverName, int components,
-                                          std::vector<float>& values);
+    virtual std::vector<float> readParticleTrackVariable(const std::string& domain, const std::string& solverName,
+                                                         int components);
 
     virtual const std::map<std::string, trovdi::DIParticleSetInfo>& getParticleSetInfoMap() const;
     // Both at the current timestep.
-    virtual int getParticleSetCoordinates(const std::string& set, std::vector<float>& xyz);
-    virtual int getParticleSetVariable(const std::string& set, const std::string& variable, int& components,
-                                       std::vector<float>& values);
+    virtual std::vector<float> getParticleSetCoordinates(const std::string& set); // x y z
+    virtual trovdi::DIFieldData getParticleSetVariable(const std::string& set, const std::string& variable);
 
     // --- Texts of the run
 
     virtual const std::vector<std::string>& getExpressions() const; // lines; "name = value" defines an expression
     virtual const std::set<std::string>& getExpressionNames() const;
     virtual std::string getExpressionDefinition(const std::string& /*name*/) const { return {}; }
-    virtual int getSurfaceGroupsZAQ(std::string& commandText);
+    virtual std::string getSurfaceGroupsZAQ() const { return {}; } // in the command language
     // Keyword and value pairs: CONFIGURATION, DOMAIN, BOUNDARY …, FLUIDS, SETTINGS, each closed by END.
-    virtual int getDomainPhysics(std::vector<std::pair<std::string, std::string>>&);
-    virtual int getBoundaryPhysics(std::vector<std::pair<std::string, std::string>>&);
+    virtual std::vector<std::pair<std::string, std::string>> getDomainPhysics() const { return {}; }
+    virtual std::vector<std::pair<std::string, std::string>> getBoundaryPhysics() const { return {}; }
 
     // --- Writing variables back. Values are in base units. A failed write leaves the old data.
 
     virtual bool canWriteFile(const std::string& /*path*/) const { return false; }
     virtual bool hasBackup(const std::string& prefix, const std::string& variable, const std::string& domain) const;
     // Puts the solver's data back and removes the backup.
-    virtual bool restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain);
-    virtual int createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
-                             const std::vector<std::string>& expressions);
-    virtual bool getBackupExpressions(const std::string& prefix, const std::string& variable, const std::string& domain,
-                                      std::vector<std::string>& expressions) const;
-    virtual int getHybridVertexIndices(const std::string& domain, std::vector<int>& vertices); // from 0
-    virtual int writeVariableData(const std::string& variable, const std::string& domain,
-                                  const std::vector<float>& values, bool isConstant, int components, int timestep,
-                                  const std::string& expression);
-    // No vertices: the file's own list of hybrid vertices.
-    virtual int writeHybridVariableData(const std::string& variable, const std::string& domain,
-                                        const std::vector<float>& values, const std::vector<int>& vertices,
-                                        bool isConstant, int components, int timestep, bool updateRanges,
-                                        const std::string& expression);
-    virtual int writeTextList(const std::string& path, const std::vector<std::string>& lines);
+    virtual void restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain);
+    virtual void createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
+                              const std::vector<std::string>& expressions);
+    // None without a backup.
+    virtual std::vector<std::string> getBackupExpressions(const std::string& prefix, const std::string& variable,
+                                                          const std::string& domain) const;
+    virtual std::vector<int> getHybridVertexIndices(const std::string& /*domain*/) const { return {}; } // from 0
+    virtual void writeVariableData(const std::string& variable, const std::string& domain,
+                                   const std::vector<float>& values, int components);
+    // One record for each of the file's own hybrid vertices.
+    virtual void writeHybridVariableData(const std::string& variable, const std::string& domain,
+                                         const std::vector<float>& values, int components);
+    virtual void writeTextList(const std::string& path, const std::vector<std::string>& lines);
 
     // --- A running solver
 
@@ -267,8 +259,8 @@ class TROVDIImp {
 
     // --- For TROVDI, which owns the case
 
-    virtual int addTimestep(const trovdi::DITransientInfo&);
-    virtual int removeTimestep(int timestep);
+    virtual void addTimestep(const trovdi::DITransientInfo&);
+    virtual void removeTimestep(int timestep);
     // The units in which the file is written, by quantity number; empty texts leave the file's own.
     virtual void setBaseUnitNames(const std::vector<std::string>& /*tenNames*/) {}
     virtual std::map<int, std::string> getFileUnits() const { return {}; }

@@ -451,7 +451,7 @@ std::string readShare(const std::string& path, size_t share, size_t shares) {
         sender.add(tree.root);
     } catch (const trovdi::DIFailure& failure) {
         sender.add(failure.code);
-        sender.add(std::string(failure.what()));
+        sender.add(failure.getMessage());
     } catch (const std::bad_alloc&) {
         sender.add(trovdi::errorCode::outOfMemory);
         sender.add(std::string("Not enough memory."));

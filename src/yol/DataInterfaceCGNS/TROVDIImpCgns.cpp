@@ -61,6 +61,16 @@ FieldValues averageAtVertices(const FieldValues& onFaces, size_t components, con
     return sums;
 }
 
+// Runs the work; whatever fails in it has the one type that callers know.
+template <class F>
+auto withFailures(F work) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        throw DIFailure(trovdi::errorCode::outOfMemory, "Not enough memory.");
+    }
+}
+
 } // namespace
 
 TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
@@ -92,26 +102,6 @@ TROVDIImpCgns::TROVDIImpCgns(DIOpenOptions options)
     describeInterfaces();
     if (options.precalculateRanges)
         calculateRanges();
-}
-
-int TROVDIImpCgns::guard(const std::function<void()>& work) const {
-    trovdi::DIError failure;
-    try {
-        work();
-        return 0;
-    } catch (const DIFailure& thrown) {
-        failure = {thrown.code, thrown.what()};
-    } catch (const std::bad_alloc&) {
-        failure = {trovdi::errorCode::outOfMemory, "Not enough memory."};
-    }
-    const std::lock_guard lock(failureMutex_);
-    lastFailure_ = failure;
-    return failure.code;
-}
-
-trovdi::DIError TROVDIImpCgns::getErrorMessage(int code) const {
-    const std::lock_guard lock(failureMutex_);
-    return code == lastFailure_.code ? lastFailure_ : TROVDIImp::getErrorMessage(code);
 }
 
 std::string TROVDIImpCgns::getSetting(const std::string& name) const {
@@ -371,63 +361,59 @@ std::vector<float> TROVDIImpCgns::readVertices(const CgnsZone& zone, int timeste
     return xyz;
 }
 
-int TROVDIImpCgns::getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry& mesh, int timestep) {
-    return guard([&] {
+trovdi::DIDomainGeometry TROVDIImpCgns::getDomainGeometry(const std::string& domain, int timestep) {
+    return withFailures([&] {
         if (!domains_.contains(domain))
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        trovdi::DIDomainGeometry read;
+        trovdi::DIDomainGeometry mesh;
         if (const CgnsZone* zone = zoneOf(domain)) {
-            read = readCgnsMesh(file_, *zone, elementSetsOf(*zone), readVertices(*zone, timestep));
+            mesh = readCgnsMesh(file_, *zone, elementSetsOf(*zone), readVertices(*zone, timestep));
         } else {
             for (const CgnsZone& surface : contents_.surfaces)
-                std::ranges::copy(readVertices(surface, timestep), std::back_inserter(read.coordinates));
-            read.vertexCount = int(read.coordinates.size() / 3);
+                std::ranges::copy(readVertices(surface, timestep), std::back_inserter(mesh.coordinates));
+            mesh.vertexCount = int(mesh.coordinates.size() / 3);
         }
-        mesh = std::move(read);
         mesh.name = domain;
+        return mesh;
     });
 }
 
-int TROVDIImpCgns::getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
-                                     std::set<int>& elementSets) const {
+trovdi::DIMeshSize TROVDIImpCgns::getDomainMeshInfo(const std::string& domain) const {
     if (!domains_.contains(domain))
-        return notFound;
-    vertices = elements = 0;
-    elementSets.clear();
+        throw DIFailure(notFound, "There is no domain " + domain + ".");
+    trovdi::DIMeshSize size;
     const CgnsZone* zone = zoneOf(domain);
     if (!zone) {
         for (const CgnsZone& surface : contents_.surfaces)
-            vertices += int(surface.vertices());
-        return 0;
+            size.vertices += int(surface.vertices());
+        return size;
     }
-    vertices = int(zone->meshVertices());
+    size.vertices = int(zone->meshVertices());
     for (const CgnsElementSet& set : elementSetsOf(*zone)) {
-        elements += set.count;
-        elementSets.insert(int(elementSets.size() + 1));
+        size.elements += set.count;
+        size.elementSets.insert(int(size.elementSets.size() + 1));
     }
-    return 0;
+    return size;
 }
 
-int TROVDIImpCgns::readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) {
-    return guard([&] {
-        const CgnsZone* zone = zoneOf(domain);
-        hasData = zone && !zone->gridOfStep.empty();
-        if (hasData)
-            xyz = readVertices(*zone, -1);
-    });
+std::optional<std::vector<float>> TROVDIImpCgns::readVertexCoordinates(const std::string& domain) {
+    const CgnsZone* zone = zoneOf(domain);
+    if (!zone || zone->gridOfStep.empty())
+        return std::nullopt;
+    return withFailures([&] { return readVertices(*zone, -1); });
 }
 
 // --- Surfaces
 
-int TROVDIImpCgns::getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry& faces, int timestep) {
-    return guard([&] {
+trovdi::DISurfaceGeometry TROVDIImpCgns::getSurfaceGeometry(const std::string& surface, int timestep) {
+    return withFailures([&] {
         if (!surfaces_.contains(surface))
             throw DIFailure(notFound, "There is no surface " + surface + ".");
-        trovdi::DISurfaceGeometry read;
+        trovdi::DISurfaceGeometry faces;
         for (const CgnsZone* zone : zonesOfSurfaces_.at(surface))
-            append(readCgnsSurface(file_, *zone), readVertices(*zone, timestep), read);
-        read.name = surface;
-        faces = std::move(read);
+            append(readCgnsSurface(file_, *zone), readVertices(*zone, timestep), faces);
+        faces.name = surface;
+        return faces;
     });
 }
 
@@ -458,18 +444,16 @@ FieldValues TROVDIImpCgns::joinValues(const CgnsVariables::Entry& entry, bool on
     return all;
 }
 
-int TROVDIImpCgns::getSurfaceVariable(const std::string& variable, const std::string& surface,
-                                      std::vector<float>& values, int& components, bool& isUndefined, bool& isConstant,
-                                      int timestep) {
-    return guard([&] {
-        const CgnsVariables::Entry* entry = variables_.find(variable);
-        if (!entry || !surfaces_.contains(surface))
-            throw DIFailure(notFound, "There are no values of " + variable + " on " + surface + ".");
-        const FieldValues read = joinValues(*entry, false, zonesOfSurfaces_.at(surface), timestep);
-        values.assign(read.begin(), read.end());
-        components = int(entry->fields.size());
-        isUndefined = read.empty();
-        isConstant = false;
+trovdi::DIFieldData TROVDIImpCgns::getSurfaceVariable(const std::string& variable, const std::string& surface,
+                                                      int timestep) {
+    return withFailures([&] {
+        trovdi::DIFieldData read;
+        if (const CgnsVariables::Entry* entry = variables_.find(variable); entry && surfaces_.contains(surface)) {
+            read.values = joinValues(*entry, false, zonesOfSurfaces_.at(surface), timestep);
+            read.components = int(entry->fields.size());
+        }
+        read.undefined = read.values.empty();
+        return read;
     });
 }
 
@@ -523,9 +507,9 @@ FieldValues TROVDIImpCgns::readValues(const CgnsVariables::Entry& entry, bool at
     return values;
 }
 
-int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData& data,
-                                      int timestep, trovdi::DIVarRanges* ranges) {
-    return guard([&] {
+trovdi::DIFieldData TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string& domain,
+                                                      int timestep) {
+    return withFailures([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
         const CgnsZone* zone = zoneOf(domain);
         if (!entry || !domains_.contains(domain) || !entry->isAtVertices)
@@ -537,27 +521,26 @@ int TROVDIImpCgns::readVertexVariable(const std::string& name, const std::string
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
-        else if (ranges)
-            *ranges = trovdi::DIVarRanges::of(read.values, read.components);
-        data = std::move(read);
+        return read;
     });
 }
 
-int TROVDIImpCgns::readElementVariable(const std::string& name, const std::string& domain,
-                                       std::map<std::string, FieldValues>& values, int& components, int timestep) {
-    return guard([&] {
+trovdi::DISetValues TROVDIImpCgns::readElementVariable(const std::string& name, const std::string& domain,
+                                                       int timestep) {
+    return withFailures([&] {
         const CgnsVariables::Entry* entry = variables_.find(name);
+        trovdi::DISetValues read;
+        if (entry)
+            read.components = int(entry->fields.size());
         if (entry && surfaces_.contains(domain)) {
-            values = {{domain, joinValues(*entry, true, zonesOfSurfaces_.at(domain), timestep)}};
-            components = int(entry->fields.size());
-            return;
+            read.sets[domain] = joinValues(*entry, true, zonesOfSurfaces_.at(domain), timestep);
+            return read;
         }
         const CgnsZone* zone = zoneOf(domain);
         if (!entry || !zone || !entry->isAtCells)
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
         const FieldValues cells = readValues(*entry, true, *zone, timestep);
         const size_t size = entry->fields.size();
-        std::map<std::string, FieldValues> read;
         int number = 0;
         for (const CgnsElementSet& set : elementSetsOf(*zone)) {
             ++number;
@@ -574,10 +557,9 @@ int TROVDIImpCgns::readElementVariable(const std::string& name, const std::strin
                     std::copy_n(&cells[cell * size], size, &elements[e * size]);
                 }
             });
-            read[trovdi::getDIElementSetName(number)] = std::move(elements);
+            read.sets[trovdi::getDIElementSetName(number)] = std::move(elements);
         }
-        values = std::move(read);
-        components = int(size);
+        return read;
     });
 }
 
@@ -623,9 +605,9 @@ trovdi::DIJoints TROVDIImpCgns::getJoints() const {
 }
 
 // Across a periodic joint the rind holds the neighbour's values turned as they belong here.
-int TROVDIImpCgns::readRind(const std::string& variable, const std::string& domain,
-                            const std::set<std::string>& neighbours, trovdi::DIRindValues& rind) const {
-    return guard([&] {
+trovdi::DIRindValues TROVDIImpCgns::readRind(const std::string& variable, const std::string& domain,
+                                             const std::set<std::string>& neighbours) const {
+    return withFailures([&]() -> trovdi::DIRindValues {
         const CgnsVariables::Entry* entry = variables_.find(variable);
         const CgnsZone* zone = zoneOf(domain);
         std::vector<const CgnsZone::Patch*> open;
@@ -637,7 +619,7 @@ int TROVDIImpCgns::readRind(const std::string& variable, const std::string& doma
                 open.push_back(&patch);
         }
         if (!entry || open.empty())
-            return;
+            return {};
         const CgnsRind cells(*zone, open);
         trovdi::DIRindValues read;
         read.components = int(entry->fields.size());
@@ -650,7 +632,7 @@ int TROVDIImpCgns::readRind(const std::string& variable, const std::string& doma
                 solution ? cells.read(file_, *zone, *solution, *solution->field(entry->fields[c]))
                          : std::vector<float>();
             if (component.empty())
-                return;
+                return {};
             for (size_t i = 0; i < component.size(); ++i)
                 read.values[i * entry->fields.size() + c] = component[i];
         }
@@ -659,7 +641,7 @@ int TROVDIImpCgns::readRind(const std::string& variable, const std::string& doma
             read.vertices.push_back(place.vertex);
             read.elements.push_back(zone->cellAt(place.cell));
         }
-        rind = std::move(read);
+        return read;
     });
 }
 

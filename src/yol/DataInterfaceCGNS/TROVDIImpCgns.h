@@ -8,8 +8,6 @@
 #include "yol/DataInterfaceCGNS/CgnsSource.h"
 #include "yol/DataInterfaceCGNS/CgnsVariables.h"
 
-#include <functional>
-#include <mutex>
 #include <optional>
 
 namespace yol {
@@ -35,7 +33,6 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     std::vector<std::string> getConfigurationNames() const override;
     // "Omissions": lines that name what the file holds and the case can't show.
     std::string getSetting(const std::string& name) const override;
-    trovdi::DIError getErrorMessage(int code) const override;
 
     const std::map<std::string, trovdi::DIDomainInfo>& getDomainInfoMap() const override { return domains_; }
     std::vector<std::string> getDomainNames() const override { return domainPaths_; }
@@ -45,31 +42,28 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     }
     const std::map<std::string, trovdi::DIPrimitiveInfo>& getPrimitiveInfoMap() const override { return primitives_; }
     const std::map<std::string, trovdi::DICompositeInfo>& getCompositeInfoMap() const override { return composites_; }
-    void getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) override { interfaces = interfaces_; }
-    int getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry&, int timestep) override;
+    std::vector<trovdi::DIDomainInterfaceInfo> getPeriodicInfo() const override { return interfaces_; }
+    trovdi::DIDomainGeometry getDomainGeometry(const std::string& domain, int timestep) override;
     bool canReadDomainsAtOnce() const override { return true; }
-    int getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
-                          std::set<int>& elementSets) const override;
-    int readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) override;
+    trovdi::DIMeshSize getDomainMeshInfo(const std::string& domain) const override;
+    std::optional<std::vector<float>> readVertexCoordinates(const std::string& domain) override;
     bool isTwoDimensional() const override { return contents_.isTwoDimensional(); }
 
     const std::map<std::string, trovdi::DIResultsSurfaceInfo>& getSurfaceInfoMap() const override { return surfaces_; }
-    int getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry&, int timestep) override;
-    int getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
-                           int& components, bool& isUndefined, bool& isConstant, int timestep) override;
+    trovdi::DISurfaceGeometry getSurfaceGeometry(const std::string& surface, int timestep) override;
+    trovdi::DIFieldData getSurfaceVariable(const std::string& variable, const std::string& surface,
+                                           int timestep) override;
 
     const std::map<std::string, trovdi::DIVariableInfo>& getVariableInfoMap() const override;
     bool hasVariable(const std::string& name, const std::string& domain) const override;
     int getVariableLocationFlags(const std::string& name) const override;
-    int readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData&, int timestep,
-                           trovdi::DIVarRanges*) override;
+    trovdi::DIFieldData readVertexVariable(const std::string& name, const std::string& domain, int timestep) override;
     // Also for a surface: the values on its faces, as one set.
-    int readElementVariable(const std::string& name, const std::string& domain,
-                            std::map<std::string, FieldValues>& values, int& components, int timestep) override;
+    trovdi::DISetValues readElementVariable(const std::string& name, const std::string& domain, int timestep) override;
     bool variableScatteringNeeded(const std::string& domain) const override;
     trovdi::DIJoints getJoints() const override;
-    int readRind(const std::string& variable, const std::string& domain, const std::set<std::string>& neighbours,
-                 trovdi::DIRindValues&) const override;
+    trovdi::DIRindValues readRind(const std::string& variable, const std::string& domain,
+                                  const std::set<std::string>& neighbours) const override;
     std::vector<std::string> getPhases(int kind, const std::string& domain) const override;
 
     void setBaseUnitNames(const std::vector<std::string>& tenNames) override;
@@ -79,7 +73,6 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
   private:
     using Zones = std::vector<const CgnsZone*>;
 
-    int guard(const std::function<void()>& work) const;
     void describeDomains();
     void describeFamilies();
     void describeBoundaries();
@@ -127,8 +120,6 @@ class TROVDIImpCgns : public TROVDIImp, public trovdi::DIRindSource {
     std::map<std::string, Zones> zonesOfSurfaces_;                          // several make up a family
     std::vector<trovdi::DIDomainInterfaceInfo> interfaces_;
     std::vector<std::vector<std::string>> patchPaths_; // by zone and patch
-    mutable std::mutex failureMutex_;
-    mutable trovdi::DIError lastFailure_;
 };
 
 } // namespace yol

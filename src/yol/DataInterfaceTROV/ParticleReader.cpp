@@ -156,15 +156,16 @@ std::vector<float> ParticleReader::cloudPositions(const std::string& cloud) cons
     return xyz;
 }
 
-std::vector<float> ParticleReader::cloudValues(const std::string& cloud, const std::string& variable,
-                                               int& components) const {
+trovdi::DIFieldData ParticleReader::cloudValues(const std::string& cloud, const std::string& variable) const {
     const Source& source = cloudSource(cloud);
     const VariableCatalogue::Entry* entry = source.variables.find(variable);
     if (!entry)
         throw trovdi::DIFailure(trovdi::errorCode::notFound, cloud + " has no variable " + variable + ".");
-    components = entry->components;
-    const FieldValues values = readField(open_, *entry, source.tag, cloudPositions(cloud).size() / 3, -1);
-    return {values.begin(), values.end()};
+    trovdi::DIFieldData read;
+    read.components = entry->components;
+    read.values = readField(open_, *entry, source.tag, cloudPositions(cloud).size() / 3, -1);
+    read.undefined = read.values.empty();
+    return read;
 }
 
 } // namespace yol

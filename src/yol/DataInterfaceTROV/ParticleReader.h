@@ -16,7 +16,7 @@ class ParticleReader {
     // Values at the nodes of a domain's tracks, node k at [k].
     std::vector<float> trackValues(const OpenCase::DomainPlace&, const std::string& name, int components) const;
     std::vector<float> cloudPositions(const std::string& cloud) const;
-    std::vector<float> cloudValues(const std::string& cloud, const std::string& variable, int& components) const;
+    trovdi::DIFieldData cloudValues(const std::string& cloud, const std::string& variable) const;
 
   private:
     struct Source {

@@ -88,13 +88,12 @@ trovdi::DISurfaceGeometry SurfaceReader::geometry(const std::string& surface, in
     return geometry;
 }
 
-std::vector<float> SurfaceReader::values(const VariableCatalogue::Entry& variable, const std::string& surface,
-                                         int timestep) const {
+FieldValues SurfaceReader::values(const VariableCatalogue::Entry& variable, const std::string& surface,
+                                  int timestep) const {
     const std::string where = tag(surface);
     const OpenCase::Field vertices = open_.latest("R/SURF/CRD", where, timestep);
     const size_t count = vertices.set ? size_t(vertices.file->file().header(*vertices.set).size()) / 3 : 0;
-    const FieldValues values = readField(open_, variable, where, count, timestep);
-    return {values.begin(), values.end()};
+    return readField(open_, variable, where, count, timestep);
 }
 
 } // namespace yol

@@ -15,7 +15,7 @@ class SurfaceReader {
     std::string tag(const std::string& surface) const; // "SF1"; throws for an unknown one
     trovdi::DISurfaceGeometry geometry(const std::string& surface, int timestep) const;
     // None when the surface lacks the variable.
-    std::vector<float> values(const VariableCatalogue::Entry&, const std::string& surface, int timestep) const;
+    FieldValues values(const VariableCatalogue::Entry&, const std::string& surface, int timestep) const;
 
   private:
     const OpenCase& open_;

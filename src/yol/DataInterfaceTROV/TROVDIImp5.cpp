@@ -41,7 +41,7 @@ auto withFailures(F work) {
     } catch (const trovfile::Error& error) {
         throw DIFailure(error.code, error.what());
     } catch (const file::error& error) {
-        throw DIFailure(writeFailed, error.getMessage());
+        throw DIFailure(writeFailed, error.getMessage(), error.getPlace());
     } catch (const std::bad_alloc&) {
         throw DIFailure(trovfile::Error::outOfMemory, "Not enough memory.");
     }
@@ -126,29 +126,17 @@ void TROVDIImp5::describeMesh() {
     forgetEdges();
 }
 
-int TROVDIImp5::guard(const std::function<void()>& work) const {
+void TROVDIImp5::guardOptional(const std::function<void()>& work) const {
     try {
         withFailures(work);
-        return 0;
     } catch (const DIFailure& failure) {
-        lastFailure_ = {failure.code, failure.what()};
-        return failure.code;
+        if (warnings_.insert(failure.getMessage()).second)
+            ErrorReporter::instance().reportError(
+                {UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
+                     .arg(getFileName())
+                     .arg(failure.getText()),
+                 errorType::warning, failure.getPlace()});
     }
-}
-
-void TROVDIImp5::guardOptional(const std::function<void()>& work) const {
-    if (guard(work) != 0 && warnings_.insert(lastFailure_.message).second)
-        ErrorReporter::instance().reportError(
-            {UserMsg("Some of the results in '%1' can't be read and are left out:\n%2")
-                 .arg(getFileName())
-                 .arg(lastFailure_.message),
-             errorType::warning});
-}
-
-trovdi::DIError TROVDIImp5::getErrorMessage(int code) const {
-    // The interface's own failures name what was wrong; those of the file library have general texts.
-    return code >= trovdi::errorCode::unsupportedType && code == lastFailure_.code ? lastFailure_
-                                                                                   : TROVDIImp::getErrorMessage(code);
 }
 
 // --- The case and its timesteps
@@ -227,16 +215,15 @@ void TROVDIImp5::endDataStep() {
     open_->closeIdleFiles();
 }
 
-int TROVDIImp5::addTimestep(const trovdi::DITransientInfo& info) {
-    return guard([&] { open_->addTimestep(info.fileName); });
+void TROVDIImp5::addTimestep(const trovdi::DITransientInfo& info) {
+    withFailures([&] { open_->addTimestep(info.fileName); });
 }
 
-int TROVDIImp5::removeTimestep(int timestep) {
+void TROVDIImp5::removeTimestep(int timestep) {
     const auto known = open_->timesteps().find(timestep);
     if (known == open_->timesteps().end() || !known->second.isAdded)
-        return notFound;
+        throw DIFailure(notFound, "Timestep " + std::to_string(timestep) + " has not been added.");
     open_->removeTimestep(timestep);
-    return 0;
 }
 
 void TROVDIImp5::setLoadVarsFromNearestFullTimestep(bool take) {
@@ -294,42 +281,40 @@ const std::map<std::string, trovdi::DICompositeInfo>& TROVDIImp5::getCompositeIn
     return regions_->composites;
 }
 
-void TROVDIImp5::getPeriodicInfo(std::vector<trovdi::DIDomainInterfaceInfo>& interfaces) {
-    interfaces = regions_->interfaces;
+std::vector<trovdi::DIDomainInterfaceInfo> TROVDIImp5::getPeriodicInfo() const {
+    return regions_->interfaces;
 }
 
-int TROVDIImp5::getDomainGeometry(const std::string& domain, trovdi::DIDomainGeometry& mesh, int timestep) {
-    return guard([&] {
+trovdi::DIDomainGeometry TROVDIImp5::getDomainGeometry(const std::string& domain, int timestep) {
+    return withFailures([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!place.number)
             throw DIFailure(notFound, "There is no domain " + domain + " at this timestep.");
-        mesh = readMesh(*open_, place, timestep);
+        trovdi::DIDomainGeometry mesh = readMesh(*open_, place, timestep);
         mesh.name = domain;
+        return mesh;
     });
 }
 
-int TROVDIImp5::getDomainMeshInfo(const std::string& domain, int& vertices, int& elements,
-                                  std::set<int>& elementSets) const {
+trovdi::DIMeshSize TROVDIImp5::getDomainMeshInfo(const std::string& domain) const {
     const OpenCase::DomainPlace place = open_->domain(domain, -1);
     if (!place.number)
-        return notFound;
-    vertices = place.zone().vertices;
-    elements = place.zone().elements;
-    elementSets.clear();
+        throw DIFailure(notFound, "There is no domain " + domain + ".");
+    trovdi::DIMeshSize size{place.zone().vertices, place.zone().elements, {}};
     for (size_t set = 1; set <= place.zone().elementSetSizes.size(); ++set)
-        elementSets.insert(int(set));
-    return 0;
+        size.elementSets.insert(int(set));
+    return size;
 }
 
-int TROVDIImp5::readVertexCoordinates(const std::string& domain, std::vector<float>& xyz, bool& hasData) {
-    return guard([&] {
+std::optional<std::vector<float>> TROVDIImp5::readVertexCoordinates(const std::string& domain) {
+    return withFailures([&]() -> std::optional<std::vector<float>> {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         const auto row = getTBRInfoMap().find(domain);
         const bool isVibrating =
             row != getTBRInfoMap().end() && row->second.variables.contains("Total Mesh Displacement");
-        hasData = place.number && (isVibrating || open_->meshes().size() > 1 || open_->hasMovingVertices(place));
-        if (hasData)
-            xyz = readVertices(*open_, place, -1);
+        if (!place.number || (!isVibrating && open_->meshes().size() == 1 && !open_->hasMovingVertices(place)))
+            return std::nullopt;
+        return readVertices(*open_, place, -1);
     });
 }
 
@@ -363,9 +348,8 @@ bool TROVDIImp5::hasVariable(const std::string& name, const std::string& domain)
     return false;
 }
 
-int TROVDIImp5::readVertexVariable(const std::string& name, const std::string& domain, trovdi::DIFieldData& data,
-                                   int timestep, trovdi::DIVarRanges* ranges) {
-    return guard([&] {
+trovdi::DIFieldData TROVDIImp5::readVertexVariable(const std::string& name, const std::string& domain, int timestep) {
+    return withFailures([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         // Variables made of Fourier coefficients are left to the engine's generators.
@@ -374,11 +358,11 @@ int TROVDIImp5::readVertexVariable(const std::string& name, const std::string& d
         trovdi::DIFieldData read;
         read.components = variable->components;
         read.values =
-            readField(*open_, *variable, zoneTag(place.number, "VX"), size_t(place.zone().vertices), timestep, ranges);
+            readField(*open_, *variable, zoneTag(place.number, "VX"), size_t(place.zone().vertices), timestep);
         read.undefined = read.values.empty();
         if (read.undefined)
             read.values = {trovdi::undefined};
-        data = std::move(read);
+        return read;
     });
 }
 
@@ -398,28 +382,28 @@ std::string faceTypeName(int vertices) {
 
 } // namespace
 
-void TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary, std::vector<std::string>& names) const {
-    names.clear();
+std::vector<std::string> TROVDIImp5::getBoundaryFaceSetTypes(const std::string& boundary) const {
+    std::vector<std::string> names;
     const auto geometry = regions_->boundaryGeometries.find(boundary);
     if (getInterfaceType() != trovdi::DIInterfaceType::drelin || geometry == regions_->boundaryGeometries.end() ||
         geometry->second.faceSets.empty())
-        return;
+        return names;
     const auto& [domain, faceSets] = geometry->second.faceSets.front();
     guardOptional([&] {
         for (const int faceSet : faceSets)
             names.push_back(
                 faceSetName(boundary, faceTypeName(faceVertexCount(*open_, open_->domain(domain, -1), faceSet))));
     });
+    return names;
 }
 
-int TROVDIImp5::readFaceVariable(const std::string& name, const std::string& domain,
-                                 std::map<std::string, FieldValues>& values, int& components, int timestep) {
-    return guard([&] {
+trovdi::DISetValues TROVDIImp5::readFaceVariable(const std::string& name, const std::string& domain, int timestep) {
+    return withFailures([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!variable || !place.number || !(variable->locations & faceBit))
             throw DIFailure(notFound, "There are no face values of " + name + " in the file.");
-        std::map<std::string, FieldValues> read;
+        trovdi::DISetValues read{{}, variable->components};
         for (const auto& [boundary, geometry] : regions_->boundaryGeometries)
             for (const auto& [boundaryDomain, faceSets] : geometry.faceSets) {
                 if (boundaryDomain != domain)
@@ -429,31 +413,28 @@ int TROVDIImp5::readFaceVariable(const std::string& name, const std::string& dom
                         readField(*open_, *variable, zoneTag(place.number, "FS" + std::to_string(faceSet)),
                                   size_t(place.zone().faceSetSizes.at(size_t(faceSet) - 1)), timestep);
                     if (!face.empty())
-                        read[faceSetName(boundary, faceTypeName(faceVertexCount(*open_, place, faceSet)))] =
+                        read.sets[faceSetName(boundary, faceTypeName(faceVertexCount(*open_, place, faceSet)))] =
                             std::move(face);
                 }
             }
-        values = std::move(read);
-        components = variable->components;
+        return read;
     });
 }
 
-int TROVDIImp5::readElementVariable(const std::string& name, const std::string& domain,
-                                    std::map<std::string, FieldValues>& values, int& components, int timestep) {
-    return guard([&] {
+trovdi::DISetValues TROVDIImp5::readElementVariable(const std::string& name, const std::string& domain, int timestep) {
+    return withFailures([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
         if (!variable || !place.number || !(variable->locations & elementBit))
             throw DIFailure(notFound, "There are no element values of " + name + " in the file.");
-        std::map<std::string, FieldValues> read;
+        trovdi::DISetValues read{{}, variable->components};
         for (size_t set = 1; set <= place.zone().elementSetSizes.size(); ++set) {
             FieldValues elements = readField(*open_, *variable, zoneTag(place.number, "ES" + std::to_string(set)),
                                              size_t(place.zone().elementSetSizes[set - 1]), timestep);
             if (!elements.empty())
-                read[trovdi::getDIElementSetName(int(set))] = std::move(elements);
+                read.sets[trovdi::getDIElementSetName(int(set))] = std::move(elements);
         }
-        values = std::move(read);
-        components = variable->components;
+        return read;
     });
 }
 
@@ -466,10 +447,10 @@ bool TROVDIImp5::variableScatteringNeeded(const std::string&) const {
     return getInterfaceType() == trovdi::DIInterfaceType::drelin;
 }
 
-bool TROVDIImp5::getBoundaryTypePriorities(const std::string&, std::map<std::string, int>& priorities) const {
-    priorities = {{"SYMMETRY", 0}, {"INTERFACE", 0}, {"PERIODIC", 0}, {"OUTLET", 1},
-                  {"OPEN", 1},     {"INLET", 2},     {"WALL", 3}};
-    return variableScatteringNeeded("");
+std::map<std::string, int> TROVDIImp5::getBoundaryTypePriorities() const {
+    if (!variableScatteringNeeded(""))
+        return {};
+    return {{"SYMMETRY", 0}, {"INTERFACE", 0}, {"PERIODIC", 0}, {"OUTLET", 1}, {"OPEN", 1}, {"INLET", 2}, {"WALL", 3}};
 }
 
 std::vector<int> TROVDIImp5::getSharedVertexTable() {
@@ -478,8 +459,8 @@ std::vector<int> TROVDIImp5::getSharedVertexTable() {
     return table;
 }
 
-bool TROVDIImp5::getConformalInterfacePairs(std::vector<std::pair<std::string, std::string>>& pairs) {
-    pairs.clear();
+std::vector<std::pair<std::string, std::string>> TROVDIImp5::getConformalInterfacePairs() const {
+    std::vector<std::pair<std::string, std::string>> pairs;
     const Topology& topology = open_->currentMesh().topology;
     for (const Topology::Interface& interface : topology.interfaces) {
         if (interface.side1.size() != 1 || interface.side2.size() != 1)
@@ -493,35 +474,33 @@ bool TROVDIImp5::getConformalInterfacePairs(std::vector<std::pair<std::string, s
                         [&](const auto& match) { return match == pair || match == turned; }))
             pairs.emplace_back(open_->names().path(a.name, boundaryName), open_->names().path(b.name, boundaryName));
     }
-    return !pairs.empty();
+    return pairs;
 }
 
 // --- Hybrid values
 
-int TROVDIImp5::getHybridVertexIndices(const std::string& domain, std::vector<int>& vertices) {
-    return guard([&] {
+std::vector<int> TROVDIImp5::getHybridVertexIndices(const std::string& domain) const {
+    return withFailures([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         if (!place.number)
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        vertices = readHybridVertices(*open_, place);
+        return readHybridVertices(*open_, place);
     });
 }
 
-int TROVDIImp5::readHybridVariable(const std::string& name, const std::string& domain, trovdi::DIHybridData& data,
-                                   int timestep, trovdi::DIVarRanges* ranges) {
-    return guard([&] {
+trovdi::DIHybridData TROVDIImp5::readHybridVariable(const std::string& name, const std::string& domain, int timestep) {
+    return withFailures([&] {
         const VariableCatalogue::Entry* variable = open_->variable(name);
         const OpenCase::DomainPlace place = open_->domain(domain, timestep);
-        if (!variable || !place.number)
-            throw DIFailure(notFound, "There are no values of " + name + " in the file.");
         trovdi::DIHybridData read;
-        read.components = variable->components;
-        read.vertices = readHybridVertices(*open_, place);
+        if (variable && place.number) {
+            read.components = variable->components;
+            read.vertices = readHybridVertices(*open_, place);
+        }
         if (!read.vertices.empty())
-            read.values =
-                readField(*open_, *variable, zoneTag(place.number, "HX"), read.vertices.size(), timestep, ranges);
+            read.values = readField(*open_, *variable, zoneTag(place.number, "HX"), read.vertices.size(), timestep);
         read.nothing = read.values.empty();
-        data = std::move(read);
+        return read;
     });
 }
 
@@ -533,43 +512,47 @@ std::vector<std::string> TROVDIImp5::getFlowVariableNames(trovdi::DIFlowType typ
     return names;
 }
 
-int TROVDIImp5::readEdgeFlow(trovdi::DIFlowType type, const std::string& domain, const std::string& phase,
-                             const std::vector<float>& volumeFraction, FieldValues& perEdge) {
-    return guard([&] {
+FieldValues TROVDIImp5::readEdgeFlow(trovdi::DIFlowType type, const std::string& domain, const std::string& phase,
+                                     const std::vector<float>& volumeFraction) {
+    return withFailures([&] {
         const trovdi::EdgeMap* edges = getEdgeMap(domain);
         if (!edges)
             throw DIFailure(notFound, "There is no domain " + domain + ".");
-        perEdge = FlowReader(*open_).edgeFlow(type, open_->domain(domain, -1), phase, *edges, volumeFraction);
+        return FlowReader(*open_).edgeFlow(type, open_->domain(domain, -1), phase, *edges, volumeFraction);
     });
 }
 
-int TROVDIImp5::readBoundaryFlow(trovdi::DIFlowType type, const std::string& phase, const std::string& domain,
-                                 const trovdi::DIFaceSet& faces, int coefficient, trovdi::DIFlowData& data) {
-    return guard([&] {
+std::optional<trovdi::DIFlowData> TROVDIImp5::readBoundaryFlow(trovdi::DIFlowType type, const std::string& phase,
+                                                               const std::string& domain,
+                                                               const trovdi::DIFaceSet& faces, int coefficient) {
+    return withFailures([&]() -> std::optional<trovdi::DIFlowData> {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
+        trovdi::DIFlowData data;
         if (!place.number || !FlowReader(*open_).boundaryFlow(type, place, phase, faces, coefficient, data))
-            throw DIFailure(trovdi::errorCode::noFlowData, "There are no flows for these faces.");
+            return std::nullopt;
+        return data;
     });
 }
 
 // --- Motion
 
-int TROVDIImp5::getFrameMotion(const std::string& domain, trovdi::DIFrameMotion& motion) const {
-    return guard([&] {
+trovdi::DIFrameMotion TROVDIImp5::getFrameMotion(const std::string& domain) const {
+    return withFailures([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         const ExpressionList* expressions = parts_->expressions();
-        if (!place.number || !expressions)
-            throw DIFailure(notFound, "There is no domain " + domain + ".");
-        motion = frameMotion(*open_, place, *expressions);
+        return place.number && expressions ? frameMotion(*open_, place, *expressions) : trovdi::DIFrameMotion();
     });
 }
 
-int TROVDIImp5::getDomainTransformInfo(const std::string& domain, trovdi::DITransformInfo& info) {
-    return guard([&] {
+trovdi::DITransformInfo TROVDIImp5::getDomainTransformInfo(const std::string& domain) {
+    return withFailures([&] {
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
-        info = place.number ? readTransform(*open_, zoneTag(place.number), -1) : trovdi::DITransformInfo();
-        if (place.number && hasAngles(*open_, place))
+        if (!place.number)
+            return trovdi::DITransformInfo();
+        trovdi::DITransformInfo info = readTransform(*open_, zoneTag(place.number), -1);
+        if (hasAngles(*open_, place))
             info.angle = angleAt(*open_, place, -1);
+        return info;
     });
 }
 
@@ -592,11 +575,10 @@ const std::map<std::string, trovdi::DITurboComponentInfo>& TROVDIImp5::getTurboC
     return components ? *components : TROVDIImp::getTurboComponentInfoMap();
 }
 
-int TROVDIImp5::getTurboRegionDefinition(const std::string& domain, const std::string& component,
-                                         const std::vector<std::string>& candidates, std::vector<std::string>& regions,
-                                         bool, const std::string&) {
-    return guard([&] {
-        regions.clear();
+std::vector<std::string> TROVDIImp5::getTurboRegionDefinition(const std::string& domain, const std::string& component,
+                                                              const std::vector<std::string>& candidates) {
+    return withFailures([&] {
+        std::vector<std::string> regions;
         const auto found = getTurboComponentInfoMap().find(component);
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         if (found == getTurboComponentInfoMap().end() || !place.number)
@@ -618,6 +600,7 @@ int TROVDIImp5::getTurboRegionDefinition(const std::string& domain, const std::s
                 }))
                 regions.push_back(candidate);
         }
+        return regions;
     });
 }
 
@@ -654,33 +637,33 @@ const std::map<std::string, trovdi::DIResultsSurfaceInfo>& TROVDIImp5::getSurfac
     return surfaces ? surfaces->infos() : TROVDIImp::getSurfaceInfoMap();
 }
 
-int TROVDIImp5::getSurfaceGeometry(const std::string& surface, trovdi::DISurfaceGeometry& geometry, int timestep) {
-    return guard([&] {
+trovdi::DISurfaceGeometry TROVDIImp5::getSurfaceGeometry(const std::string& surface, int timestep) {
+    return withFailures([&] {
         const SurfaceReader* surfaces = parts_->surfaces();
         if (!surfaces)
             throw DIFailure(notFound, "There are no surfaces in the file.");
-        geometry = surfaces->geometry(surface, timestep);
+        return surfaces->geometry(surface, timestep);
     });
 }
 
-int TROVDIImp5::getSurfaceTransformation(const std::string& surface, trovdi::DITransformInfo& info) {
-    return guard([&] {
+trovdi::DITransformInfo TROVDIImp5::getSurfaceTransformation(const std::string& surface) {
+    return withFailures([&] {
         const SurfaceReader* surfaces = parts_->surfaces();
-        info = surfaces ? readTransform(*open_, surfaces->tag(surface), -1) : trovdi::DITransformInfo();
+        return surfaces ? readTransform(*open_, surfaces->tag(surface), -1) : trovdi::DITransformInfo();
     });
 }
 
-int TROVDIImp5::getSurfaceVariable(const std::string& variable, const std::string& surface, std::vector<float>& values,
-                                   int& components, bool& isUndefined, bool& isConstant, int timestep) {
-    return guard([&] {
+trovdi::DIFieldData TROVDIImp5::getSurfaceVariable(const std::string& variable, const std::string& surface,
+                                                   int timestep) {
+    return withFailures([&] {
         const SurfaceReader* surfaces = parts_->surfaces();
-        const VariableCatalogue::Entry* entry = open_->variable(variable);
-        if (!surfaces || !entry)
-            throw DIFailure(notFound, "There are no values of " + variable + " on " + surface + ".");
-        values = surfaces->values(*entry, surface, timestep);
-        components = entry->components;
-        isUndefined = values.empty();
-        isConstant = false;
+        trovdi::DIFieldData read;
+        if (const VariableCatalogue::Entry* entry = open_->variable(variable); surfaces && entry) {
+            read.values = surfaces->values(*entry, surface, timestep);
+            read.components = entry->components;
+        }
+        read.undefined = read.values.empty();
+        return read;
     });
 }
 
@@ -691,14 +674,14 @@ const std::map<std::string, trovdi::DIParticleTrackInfo>& TROVDIImp5::getParticl
     return particles ? particles->tracks() : TROVDIImp::getParticleTrackInfoMap();
 }
 
-int TROVDIImp5::readParticleTrackVariable(const std::string& domain, const std::string& solverName, int components,
-                                          std::vector<float>& values) {
-    return guard([&] {
+std::vector<float> TROVDIImp5::readParticleTrackVariable(const std::string& domain, const std::string& solverName,
+                                                         int components) {
+    return withFailures([&] {
         const ParticleReader* particles = parts_->particles();
         const OpenCase::DomainPlace place = open_->domain(domain, -1);
         if (!particles || !place.number)
             throw DIFailure(notFound, "There are no particle tracks in " + domain + ".");
-        values = particles->trackValues(place, solverName, components);
+        return particles->trackValues(place, solverName, components);
     });
 }
 
@@ -707,22 +690,21 @@ const std::map<std::string, trovdi::DIParticleSetInfo>& TROVDIImp5::getParticleS
     return particles ? particles->clouds() : TROVDIImp::getParticleSetInfoMap();
 }
 
-int TROVDIImp5::getParticleSetCoordinates(const std::string& set, std::vector<float>& xyz) {
-    return guard([&] {
+std::vector<float> TROVDIImp5::getParticleSetCoordinates(const std::string& set) {
+    return withFailures([&] {
         const ParticleReader* particles = parts_->particles();
         if (!particles)
             throw DIFailure(notFound, "There is no particle cloud " + set + ".");
-        xyz = particles->cloudPositions(set);
+        return particles->cloudPositions(set);
     });
 }
 
-int TROVDIImp5::getParticleSetVariable(const std::string& set, const std::string& variable, int& components,
-                                       std::vector<float>& values) {
-    return guard([&] {
+trovdi::DIFieldData TROVDIImp5::getParticleSetVariable(const std::string& set, const std::string& variable) {
+    return withFailures([&] {
         const ParticleReader* particles = parts_->particles();
         if (!particles)
             throw DIFailure(notFound, "There is no particle cloud " + set + ".");
-        values = particles->cloudValues(set, variable, components);
+        return particles->cloudValues(set, variable);
     });
 }
 
@@ -743,22 +725,22 @@ std::string TROVDIImp5::getExpressionDefinition(const std::string& name) const {
     return expressions ? expressions->definition(name) : "";
 }
 
-int TROVDIImp5::getSurfaceGroupsZAQ(std::string& commandText) {
-    return guard([&] {
+std::string TROVDIImp5::getSurfaceGroupsZAQ() const {
+    return withFailures([&] {
         std::string text;
         for (const std::string& line :
              StringUtilities::removeContinuation(open_->mainFile().strings("POST/SURFACE_GROUPS")))
             text += line + "\n";
-        commandText = std::move(text);
+        return text;
     });
 }
 
-int TROVDIImp5::getDomainPhysics(std::vector<std::pair<std::string, std::string>>& listing) {
-    return guard([&] { listing = listDomainPhysics(*open_); });
+std::vector<std::pair<std::string, std::string>> TROVDIImp5::getDomainPhysics() const {
+    return withFailures([&] { return listDomainPhysics(*open_); });
 }
 
-int TROVDIImp5::getBoundaryPhysics(std::vector<std::pair<std::string, std::string>>& listing) {
-    return guard([&] { listing = listBoundaryPhysics(*open_); });
+std::vector<std::pair<std::string, std::string>> TROVDIImp5::getBoundaryPhysics() const {
+    return withFailures([&] { return listBoundaryPhysics(*open_); });
 }
 
 // --- Writing variables back
@@ -768,59 +750,53 @@ bool TROVDIImp5::canWriteFile(const std::string& path) const {
 }
 
 bool TROVDIImp5::hasBackup(const std::string& prefix, const std::string& variable, const std::string& domain) const {
-    bool has = false;
-    guard([&] { has = VariableWriter(*open_).hasBackup(prefix, variable, domain); });
-    return has;
+    return withFailures([&] { return VariableWriter(*open_).hasBackup(prefix, variable, domain); });
 }
 
-bool TROVDIImp5::restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain) {
-    return guard([&] { VariableWriter(*open_).restoreBackup(prefix, variable, domain); }) == 0;
+void TROVDIImp5::restoreBackup(const std::string& prefix, const std::string& variable, const std::string& domain) {
+    withFailures([&] { VariableWriter(*open_).restoreBackup(prefix, variable, domain); });
 }
 
-int TROVDIImp5::createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
-                             const std::vector<std::string>& expressions) {
-    return guard([&] { VariableWriter(*open_).createBackup(prefix, variable, domain, expressions); });
+void TROVDIImp5::createBackup(const std::string& prefix, const std::string& variable, const std::string& domain,
+                              const std::vector<std::string>& expressions) {
+    withFailures([&] { VariableWriter(*open_).createBackup(prefix, variable, domain, expressions); });
 }
 
-bool TROVDIImp5::getBackupExpressions(const std::string& prefix, const std::string& variable, const std::string& domain,
-                                      std::vector<std::string>& expressions) const {
+std::vector<std::string> TROVDIImp5::getBackupExpressions(const std::string& prefix, const std::string& variable,
+                                                          const std::string& domain) const {
     if (!hasBackup(prefix, variable, domain))
-        return false;
-    return guard([&] { expressions = VariableWriter(*open_).backupExpressions(prefix, variable, domain); }) == 0;
+        return {};
+    return withFailures([&] { return VariableWriter(*open_).backupExpressions(prefix, variable, domain); });
 }
 
-int TROVDIImp5::writeVariableData(const std::string& variable, const std::string& domain,
-                                  const std::vector<float>& values, bool, int components, int timestep,
-                                  const std::string&) {
-    return guard([&] { VariableWriter(*open_).write(variable, domain, "VX", values, components, timestep); });
+void TROVDIImp5::writeVariableData(const std::string& variable, const std::string& domain,
+                                   const std::vector<float>& values, int components) {
+    withFailures([&] { VariableWriter(*open_).write(variable, domain, "VX", values, components, -1); });
 }
 
-int TROVDIImp5::writeHybridVariableData(const std::string& variable, const std::string& domain,
-                                        const std::vector<float>& values, const std::vector<int>& vertices, bool,
-                                        int components, int timestep, bool, const std::string&) {
-    return guard([&] {
-        std::vector<int> own;
-        if (const int code = getHybridVertexIndices(domain, own))
-            throw DIFailure(code, lastFailure_.message);
-        if (!vertices.empty() && vertices != own)
-            throw DIFailure(notFound, "The file has hybrid values at other vertices.");
-        if (values.size() != own.size() * size_t(components))
-            throw DIFailure(writeFailed, "There must be one value for each hybrid vertex.");
-        VariableWriter(*open_).write(variable, domain, "HX", values, components, timestep);
-    });
+void TROVDIImp5::writeHybridVariableData(const std::string& variable, const std::string& domain,
+                                         const std::vector<float>& values, int components) {
+    if (values.size() != getHybridVertexIndices(domain).size() * size_t(components))
+        throw DIFailure(writeFailed, "There must be one value for each hybrid vertex.");
+    withFailures([&] { VariableWriter(*open_).write(variable, domain, "HX", values, components, -1); });
 }
 
-int TROVDIImp5::writeTextList(const std::string& path, const std::vector<std::string>& lines) {
-    return guard([&] { VariableWriter(*open_).writeTexts(path, lines); });
+void TROVDIImp5::writeTextList(const std::string& path, const std::vector<std::string>& lines) {
+    withFailures([&] { VariableWriter(*open_).writeTexts(path, lines); });
 }
 
 // --- A running solver
 
 bool TROVDIImp5::updateFromResultsFile(const std::string& path) {
-    return guard([&] {
-               open_->takeResults(path);
-               describeMesh();
-           }) == 0;
+    try {
+        withFailures([&] {
+            open_->takeResults(path);
+            describeMesh();
+        });
+        return true;
+    } catch (const DIFailure&) { // the solver hasn't finished it
+        return false;
+    }
 }
 
 // --- The module

@@ -166,10 +166,8 @@ bool hasMonitorVariables(const ChartSeriesZAQObject& series, const std::string& 
 }
 
 std::string getMonitorDataFile(const std::string& resultsFile) {
-    Names files;
-    if (StringUtilities::toLowerCase(YOLFile::getExtension(resultsFile)) == "mres")
-        TROVDI::getMultiConfigurationFileList(resultsFile, "", files, true);
-    return files.empty() ? resultsFile : files.back();
+    const bool hasSeveral = StringUtilities::toLowerCase(YOLFile::getExtension(resultsFile)) == "mres";
+    return hasSeveral ? TROVDI::getMultiConfigurationFileList(resultsFile).back() : resultsFile;
 }
 
 char getChartFileSeparator(const std::string& file) {

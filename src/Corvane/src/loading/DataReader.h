@@ -32,7 +32,9 @@ struct LoadRequest {
     std::string platformId{};               // of a hosting platform
     std::map<int, std::string> fileUnits{}; // by UnitDimensions::QUANTITY, for files that don't tell theirs
     GTMArgs converterArguments{};
-    bool monitorRefresh = false; // a running solver has written new results
+    bool isForced = false;      // reads a file again that is loaded already
+    bool clearsObjects = false; // all that the user has made goes, but for frozen variables
+    bool keepsCamera = true;
 };
 
 // Turns results files into cases: keeps the objects below "/DATA READER", the data interface and the data store in

@@ -20,6 +20,7 @@
 #include "Corvane/src/views/ViewportUtilities.h"
 #include "yol/ApplicationSupport/Preferences.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/Shortfalls.h"
@@ -146,7 +147,6 @@ class DataReader::CaseLoad {
 
 void DataReader::CaseLoad::findCase() {
     const ZAQObject& readerObject = CaseObjects::getReader();
-    const bool isForced = readerObject.getBoolValue("Force File Reload");
     simplifyCaseName();
     const bool isKnownCase = !request_.caseName.empty(); // to the user, who wants it as it was
     const ZAQObject* known = nullptr;
@@ -154,7 +154,7 @@ void DataReader::CaseLoad::findCase() {
         known = CaseObjects::findCase(request_.caseName);
     else if (!reader_.appendMode_) // one case stays, whichever it was
         known = reader_.getCaseObject(request_.fileName, true);
-    else if (!request_.timestep.empty() || isForced) // else the file is loaded once more
+    else if (!request_.timestep.empty() || request_.isForced) // else the file is loaded once more
         known = reader_.getCaseObject(request_.fileName, false);
     if (!known) {
         isNewCase_ = true;
@@ -163,10 +163,10 @@ void DataReader::CaseLoad::findCase() {
     } else {
         request_.caseName = known->getName();
         const std::string shownFile = known->getValue("Current Results File");
-        isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || isForced);
+        isOtherFile_ = !request_.fileName.empty() && (request_.fileName != shownFile || request_.isForced);
         if (request_.fileName.empty())
             request_.fileName = shownFile;
-        if (request_.timestep.empty() && reader_.appendMode_ && isForced)
+        if (request_.timestep.empty() && reader_.appendMode_ && request_.isForced)
             request_.timestep = known->getValue("Current Timestep");
     }
     if (request_.timestep.empty())
@@ -189,7 +189,7 @@ void DataReader::CaseLoad::findCase() {
 void DataReader::CaseLoad::simplifyCaseName() {
     std::string& name = request_.caseName;
     std::replace_if(
-        name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c, true); }, ' ');
+        name.begin(), name.end(), [](char c) { return TROVDI::isIllegalNameChar(c); }, ' ');
     name = StringUtilities::simplifyWhitespace(name);
 }
 
@@ -207,7 +207,6 @@ bool DataReader::CaseLoad::refuseUnreadable() {
     if (fileType_ != "Unknown")
         return false; // whoever opens a damaged file learns what is wrong with it
     report(ForeignFiles::describeRefusal(request_.fileName, conversion), errorType::error);
-    set(CaseObjects::getReader(), "Force File Reload", false);
     return true;
 }
 
@@ -261,27 +260,25 @@ void DataReader::CaseLoad::rememberPrevious(bool allCases) {
 
 // From here on the data interface serves the new file. When it can't, nothing has changed.
 void DataReader::CaseLoad::openFile() {
-    TROVDI& data = *TROVDI::instance();
-    const ZAQObject& readerObject = CaseObjects::getReader();
-    data.setLoadFlags(readerObject.getBoolValue("Load Particle Tracks") ? trovdi::DIDisableLoadFlags::none
-                                                                        : trovdi::DIDisableLoadFlags::particleTracks);
     const Preferences& preferences = *Preferences::instance();
-    if (fileType_ != "TROV5") {
-        data.setVariableNameTranslation(preferences.getBoolValue("Convert to TROV5 Variable Names"));
-        data.setRangePrecalculation(preferences.getBoolValue("Precalculate Global Ranges"));
+    const bool isForeign = fileType_ != "TROV5";
+    DIOpenOptions options{.file = request_.fileName, .caseName = request_.caseName};
+    options.generator = std::make_unique<PostUserNameGenerator>(request_.caseName);
+    options.lastConfigurationOnly = request_.multiConfiguration == "Last Case";
+    options.configuration = request_.configuration;
+    options.takeVariablesFromNearestFullTimestep = preferences.getBoolValue("Load Vars From Nearest Timestep");
+    options.translateNames = !isForeign || preferences.getBoolValue("Convert to TROV5 Variable Names");
+    options.precalculateRanges = isForeign && preferences.getBoolValue("Precalculate Global Ranges");
+    if (!CaseObjects::getReader().getBoolValue("Load Particle Tracks"))
+        options.disabled = trovdi::DIDisableLoadFlags::particleTracks;
+    TROVDI& data = *TROVDI::instance();
+    data.setLoadVarsFromNearestFullTimestepFlag(options.takeVariablesFromNearestFullTimestep);
+    try {
+        data.initialize(std::move(options), reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases);
+    } catch (const trovdi::DIFailure& failure) {
+        throw file::error(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(failure.getText()),
+                          failure.getPlace());
     }
-    data.setLoadVarsFromNearestFullTimestepFlag(preferences.getBoolValue("Load Vars From Nearest Timestep"));
-    const int code =
-        data.initialize(request_.fileName, -1, reader_.appendMode_ ? TROVDI::appendCase : TROVDI::replaceCases,
-                        request_.multiConfiguration == "Last Case" ? 1 : 0, false,
-                        StringUtilities::isTrue(request_.constructFromFourier), trovdi::DIInterfaceType::unknown,
-                        new PostUserNameGenerator(request_.caseName), request_.caseName, request_.monitorRefresh,
-                        request_.configuration);
-    if (code == 0)
-        return;
-    const trovdi::DIError error = data.getErrorMessage(code);
-    const std::string reason = firstNotEmpty(error.message, firstNotEmpty(trovdi::getDIIOError(code), " "));
-    throw file::error(UserMsg("Error reading file '%1':\n%2").arg(request_.fileName).arg(reason));
 }
 
 void DataReader::CaseLoad::writeCase(TROVDIImp& results) {
@@ -346,7 +343,7 @@ void DataReader::CaseLoad::loadEverything() {
     reader_.removeCase(request_.caseName, true); // parts that a text has named before there were results
     if (!reader_.appendMode_)
         CaseObjects::deleteObjects(ZAQCoreAPI::instance()->getObjectPathsByCategory("fundamental-variable"));
-    if (CaseObjects::getReader().getBoolValue("Clear All Objects")) {
+    if (request_.clearsObjects) {
         before_.clearUserObjects();
         if (reader_.makeInitialState_)
             reader_.makeInitialState_();
@@ -402,11 +399,10 @@ Names DataReader::CaseLoad::updateDomains(TROVDIImp& results, const std::set<std
 // Surface groups that came with the file, as command text. The file may be anybody's, so no action in it runs.
 void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
     static const BoolFromEnvironment isWanted("TROVPOST_READ_SURFACE_GROUPS");
-    std::string text;
-    if (!isWanted || results.getSurfaceGroupsZAQ(text) != 0 || text.empty())
+    if (!isWanted)
         return;
     Names actions;
-    ZAQCoreAPI::instance()->processZAQ(withoutActions(text, actions), zaqUpdateLater);
+    ZAQCoreAPI::instance()->processZAQ(withoutActions(results.getSurfaceGroupsZAQ(), actions), zaqUpdateLater);
     if (!actions.empty())
         report(UserMsg("The surface groups of '%1' hold actions, which were left out: %2")
                    .arg(request_.fileName)
@@ -417,15 +413,16 @@ void DataReader::CaseLoad::readSurfaceGroups(TROVDIImp& results) const {
 // Those that the user has added to the case before.
 void DataReader::CaseLoad::addUserTimesteps() {
     const std::string files = CaseObjects::findCase(request_.caseName)->getValue("Additional Timestep Files");
-    for (const std::string& file : StringUtilities::stringToVector(files, ',')) {
-        trovdi::DITransientInfo info;
-        if (TROVDI::getTransientInfo(file, "", info) != 0 ||
-            TROVDI::instance()->addTimestep(info, request_.caseName) != 0)
-            report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.")
+    for (const std::string& file : StringUtilities::stringToVector(files, ','))
+        try {
+            TROVDI::instance()->getImp("", request_.caseName)->addTimestep(TROVDI::getTransientInfo(file));
+        } catch (const trovdi::DIFailure& failure) {
+            report(UserMsg("Case '%1' lacks the timestep of file '%2', which can't be read any more.\n%3")
                        .arg(request_.caseName)
-                       .arg(file),
+                       .arg(file)
+                       .arg(failure.getText()),
                    errorType::warning);
-    }
+        }
 }
 
 void DataReader::CaseLoad::reportMissingTimestep() const {
@@ -540,16 +537,12 @@ void DataReader::CaseLoad::finish(bool isWholeCase) {
     ExpressionsZAQObject::invalidateExpressionsCache();
     results.notifyDataLoaded();
 
-    ZAQObject& readerObject = CaseObjects::getReader();
     CaseUpdates::writeCaseList();
     const bool isFirstCase = isNewCase_ && previousActiveCase_.empty();
-    const bool isSeenAnew = isNewCase_ && !readerObject.getBoolValue("Keep Camera Position");
-    const bool mustCentre = isSeenAnew || readerObject.getBoolValue("Clear All Objects");
+    const bool isSeenAnew = isNewCase_ && !request_.keepsCamera;
+    const bool mustCentre = isSeenAnew || request_.clearsObjects;
     if (isSeenAnew)
         resetCameras();
-    set(readerObject, "Keep Camera Position", true);
-    set(readerObject, "Clear All Objects", false);
-    set(readerObject, "Force File Reload", false);
     CaseUpdates::updateWireframe(isNewCase_);
     updateSymbolSizeConversionFactors();
     DataStorage::instance()->readCustomVariables();
@@ -701,10 +694,9 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
     ZAQObject& readerObject = CaseObjects::getReader();
     const std::string option =
         firstNotEmpty(request.multiConfiguration, readerObject.getValue("Multi Configuration File Load Option"));
-    std::vector<std::string> files;
-    if (option != "Separate Cases" || !request.configuration.empty() ||
-        TROVDI::getMultiConfigurationFileList(request.fileName, "", files, false) != 0)
+    if (option != "Separate Cases" || !request.configuration.empty())
         return false;
+    const std::vector<std::string> files = TROVDI::getMultiConfigurationFileList(request.fileName);
     LoadRequest each = request;
     each.multiConfiguration = "Last Case";
     const ZAQObject* known = request.caseName.empty() ? nullptr : CaseObjects::findCase(request.caseName);
@@ -716,6 +708,7 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
                                          !StringUtilities::isTrue(each.appendResults), true, true);
         load(each);
         each.appendResults = "true";
+        each.clearsObjects = false;
     }
     if (files.size() < 2)
         return !each.configuration.empty();
@@ -728,6 +721,7 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
         each.caseName = data.getCaseName(file, !StringUtilities::isTrue(each.appendResults), true, true);
         load(each);
         each.appendResults = "true";
+        each.clearsObjects = false;
     }
     return true;
 }
@@ -735,9 +729,7 @@ bool DataReader::loadConfigurations(const LoadRequest& request) {
 void DataReader::replaceCase(const std::string& caseName, const std::string& fileName) {
     if (caseName.empty() || !YOLFile::exists(fileName))
         return;
-    set(CaseObjects::getReader(), "Force File Reload", true);
-    load({.caseName = caseName, .fileName = fileName, .timestep = "-1"});
-    set(CaseObjects::getReader(), "Force File Reload", false); // also when it has failed
+    load({.caseName = caseName, .fileName = fileName, .timestep = "-1", .isForced = true});
 }
 
 } // namespace yol

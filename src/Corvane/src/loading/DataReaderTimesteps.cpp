@@ -6,6 +6,7 @@
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "yol/DataHandling/Triplet.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/Shortfalls.h"
@@ -23,15 +24,9 @@ using CaseObjects::set;
 
 namespace {
 
-std::vector<int> getNodeCounts(const std::string& file) {
-    std::vector<int> counts;
-    TROVDI::getNumberOfNodes(file, "TROV5", counts, -1);
-    return counts;
-}
-
+// In any order.
 std::set<std::string> getDomainNames(const std::string& file) {
-    Names names;
-    TROVDI::getDomainNameList(file, "TROV5", names);
+    const Names names = TROVDI::getDomainNameList(file);
     return {names.begin(), names.end()};
 }
 
@@ -64,20 +59,21 @@ void DataReader::addTimestep(const std::string& fileName, const std::string& wan
         throw data::error(UserMsg("Timestep addition is not supported for %1 results.").arg(type));
     if (TROVDI::getFileType(file) != "TROV5")
         throw fail("Cannot add timestep. File is not TROV-Solver results:\n %1", file);
-    if (const std::set<std::string> domains = getDomainNames(file);
-        !domains.empty() && domains != getDomainNames(caseFile))
-        throw fail("Cannot add timestep. Domain list is different in file:\n %1", file);
-    if (!haveEqualMeshes(getNodeCounts(caseFile), getNodeCounts(file)))
-        throw fail("Cannot add timestep. Number of nodes is different in file:\n %1", file);
-
-    trovdi::DITransientInfo info;
-    if (const int code = TROVDI::getTransientInfo(file, "TROV5", info); code != 0)
-        throw fail("Cannot add timestep. The file has no results:\n %1", file);
-    if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
-        return;
     const std::map<std::string, trovdi::DIVariableInfo> before = results->getVariableInfoMap();
-    if (const int code = results->addTimestep(info); code != 0)
-        throw file::error(UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file).arg(getErrorText(*results, code)));
+    const bool isAdded = trovdi::readFor(UserMsg("Cannot add timestep of file:\n %1\n%2").arg(file), [&] {
+        if (const std::set<std::string> domains = getDomainNames(file);
+            !domains.empty() && domains != getDomainNames(caseFile))
+            throw fail("Cannot add timestep. Domain list is different in file:\n %1", file);
+        if (!haveEqualMeshes(TROVDI::getNumberOfNodes(caseFile), TROVDI::getNumberOfNodes(file)))
+            throw fail("Cannot add timestep. Number of nodes is different in file:\n %1", file);
+        const trovdi::DITransientInfo info = TROVDI::getTransientInfo(file);
+        if (ignoreDuplicates && results->getTransientInfoMap().contains(info.timestep))
+            return false;
+        results->addTimestep(info);
+        return true;
+    });
+    if (!isAdded)
+        return;
     VariableUtilities::Options options;
     options.keepsSettings = true;
     for (const auto& [name, variable] : results->getVariableInfoMap())
@@ -257,6 +253,7 @@ void DataReader::reload(const LoadRequest& request) {
                 each.timestep == object->getValue("Current Timestep"))
                 continue; // it shows that already
         }
+        each.clearsObjects &= loads.empty();
         loads.push_back(std::move(each));
     }
     const ViewerUpdateSentry oneChange;

@@ -67,8 +67,6 @@ void LoadBackup::giveBackCases() const {
     write(expressionsPath, expressions_);
     for (const auto& [path, parameters] : objects_)
         write(path, parameters);
-    for (const char* once : {"Force File Reload", "Clear All Objects"})
-        CaseObjects::set(CaseObjects::getReader(), once, false);
 }
 
 void LoadBackup::giveBackUserObjects() const {

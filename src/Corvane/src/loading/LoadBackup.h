@@ -10,7 +10,7 @@ class LoadBackup {
     // The DATA READER, and these cases with what the user has set below them: how a case lies, its blade-row options.
     // With them the expressions and the wireframe.
     void takeCases(const Names& caseNames);
-    // Deletes what "Clear All Objects" takes away: all that users make but for frozen variables and instance
+    // Deletes what LoadRequest::clearsObjects takes away: all that users make but for frozen variables and instance
     // transforms, and their expressions.
     void clearUserObjects();
 

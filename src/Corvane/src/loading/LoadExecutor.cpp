@@ -44,6 +44,14 @@ int readTimestep(const ActionOptions& options, const std::string& action) {
     return timestep;
 }
 
+// The load dialog and sessions write these to the DATA READER, for the next load alone.
+std::string takeOnce(const char* parameter, const char* afterwards) {
+    ZAQObject& reader = CaseObjects::getReader();
+    const std::string value = reader.getValue(parameter);
+    set(reader, parameter, std::string(afterwards));
+    return value;
+}
+
 } // namespace
 
 void LoadExecutor::invoke(const Names& tokens) {
@@ -60,7 +68,6 @@ void LoadExecutor::invoke(const Names& tokens) {
     if (options.has("timestep"))
         readTimestep(options, tokens[0]);
 
-    ZAQObject& reader = CaseObjects::getReader();
     LoadRequest request;
     request.fileName = toFullPath(options.get("filename"));
     request.caseName = options.get("case");
@@ -69,15 +76,16 @@ void LoadExecutor::invoke(const Names& tokens) {
         request.appendResults = options.get("multifile") == "append" ? "true" : "false";
     request.converterArguments = {options.has("gtm_args"), options.get("gtm_args")};
     request.platformId = options.get("platformid");
-    request.domainsToLoad = reader.getValue("Domains to Load");
+    request.domainsToLoad = takeOnce("Domains to Load", "");
+    request.isForced =
+        StringUtilities::isTrue(takeOnce("Force File Reload", "false")) || options.getBool("force_reload");
+    request.clearsObjects = StringUtilities::isTrue(takeOnce("Clear All Objects", "false"));
+    request.keepsCamera = StringUtilities::isTrue(takeOnce("Keep Camera Position", "true"));
     for (const auto& [option, quantity] : units)
         if (options.has(option))
             request.fileUnits[quantity] = options.get(option);
-    if (options.getBool("force_reload"))
-        set(reader, "Force File Reload", true);
     if (!request.fileName.empty())
-        set(reader, "Load Domain Geometry On Demand", options.getBool("delay_volume"));
-    set(reader, "Domains to Load", "");
+        set(CaseObjects::getReader(), "Load Domain Geometry On Demand", options.getBool("delay_volume"));
     if (request.fileName.empty())
         ViewerInterface::instance()->keepFits();
     reader_.load(request);

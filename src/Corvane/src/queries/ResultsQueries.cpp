@@ -7,6 +7,7 @@
 #include "Corvane/src/regions/RegionHighlights.h"
 #include "Corvane/src/store/CaseObjects.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/ZAQCore/ZAQObject.h"
@@ -41,9 +42,7 @@ TROVDIImp* findResults(const std::string& caseOrFile) {
 Timesteps getTimesteps(const std::string& caseOrFile) {
     if (const TROVDIImp* results = findResults(caseOrFile))
         return results->getTransientInfoMap();
-    Timesteps timesteps;
-    TROVDI::getTransientInfoMap(caseOrFile, "", false, timesteps);
-    return timesteps;
+    return TROVDI::instance()->getTransientInfoMap(caseOrFile);
 }
 
 std::string describeTimesteps(const std::string& caseName) {
@@ -125,18 +124,16 @@ std::string answerImmersedSolids(const TROVDIImp& results) {
 
 std::string answerConfigurations(const std::string& argument) {
     const Names arguments = IQHCorvane::splitArguments(argument);
-    Names files;
-    if (!arguments.empty())
-        TROVDI::getMultiConfigurationFileList(arguments[0], arguments.size() > 1 ? arguments[1] : "", files, false);
-    return join(files);
+    return arguments.empty() ? "" : join(TROVDI::getMultiConfigurationFileList(arguments[0]));
 }
 
 std::string answerFileDomains(const std::string& argument) {
     const Names arguments = IQHCorvane::splitArguments(argument);
-    Names names;
-    if (!arguments.empty())
-        TROVDI::getDomainNameList(arguments[0], arguments.size() > 1 ? arguments[1] : "", names);
-    return join(names);
+    try {
+        return arguments.empty() ? "" : join(TROVDI::getDomainNameList(arguments[0]));
+    } catch (const trovdi::DIFailure&) { // a load will tell why
+        return "";
+    }
 }
 
 std::string answerFaceData(const std::string& argument) {
@@ -209,8 +206,7 @@ void registerResultsQueries() {
         {"results file has units",
          [](const std::string& argument) {
              const Names arguments = IQHCorvane::splitArguments(argument);
-             return truth(!arguments.empty() &&
-                          TROVDI::doesFileHaveUnits(arguments[0], arguments.size() > 1 ? arguments[1] : ""));
+             return truth(!arguments.empty() && TROVDI::doesFileHaveUnits(arguments[0]));
          }},
         {"results file configurations", answerConfigurations},
         {"results file domains", answerFileDomains},

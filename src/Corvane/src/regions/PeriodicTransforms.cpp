@@ -159,9 +159,7 @@ bool PeriodicBoundary::findTransform() {
 } // namespace
 
 void RegionUtilities::setPeriodicBoundaries(TROVDIImp& results) {
-    std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
-    results.getPeriodicInfo(interfaces);
-    for (const trovdi::DIDomainInterfaceInfo& info : interfaces) {
+    for (const trovdi::DIDomainInterfaceInfo& info : results.getPeriodicInfo()) {
         for (const std::string& boundary : info.side1)
             setOpposite(boundary, info.side2, info);
         for (const std::string& boundary : info.side2)

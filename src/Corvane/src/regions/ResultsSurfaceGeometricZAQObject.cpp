@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -84,18 +85,15 @@ GeometryAutoPtr ResultsSurfaceGeometricZAQObject::buildGeometry(const std::strin
     if (getBoolValue("Is Cross Domain Surface") && domain != getCurrentDomainName())
         return nullptr;
     TROVDIImp& results = *OpenCases::getDI(domain, "");
-    trovdi::DISurfaceGeometry record;
-    if (const int code = results.getSurfaceGeometry(getPath(), record, -1); code != 0)
-        throw data::error(
-            UserMsg("Cannot read the surface '%1':\n%2").arg(getName()).arg(OpenCases::getErrorText(results, code)));
+    trovdi::DISurfaceGeometry record = trovdi::readFor(UserMsg("Cannot read the surface '%1':\n%2").arg(getName()),
+                                                       [&] { return results.getSurfaceGeometry(getPath()); });
 
     auto surface = std::make_unique<ResultsSurfaceGeometry>();
     surface->setName(getPath());
     surface->setDomain(domain);
     surface->getVertices().redefine(std::move(record.coordinates));
     addFaces(record, *surface);
-    trovdi::DITransformInfo placement;
-    if (results.getSurfaceTransformation(getPath(), placement) == 0 && placement.flags != 0)
+    if (const trovdi::DITransformInfo placement = results.getSurfaceTransformation(getPath()); placement.flags != 0)
         surface->setUpGeometryTransformer(DomainTransformer::makeTransformer(placement), true);
     surface->clearCache();
     return surface;

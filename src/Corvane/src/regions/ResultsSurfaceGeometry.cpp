@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/DomainGeometryBase.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -52,43 +53,35 @@ Variable* ResultsSurfaceGeometry::makeComponent(const std::string& name) {
 
 Variable* ResultsSurfaceGeometry::readVariable(const std::string& name) {
     TROVDIImp* results = OpenCases::getDI(getDomain(), "");
-    std::vector<float> values;
-    int components = 1;
-    bool isUndefined = false, isConstant = false;
-    const int code = results
-                         ? results->getSurfaceVariable(name, getName(), values, components, isUndefined, isConstant, -1)
-                         : int(trovdi::errorCode::notFound);
-    if (code != 0 && code != trovdi::errorCode::notFound) // values of the domains around it would hide the damage
-        throw data::error(UserMsg("Cannot read '%1' of the surface '%2':\n%3")
-                              .arg(name)
-                              .arg(StringUtilities::pathBaseName(getName()))
-                              .arg(OpenCases::getErrorText(*results, code)));
-    if (code != 0 || isUndefined || (components != 1 && components != 3) ||
-        values.size() != getVertices().size() * static_cast<size_t>(components))
+    if (!results)
+        return nullptr;
+    // A failure is no lack: values of the domains around the surface would hide the damage.
+    trovdi::DIFieldData read = trovdi::readFor(
+        UserMsg("Cannot read '%1' of the surface '%2':\n%3").arg(name).arg(StringUtilities::pathBaseName(getName())),
+        [&] { return results->getSurfaceVariable(name, getName()); });
+    if (read.undefined || (read.components != 1 && read.components != 3) ||
+        read.values.size() != getVertices().size() * static_cast<size_t>(read.components))
         return nullptr;
 
     if (results->getInterfaceType() == trovdi::DIInterfaceType::cgns)
         readFaceVariable(name);
-    return keep(name, std::move(values), components, VarLocation::Vertex);
+    return keep(name, std::move(read.values), read.components, VarLocation::Vertex);
 }
 
 // Where the vertices have only the means of these.
 void ResultsSurfaceGeometry::readFaceVariable(const std::string& name) {
-    std::map<std::string, FieldValues> sets;
-    int components = 1;
-    if (OpenCases::getDI(getDomain(), "")->readElementVariable(name, getName(), sets, components, -1) != 0)
-        return;
-    const FieldValues& inFile = sets[getName()];
-    const auto size = static_cast<size_t>(components);
-    std::vector<float> values;
+    trovdi::DISetValues read = OpenCases::getDI(getDomain(), "")->readElementVariable(name, getName());
+    const FieldValues& inFile = read.sets[getName()];
+    const auto size = static_cast<size_t>(read.components);
+    FieldValues values;
     for (const int face : facesInFile_)
         if (const size_t at = static_cast<size_t>(face) * size; at < inFile.size())
             values.insert(values.end(), inFile.data() + at, inFile.data() + at + size);
     if (!values.empty() && values.size() == facesInFile_.size() * size)
-        keep(name, std::move(values), components, VarLocation::Face);
+        keep(name, std::move(values), read.components, VarLocation::Face);
 }
 
-Variable* ResultsSurfaceGeometry::keep(const std::string& name, std::vector<float> values, int components,
+Variable* ResultsSurfaceGeometry::keep(const std::string& name, FieldValues values, int components,
                                        VarLocation location) {
     Variable* variable = nullptr;
     if (components == 1) {

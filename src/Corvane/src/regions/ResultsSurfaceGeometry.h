@@ -20,7 +20,7 @@ class ResultsSurfaceGeometry : public Geometry {
     Variable* makeComponent(const std::string& name);
     Variable* readVariable(const std::string& name);
     void readFaceVariable(const std::string& name);
-    Variable* keep(const std::string& name, std::vector<float> values, int components, VarLocation location);
+    Variable* keep(const std::string& name, FieldValues values, int components, VarLocation location);
     Variable* makeUndefinedVariable(const std::string& name);
 
     std::vector<int> facesInFile_;

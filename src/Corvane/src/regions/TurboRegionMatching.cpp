@@ -2,6 +2,7 @@
 
 #include "Corvane/src/store/OpenCases.h"
 #include "yol/ApplicationSupport/Preferences.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -62,17 +63,19 @@ std::set<std::string> matchTurboRegions(const std::string& kind, const std::stri
     if (components.empty())
         found.insert(candidates.begin(), candidates.end());
     for (const std::string& component : components) {
-        Names own;
-        if (OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates, own, true, "User") !=
-            0)
+        try {
+            for (const std::string& region :
+                 OpenCases::getDI(domain, "")->getTurboRegionDefinition(domain, component, candidates))
+                found.insert(component + ":" + region);
+        } catch (const trovdi::DIFailure& failure) {
             ErrorReporter::instance().reportError(
-                {UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.")
+                {UserMsg("Failed to get %1 definition for\ncomponent '%2' in domain '%3'.\n%4")
                      .arg(kind)
                      .arg(component)
-                     .arg(StringUtilities::pathBaseName(domain)),
+                     .arg(StringUtilities::pathBaseName(domain))
+                     .arg(failure.getText()),
                  errorType::warning});
-        for (const std::string& region : own)
-            found.insert(component + ":" + region);
+        }
     }
     std::erase_if(found, [&](const std::string& entry) { return assigned.contains(entry); });
     return found;

@@ -110,9 +110,9 @@ class PhysicsLayout {
 
 void TableGenerator::generatePhysicsTable(bool ofBoundaries) {
     TROVDIImp* results = OpenCases::getDI("", case_.getName());
-    std::vector<std::pair<std::string, std::string>> listing;
-    if (!results || (ofBoundaries ? results->getBoundaryPhysics(listing) : results->getDomainPhysics(listing)) != 0)
+    if (!results)
         return;
+    const auto listing = ofBoundaries ? results->getBoundaryPhysics() : results->getDomainPhysics();
     auto entry = std::ranges::find_if(listing, [](const auto& pair) { return pair.first == "CONFIGURATION COUNT"; });
     if (entry == listing.end())
         return;

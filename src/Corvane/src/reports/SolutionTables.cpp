@@ -73,10 +73,8 @@ std::string TableGenerator::findMonitoredFile() {
         return "";
     if (!name.ends_with("mres"))
         return file;
-    Names runs;
-    TROVDI::getMultiConfigurationFileList(file, "TROV5", runs, true);
     captionSuffix_ = UserMsg("(Final Results)");
-    return runs.empty() ? "" : runs.back();
+    return TROVDI::getMultiConfigurationFileList(file).back();
 }
 
 void TableGenerator::generateBoundaryFlowTable() {

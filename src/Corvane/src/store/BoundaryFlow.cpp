@@ -3,6 +3,7 @@
 #include "Corvane/src/store/DataStorage.h"
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/GeometricZAQ/SupplementaryGeometryUtilities.h"
@@ -60,16 +61,16 @@ std::unique_ptr<Variable> BoundaryFlow::read(trovdi::DIFlowType type, const std:
     sums_.clear();
     std::vector<float> shares;
     for (const FaceSet& set : faceSets_) {
-        trovdi::DIFlowData flow;
-        const int code = results_.readBoundaryFlow(type, phase, mesh_.getName(), *set.faces, coefficient, flow);
-        if (code == trovdi::errorCode::noFlowData)
+        UserMsg purpose = UserMsg("Could not read flow data for boundary '%1':\n %2").arg(boundary_.getName());
+        const std::optional<trovdi::DIFlowData> data = trovdi::readFor(
+            purpose, [&] { return results_.readBoundaryFlow(type, phase, mesh_.getName(), *set.faces, coefficient); });
+        if (!data)
             continue;
+        const trovdi::DIFlowData& flow = *data;
         const size_t components = flow.isVector ? 3 : 1;
-        if (code != 0 || flow.valuesPerFace == 0 || static_cast<size_t>(flow.valuesPerFace) % components != 0 ||
+        if (flow.valuesPerFace == 0 || static_cast<size_t>(flow.valuesPerFace) % components != 0 ||
             flow.values.size() != static_cast<size_t>(flow.valuesPerFace) * static_cast<size_t>(set.faces->count))
-            fail(SystemMsg("Could not read flow data for boundary '%1':\n %2")
-                     .arg(boundary_.getName())
-                     .arg(OpenCases::getErrorText(results_, code)));
+            throw data::error(purpose.arg(UserMsg("There are not as many values as faces.")));
         if (!arePlacesKnown_)
             findPlaces();
         if (flow.isOfMixture && shares.empty())

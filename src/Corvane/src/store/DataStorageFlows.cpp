@@ -232,7 +232,6 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
     const bool isMultiphase = results->isMultiphase(domain);
     const auto add = [&](const std::string& name, bool isShare) {
         std::vector<float> fractions;
-        FieldValues perEdge;
         if (isShare) {
             if (const auto* fraction =
                     dynamic_cast<ScalarVariable*>(getFundamentalVariable(findVolumeFraction(name), domain))) {
@@ -242,9 +241,7 @@ const FloatYOLVector* DataStorage::getMassFlow(const std::string& path, const st
                     fractions.push_back(values[i]);
             }
         }
-        if (const int code = results->readEdgeFlow(trovdi::DIFlowType::mass, domain, name, fractions, perEdge);
-            code != 0)
-            throw data::error(SystemMsg("Mass flow not found in the file."));
+        const FieldValues perEdge = results->readEdgeFlow(trovdi::DIFlowType::mass, domain, name, fractions);
         for (size_t i = 0; i < std::min(perEdge.size(), flow->size()); ++i)
             (*flow)[i] += perEdge[i];
     };

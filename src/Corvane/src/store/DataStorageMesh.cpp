@@ -24,15 +24,14 @@ const Variable::Description atVertices{VarType::Conservative, VarLocation::Verte
 
 // The vertices that a file gives for the present timestep, in its own frame. False: they don't move.
 bool readVertices(TROVDIImp& results, const std::string& domain, size_t count, TripletYOLVector& vertices) {
-    std::vector<float> coordinates;
-    bool hasData = false;
-    if (results.readVertexCoordinates(domain, coordinates, hasData) != 0 || !hasData)
+    std::optional<std::vector<float>> coordinates = results.readVertexCoordinates(domain);
+    if (!coordinates)
         return false;
-    if (coordinates.size() != 3 * count)
+    if (coordinates->size() != 3 * count)
         throw data::invalid(SystemMsg("Number of Vertices in TRN file (%1) does not match expected (%2).")
-                                .arg(coordinates.size())
+                                .arg(coordinates->size())
                                 .arg(3 * count));
-    vertices.redefine(std::move(coordinates));
+    vertices.redefine(std::move(*coordinates));
     return true;
 }
 

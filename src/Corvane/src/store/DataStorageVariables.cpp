@@ -10,6 +10,7 @@
 #include "Corvane/src/store/ScatterToFace.h"
 #include "Corvane/src/store/ScatterToNode.h"
 #include "Corvane/src/store/StationaryFrame.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -272,13 +273,15 @@ void DataStorage::makeHybridVariable(const std::string& name, const std::string&
     if (info == results->getVariableInfoMap().end() || !info->second.hybrid)
         return;
     trovdi::DIHybridData hybrid;
-    const int code = results->readHybridVariable(name, domain, hybrid, results->getCurrentTimestep(), nullptr);
-    if (code != 0 && code != trovdi::errorCode::notFound) // the ordinary values stand in for them
+    try {
+        hybrid = results->readHybridVariable(name, domain);
+    } catch (const trovdi::DIFailure& failure) { // the ordinary values stand in for them
         ErrorReporter::instance().reportError(
-            data::error(UserMsg("Error reading the boundary values of variable %1:\n %2")
-                            .arg(name)
-                            .arg(OpenCases::getErrorText(*results, code))));
-    if (code != 0 || hybrid.nothing)
+            {UserMsg("Error reading the boundary values of variable %1:\n %2").arg(name).arg(failure.getText()),
+             errorType::error, failure.getPlace()});
+        return;
+    }
+    if (hybrid.nothing)
         return;
 
     // Only the vertices of boundaries have values of their own; the others keep the ordinary ones.

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ProgressTracker.h"
 #include "yol/Error/UserMsg.h"
@@ -161,12 +162,9 @@ Geometry* DomainGeometricZAQObject::buildGeometry() {
 // May run beside others, and knows no object but this.
 std::unique_ptr<DomainGeometry> DomainGeometricZAQObject::readMesh(TROVDIImp& results) const {
     const std::string path = getPath();
-    trovdi::DIDomainGeometry record;
-    if (const int code = results.getDomainGeometry(path, record, -1); code != 0)
-        throw data::error(UserMsg("Cannot read the mesh of domain '%1':\n%2")
-                              .arg(getName())
-                              .arg(OpenCases::getErrorText(results, code)));
-    std::unique_ptr<DomainGeometry> mesh = DomainGeometry::make(std::move(record));
+    std::unique_ptr<DomainGeometry> mesh =
+        DomainGeometry::make(trovdi::readFor(UserMsg("Cannot read the mesh of domain '%1':\n%2").arg(getName()),
+                                             [&] { return results.getDomainGeometry(path); }));
     if (results.variableScatteringNeeded(path) && !usesNodesOnly)
         mesh->setVariableSearchLocation(VarLocation::Element);
     return mesh;

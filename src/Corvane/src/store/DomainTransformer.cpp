@@ -1,6 +1,7 @@
 #include "Corvane/src/store/DomainTransformer.h"
 
 #include "Corvane/src/store/OpenCases.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/SystemMsg.h"
@@ -100,9 +101,9 @@ void DomainTransformer::readCurrent(const std::string& domain, TROVDIImp& result
     if (angleFollowsTime && active != active_.end() &&
         active->second.info.preference == trovdi::getTransformPreference())
         info = active->second.info; // only the angle is another one
-    else if (const int code = results.getDomainTransformInfo(domain, info); code != 0)
-        throw data::error(
-            SystemMsg("Error reading Domain Transformation Data:\n %1").arg(OpenCases::getErrorText(results, code)));
+    else
+        info = trovdi::readFor(UserMsg("Error reading Domain Transformation Data:\n %1"),
+                               [&] { return results.getDomainTransformInfo(domain); });
     if (info.flags == 0)
         return;
     const float angle = angleFollowsTime ? results.getStateRotationAngle(domain) : info.angle;

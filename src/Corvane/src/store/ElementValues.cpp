@@ -40,7 +40,6 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
     std::vector<BoundaryFaces> found;
     if (results.getInterfaceType() == trovdi::DIInterfaceType::cgns)
         return found; // no values on faces, but thousands of boundaries
-    std::vector<std::string> names;
     const std::vector<trovdi::DIFaceSet>& sets = mesh.getDIFaceSetVec();
     const std::string& domain = (mesh.getMasterGeom() ? mesh.getMasterGeom() : &mesh)->getName();
     for (const auto& [boundary, geometry] : results.getBoundaryGeometryInfoMap(false)) {
@@ -49,7 +48,7 @@ std::vector<BoundaryFaces> BoundaryFaces::find(const DomainGeometry& mesh, TROVD
         const auto info = results.getBoundaryInfoMap().find(boundary);
         if (part == geometry.faceSets.end() || info == results.getBoundaryInfoMap().end())
             continue;
-        results.getBoundaryFaceSetTypes(boundary, names);
+        const std::vector<std::string> names = results.getBoundaryFaceSetTypes(boundary);
         const std::vector<int>& numbers = part->second;
         for (size_t i = 0; i < std::min(numbers.size(), names.size()); ++i)
             if (numbers[i] >= 1 && static_cast<size_t>(numbers[i]) <= sets.size()) {

@@ -5,6 +5,7 @@
 #include "Corvane/src/store/DomainGeometry.h"
 #include "Corvane/src/store/DomainTransformer.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/Error/SystemMsg.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeometricZAQ/GeometricZAQObject.h"
@@ -46,12 +47,6 @@ TROVDIImp* OpenCases::getShownResults(const std::string& domain) {
     if (results)
         Reads::note(Reads::named("timestep", results->getCaseName()));
     return results;
-}
-
-std::string OpenCases::getErrorText(const TROVDIImp& results, int code) {
-    const trovdi::DIError error = results.getErrorMessage(code);
-    const std::string text = error.message.empty() ? trovdi::getDIIOError(error.code) : error.message;
-    return text.empty() ? " " : text;
 }
 
 // --- Cases and domains
@@ -168,28 +163,31 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     const int timestep = results->getCurrentTimestep();
     int components = info->second.type;
     trovdi::DIFieldData vertexValues;
-    std::map<std::string, FieldValues> faceValues, elementValues;
-    const auto check = [&](int code) {
-        if (code == 0)
-            return;
+    trovdi::DISetValues faceValues, elementValues;
+    try {
+        if (includes(locations, VarLocation::Vertex)) {
+            vertexValues = results->readVertexVariable(name, domain);
+            components = vertexValues.components;
+        }
+        if (includes(locations, VarLocation::Face)) {
+            faceValues = results->readFaceVariable(name, domain);
+            components = faceValues.components;
+        }
+        if (includes(locations, VarLocation::Element)) {
+            elementValues = results->readElementVariable(name, domain);
+            components = elementValues.components;
+        }
+    } catch (const trovdi::DIFailure& failure) {
         const auto step = results->getTransientInfoMap().find(timestep);
         const std::string file =
             step == results->getTransientInfoMap().end() ? results->getFileName() : step->second.fileName;
-        throw data::error(
-            UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(getErrorText(*results, code)).arg(file));
-    };
-    if (includes(locations, VarLocation::Vertex)) {
-        check(results->readVertexVariable(name, domain, vertexValues, timestep, nullptr));
-        components = vertexValues.components;
+        throw data::error(UserMsg("Error reading variable %1:\n %2\n %3").arg(name).arg(failure.getText()).arg(file));
     }
-    if (includes(locations, VarLocation::Face))
-        check(results->readFaceVariable(name, domain, faceValues, components, timestep));
-    if (includes(locations, VarLocation::Element))
-        check(results->readElementVariable(name, domain, elementValues, components, timestep));
 
     // A field may stand at the vertices of some domains and in the elements of others.
     const bool isAtVertices = !vertexValues.undefined && !vertexValues.values.empty();
-    const bool isInElements = std::ranges::any_of(elementValues, [](const auto& set) { return !set.second.empty(); });
+    const bool isInElements =
+        std::ranges::any_of(elementValues.sets, [](const auto& set) { return !set.second.empty(); });
     const VarLocation location = isInElements || (!isAtVertices && includes(locations, VarLocation::Element))
                                      ? VarLocation::Element
                                  : includes(locations, VarLocation::Face) ? VarLocation::Face
@@ -200,8 +198,8 @@ std::unique_ptr<Variable> OpenCases::loadVariable(const std::string& name, const
     else
         variable = std::make_unique<VectorVariable>(VarType::Current, location);
     VariableFiller filler(domain, *variable, info->second.group.find("/Fourier Coefficients") == std::string::npos);
-    filler.fillSets(faceValues, VarLocation::Face);
-    filler.fillSets(elementValues, VarLocation::Element);
+    filler.fillSets(faceValues.sets, VarLocation::Face);
+    filler.fillSets(elementValues.sets, VarLocation::Element);
     if (includes(locations, VarLocation::Vertex)) {
         undefined = !isAtVertices && !isInElements;
         if (isAtVertices)

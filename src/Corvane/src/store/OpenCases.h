@@ -32,7 +32,6 @@ class OpenCases {
     static TROVDIImp* getDI(const std::string& domain, const std::string& caseName);
     // The same for a domain, to read what belongs to its current timestep: who does that follows each change of it.
     static TROVDIImp* getShownResults(const std::string& domain);
-    static std::string getErrorText(const TROVDIImp& results, int code); // why a read failed; " " when it doesn't say
 
     // --- Cases and domains
 

@@ -80,7 +80,7 @@ const ScatterToFace::Surface* ScatterToFace::find(const std::string& boundary) c
 void ScatterToFace::fillInterfaces() {
     std::vector<std::pair<std::string, std::string>> pairs;
     if (!surfaces_.empty() && isOnFaces(*surfaces_.front().variable, results_))
-        results_.getConformalInterfacePairs(pairs);
+        pairs = results_.getConformalInterfacePairs();
     for (const auto& [first, second] : pairs) {
         const Surface *const a = find(first), *const b = find(second);
         if (!a || !b || a->variable->isVector() != b->variable->isVector())

@@ -1,8 +1,8 @@
 #include "Corvane/src/store/ScatterToNode.h"
 
 #include "Corvane/src/store/DataStorage.h"
-#include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/store/SharedNodes.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/DIRind.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
@@ -92,14 +92,9 @@ void ScatterToNode::addRind(Domain& domain, const std::set<std::string>& neighbo
     const auto* source = dynamic_cast<const trovdi::DIRindSource*>(&results_);
     if (!source)
         return;
-    trovdi::DIRindValues rind;
     const std::string &name = domain.variable->getName(), &path = domain.mesh->getName();
-    if (const int code = source->readRind(name, path, neighbours, rind); code != 0)
-        throw data::error("ScatterToNode", "addRind",
-                          UserMsg("Error reading variable %1:\n %2\n %3")
-                              .arg(name)
-                              .arg(OpenCases::getErrorText(results_, code))
-                              .arg(results_.getFileName()));
+    const trovdi::DIRindValues rind = trovdi::readFor(UserMsg("Error reading variable %1:\n %2").arg(name),
+                                                      [&] { return source->readRind(name, path, neighbours); });
     TripletYOLVector values(rind.vertices.size());
     for (size_t i = 0; i < values.size(); ++i)
         for (size_t c = 0; c < size_t(rind.components); ++c)
@@ -138,8 +133,8 @@ void ScatterToNode::turnIntoSymmetryPlanes(Domain& domain) {
 // A boundary of a higher level wins where two meet. Where elements have values too, all faces of a node count alike;
 // else the nearer ones count more.
 void ScatterToNode::addBoundaries(Domain& domain) const {
-    std::map<std::string, int> levels;
-    if (!results_.getBoundaryTypePriorities(domain.variable->getName(), levels))
+    std::map<std::string, int> levels = results_.getBoundaryTypePriorities();
+    if (levels.empty())
         return;
     std::vector<std::pair<int, const BoundaryFaces*>> ordered;
     for (const BoundaryFaces& boundary : domain.boundaries)

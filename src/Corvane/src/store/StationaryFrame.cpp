@@ -38,9 +38,7 @@ constexpr Total totals[] = {
 class Motion {
   public:
     Motion(const TROVDIImp& results, const std::string& domain) {
-        trovdi::DIFrameMotion motion;
-        if (results.getFrameMotion(domain, motion) != 0)
-            return;
+        const trovdi::DIFrameMotion motion = results.getFrameMotion(domain);
         const auto toTriplet = [](const float(&v)[3]) {
             return Triplet(isDefined(v[0]) ? v[0] : 0, isDefined(v[1]) ? v[1] : 0, isDefined(v[2]) ? v[2] : 0);
         };
@@ -64,10 +62,9 @@ class Motion {
 
 bool hasMovingDomain(const TROVDIImp& results) {
     const auto isMoving = [&](const auto& domain) {
-        trovdi::DIFrameMotion motion;
-        return results.getFrameMotion(domain.first, motion) == 0 &&
-               (motion.angularVelocity != 0 || Triplet(motion.translationVelocity[0], motion.translationVelocity[1],
-                                                       motion.translationVelocity[2]) != Triplet());
+        const trovdi::DIFrameMotion motion = results.getFrameMotion(domain.first);
+        return motion.angularVelocity != 0 || Triplet(motion.translationVelocity[0], motion.translationVelocity[1],
+                                                      motion.translationVelocity[2]) != Triplet();
     };
     const auto& domains = results.getDomainInfoMap();
     return std::any_of(domains.begin(), domains.end(), isMoving);

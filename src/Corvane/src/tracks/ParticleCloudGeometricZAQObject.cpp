@@ -4,6 +4,7 @@
 #include "Corvane/src/tracks/LineDrawing.h"
 #include "Corvane/src/tracks/ParticleGeometry.h"
 #include "Corvane/src/tracks/RelatedVariables.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/GeomDataAccess/Locations.h"
@@ -24,10 +25,9 @@ TROVDIImp& getResults(const std::string& domain) {
     return *results;
 }
 
-void check(int code, const TROVDIImp& results, const std::string& cloud) {
-    if (code != 0)
-        throw data::error(
-            UserMsg("Cannot read the particles of '%1':\n%2").arg(cloud).arg(OpenCases::getErrorText(results, code)));
+template <class F>
+auto readParticles(const std::string& cloud, F read) {
+    return trovdi::readFor(UserMsg("Cannot read the particles of '%1':\n%2").arg(cloud), read);
 }
 
 std::vector<trovdi::DIVariableInfo> getVariables(const TROVDIImp& results, const std::string& cloud) {
@@ -37,10 +37,10 @@ std::vector<trovdi::DIVariableInfo> getVariables(const TROVDIImp& results, const
 
 NodeValues readVariable(const std::string& domain, const std::string& cloud, const std::string& name) {
     TROVDIImp& results = getResults(domain);
-    NodeValues read;
-    if (std::ranges::count(getVariables(results, cloud), name, &trovdi::DIVariableInfo::name) > 0)
-        check(results.getParticleSetVariable(cloud, name, read.components, read.values), results, cloud);
-    return read;
+    if (std::ranges::count(getVariables(results, cloud), name, &trovdi::DIVariableInfo::name) == 0)
+        return {};
+    const trovdi::DIFieldData read = readParticles(cloud, [&] { return results.getParticleSetVariable(cloud, name); });
+    return {{read.values.begin(), read.values.end()}, read.components};
 }
 
 } // namespace
@@ -82,8 +82,8 @@ GeometryAutoPtr ParticleCloudGeometricZAQObject::buildGeometry(const std::string
     if (domain != getCurrentDomainName())
         return nullptr;
     TROVDIImp& results = getResults(domain);
-    std::vector<float> positions;
-    check(results.getParticleSetCoordinates(getPath(), positions), results, getPath());
+    const std::vector<float> positions =
+        readParticles(getPath(), [&] { return results.getParticleSetCoordinates(getPath()); });
 
     const float factor = getFloatValue("Reduction Factor");
     ReductionUtility reduction(getValue("Reduction or Max Number") != "Reduction", factor < 2 ? 1 : factor,

@@ -3,6 +3,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/tracks/ParticleTrackUtils.h"
 #include "Corvane/src/tracks/TrackSource.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/UserMsg.h"
 #include "yol/Units/Quantity.h"
@@ -54,11 +55,9 @@ class DomainTracks {
 };
 
 std::vector<float> DomainTracks::read(const std::string& solverName, int components) const {
-    std::vector<float> values;
-    if (const int code = results_->readParticleTrackVariable(domain_, solverName, components, values); code != 0)
-        throw data::error(UserMsg("Cannot read the particle tracks of '%1':\n%2")
-                              .arg(record_->material)
-                              .arg(OpenCases::getErrorText(*results_, code)));
+    std::vector<float> values =
+        trovdi::readFor(UserMsg("Cannot read the particle tracks of '%1':\n%2").arg(record_->material),
+                        [&] { return results_->readParticleTrackVariable(domain_, solverName, components); });
     values.insert(values.begin(), static_cast<size_t>(components) - 1, 0);
     return values;
 }

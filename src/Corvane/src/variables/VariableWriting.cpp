@@ -5,6 +5,7 @@
 #include "Corvane/src/store/OpenCases.h"
 #include "Corvane/src/variables/VariableUtilities.h"
 #include "Corvane/src/variables/VariableZAQObject.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
@@ -127,21 +128,19 @@ void VariableZAQObject::writeToResults() {
 void VariableZAQObject::writeInDomain(TROVDIImp& results, const std::string& domain,
                                       const std::vector<std::string>& expressions,
                                       const std::vector<float>& values) const {
-    const auto check = [](int code) {
-        if (code != 0)
-            fail(UserMsg("Cannot write variable. \nPlease ensure that the results file is writable."));
-    };
     const auto components = static_cast<int>(expressions.size());
-    std::vector<int> atBoundaries;
-    std::vector<float> hybridValues;
-    if (getBoolValue("Has Hybrid Values") && results.getHybridVertexIndices(domain, atBoundaries) == 0)
-        for (const int vertex : atBoundaries)
-            for (int i = 0; i < components; ++i)
-                hybridValues.push_back(values.at(static_cast<size_t>(vertex * components + i)));
-    check(results.createBackup(backupArea, getName(), domain, expressions));
-    check(results.writeVariableData(getName(), domain, values, false, components, -1, ""));
-    if (!hybridValues.empty())
-        check(results.writeHybridVariableData(getName(), domain, hybridValues, {}, false, components, -1, false, ""));
+    const UserMsg purpose = UserMsg("Cannot write variable. \nPlease ensure that the results file is writable.\n%1");
+    trovdi::readFor(purpose, [&] {
+        std::vector<float> hybridValues;
+        if (getBoolValue("Has Hybrid Values"))
+            for (const int vertex : results.getHybridVertexIndices(domain))
+                for (int i = 0; i < components; ++i)
+                    hybridValues.push_back(values.at(static_cast<size_t>(vertex * components + i)));
+        results.createBackup(backupArea, getName(), domain, expressions);
+        results.writeVariableData(getName(), domain, values, components);
+        if (!hybridValues.empty())
+            results.writeHybridVariableData(getName(), domain, hybridValues, components);
+    });
 }
 
 void VariableZAQObject::restoreFromResults() {
@@ -156,10 +155,10 @@ bool VariableZAQObject::restoreSolverValues(TROVDIImp& results) {
     bool isRestored = false;
     for (const std::string& domain : ObjectDB::instance()->getAllObjectPathsByType("DOMAIN"))
         if (results.hasBackup(backupArea, getName(), domain)) {
-            if (!results.restoreBackup(backupArea, getName(), domain))
-                fail(UserMsg("The solver's values of %1 cannot be restored. \nPlease ensure that the results file is "
-                             "writable.")
-                         .arg(getName()));
+            trovdi::readFor(UserMsg("The solver's values of %1 cannot be restored. \nPlease ensure that the results "
+                                    "file is writable.\n%2")
+                                .arg(getName()),
+                            [&] { results.restoreBackup(backupArea, getName(), domain); });
             isRestored = true;
         }
     setPending(); // with all that was computed from the values
@@ -185,8 +184,10 @@ void VariableZAQObject::updateBackupStatus(const TROVDIImp& results) {
     std::vector<std::string> expressions;
     bool isReplaced = false;
     for (const std::string& domain : results.getDomainNames())
-        if (!isReplaced && results.getBackupExpressions(backupArea, getName(), domain, expressions))
-            isReplaced = expressions.size() >= getExpressionParameters().size();
+        if (!isReplaced) {
+            expressions = results.getBackupExpressions(backupArea, getName(), domain);
+            isReplaced = !expressions.empty() && expressions.size() >= getExpressionParameters().size();
+        }
     if (isReplaced)
         for (size_t i = 0; i < getExpressionParameters().size(); ++i)
             setValue(getExpressionParameters()[i], expressions[i]);

@@ -11,8 +11,7 @@ class Annulus : public SampleFixture {
   protected:
     void openSample(std::string (*write)(const std::string&, int64_t)) {
         write(folder + "annulus.res", 500);
-        ASSERT_EQ(open("annulus.res", "A"), 0);
-        imp = di.getImp("", "A");
+        imp = open("annulus.res", "A");
     }
 
     const std::string rotor = path("A", "DOMAIN:Rotor"), stator = path("A", "DOMAIN:Stator");
@@ -32,12 +31,9 @@ TEST_F(Annulus, DescribesItsTurboComponents) {
     EXPECT_EQ(component.hub, std::vector{path("A", "PRIMITIVE2D:Rotor hub")});
 
     const std::vector<std::string> candidates = {path("A", "BOUNDARY:Rotor Hub"), path("A", "BOUNDARY:Stator Hub")};
-    std::vector<std::string> regions;
-    EXPECT_EQ(imp->getTurboRegionDefinition(rotor, "Rotor", candidates, regions, true, "User"), 0);
-    EXPECT_EQ(regions, std::vector{candidates[0]});
+    EXPECT_EQ(imp->getTurboRegionDefinition(rotor, "Rotor", candidates), std::vector{candidates[0]});
 
-    std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
-    imp->getPeriodicInfo(interfaces);
+    const std::vector<trovdi::DIDomainInterfaceInfo> interfaces = imp->getPeriodicInfo();
     ASSERT_EQ(interfaces.size(), 3u);
     EXPECT_TRUE(interfaces[0].isPeriodic);
     EXPECT_EQ(interfaces[0].periodicKind, 2);
@@ -50,8 +46,7 @@ TEST_F(Annulus, TurnsItsRotorWithTime) {
     openSample(resultswriter::writeTurningAnnulus);
     EXPECT_TRUE(imp->isTransientCase());
     ASSERT_TRUE(imp->setCurrentTimestep(3));
-    trovdi::DITransformInfo info;
-    ASSERT_EQ(imp->getDomainTransformInfo(rotor, info), 0);
+    trovdi::DITransformInfo info = imp->getDomainTransformInfo(rotor);
     EXPECT_EQ(info.flags, trovdi::DITransformInfo::rotationGiven);
     EXPECT_EQ(info.centre[0], trovdi::undefined);
     EXPECT_EQ(info.angle, 3);
@@ -59,7 +54,7 @@ TEST_F(Annulus, TurnsItsRotorWithTime) {
     ASSERT_TRUE(imp->setCurrentTimestep(7));
     EXPECT_EQ(imp->getStateRotationAngle(rotor), 7);
     EXPECT_FALSE(imp->hasStateRotationAngle(stator));
-    ASSERT_EQ(imp->getDomainTransformInfo(stator, info), 0);
+    info = imp->getDomainTransformInfo(stator);
     EXPECT_EQ(info.flags, 0);
 }
 
@@ -77,7 +72,7 @@ TEST_F(Annulus, GivesBladeRowsAsCoefficients) {
     EXPECT_TRUE(pressure.fourierCoefficients.count("Pressure.Fourier Coefficient A1"));
     EXPECT_TRUE(imp->hasVariable("Pressure", rotor));
     trovdi::DIFieldData data;
-    EXPECT_EQ(imp->readVertexVariable("Pressure", rotor, data, -1, nullptr), trovdi::errorCode::notFound);
+    EXPECT_EQ(codeOf([&] { imp->readVertexVariable("Pressure", rotor); }), trovdi::errorCode::notFound);
 
     const trovdi::DITBRTimeInfo times = imp->getTBRTimeInfo();
     imp->setTBRTimesteps({0, 0.25f, 0.5f, 0.75f});
@@ -86,7 +81,7 @@ TEST_F(Annulus, GivesBladeRowsAsCoefficients) {
         ASSERT_TRUE(imp->setCurrentTimestep(step));
         EXPECT_FLOAT_EQ(imp->getCurrentPhase(), 0.25f * float(step - times.firstTimestep));
         EXPECT_FLOAT_EQ(info.time, info.phase * times.period + times.timeOffset);
-        ASSERT_EQ(imp->readVertexVariable("Pressure.Fourier Coefficient A1", rotor, data, -1, nullptr), 0);
+        data = imp->readVertexVariable("Pressure.Fourier Coefficient A1", rotor);
         EXPECT_EQ(data.values.front(), 50);
     }
 }

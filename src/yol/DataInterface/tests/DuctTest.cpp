@@ -9,8 +9,7 @@ class Duct : public SampleFixture {
   protected:
     Duct() {
         resultswriter::writeDuct(folder + "duct.res", 2);
-        EXPECT_EQ(open("duct.res", "Case duct"), 0);
-        duct = di.getImp("", "Case duct");
+        duct = open("duct.res", "Case duct");
     }
 
     const std::string domain = path("Case duct", "DOMAIN:Duct");
@@ -46,8 +45,7 @@ TEST_F(Duct, KnowsItsDomainAndBoundaries) {
 }
 
 TEST_F(Duct, GivesItsMesh) {
-    trovdi::DIDomainGeometry mesh;
-    ASSERT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+    trovdi::DIDomainGeometry mesh = duct->getDomainGeometry(domain);
     EXPECT_EQ(mesh.coordinates.size(), 36u);
     EXPECT_EQ(mesh.totalElements, 2);
     ASSERT_EQ(mesh.elementSets.size(), 1u);
@@ -65,25 +63,20 @@ TEST_F(Duct, GivesItsVariables) {
     EXPECT_EQ(pressure.ranges.max, 120);
     EXPECT_EQ(duct->getVariableLocationFlags("Pressure"), 1);
 
-    trovdi::DIFieldData data;
-    trovdi::DIVarRanges ranges;
-    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, data, -1, &ranges), 0);
+    trovdi::DIFieldData data = duct->readVertexVariable("Pressure", domain);
     EXPECT_EQ(data.values, (FieldValues{100, 110, 120, 100, 110, 120, 100, 110, 120, 100, 110, 120}));
-    EXPECT_EQ(ranges.max, 120);
 
-    ASSERT_EQ(duct->readVertexVariable("Velocity", domain, data, -1, &ranges), 0); // one record for all vertices
+    data = duct->readVertexVariable("Velocity", domain); // one record for all vertices
     EXPECT_EQ(data.components, 3);
     ASSERT_EQ(data.values.size(), 36u);
     EXPECT_EQ(data.values[33], 2);
-    EXPECT_EQ(ranges.min, 2);
 
-    EXPECT_NE(duct->readVertexVariable("Colour", domain, data, -1, nullptr), 0);
-    EXPECT_EQ(data.values.size(), 36u); // a failed read changes nothing
+    EXPECT_EQ(codeOf([&] { duct->readVertexVariable("Colour", domain); }), trovdi::errorCode::notFound);
 }
 
 TEST_F(Duct, SecondCaseComesAndGoes) {
     resultswriter::writeDuct(folder + "other.res", 2);
-    ASSERT_EQ(open("other.res", "Case other", TROVDI::appendCase), 0);
+    open("other.res", "Case other", TROVDI::appendCase);
     EXPECT_EQ(di.getFileCount(), 2);
     EXPECT_EQ(di.getImp("", "Case duct"), duct);
     di.unloadCaseOrFile("Case other");
@@ -95,8 +88,8 @@ TEST_F(Duct, StaysWhenAnotherFileCannotBeRead) {
     std::filesystem::copy_file(folder + "duct.res", folder + "cut.res");
     std::filesystem::resize_file(folder + "cut.res", 9000);
     EXPECT_EQ(TROVDI::getFileType(folder + "cut.res"), "Bad");
-    EXPECT_EQ(open("cut.res", "Case cut"), trovdi::errorCode::corrupt);
-    EXPECT_EQ(open("missing.res", "Case missing"), trovdi::errorCode::fileNotFound);
+    EXPECT_EQ(codeOf([&] { open("cut.res", "Case cut"); }), trovdi::errorCode::corrupt);
+    EXPECT_EQ(codeOf([&] { open("missing.res", "Case missing"); }), trovdi::errorCode::fileNotFound);
     EXPECT_FALSE(di.isInitialized("Case cut"));
     EXPECT_EQ(di.getImp("", "Case duct"), duct);
 }
@@ -105,17 +98,13 @@ TEST_F(Duct, StaysWhenAnotherFileCannotBeRead) {
 TEST_F(Duct, RefusesOrRepairsDamagedFiles) {
     resultswriter::writeDamaged(folder + "damaged.res", 300);
     const auto loadMesh = [&](const std::string& fault) {
-        if (const int code = open("damaged-" + fault + ".res", "D", TROVDI::appendCase))
-            return code;
-        trovdi::DIDomainGeometry mesh;
-        return di.getImp("", "D")->getDomainGeometry(path("D", "DOMAIN:Duct"), mesh, -1);
+        return codeOf([&] {
+            open("damaged-" + fault + ".res", "D", TROVDI::appendCase)->getDomainGeometry(path("D", "DOMAIN:Duct"));
+        });
     };
     EXPECT_EQ(loadMesh("unclosed"), 0);
     EXPECT_EQ(loadMesh("cut"), trovdi::errorCode::corrupt);
     EXPECT_EQ(loadMesh("vertex"), trovdi::errorCode::inconsistentMesh);
-    EXPECT_NE(
-        di.getImp("", "D")->getErrorMessage(trovdi::errorCode::inconsistentMesh).message.find("G/KVXPE at ZN1/ES"),
-        std::string::npos);
     EXPECT_EQ(loadMesh("pointers"), trovdi::errorCode::inconsistentMesh);
     EXPECT_NE(loadMesh("unit"), 0);
     EXPECT_EQ(di.getImp("", "Case duct"), duct);
@@ -126,9 +115,8 @@ class LargerDuct : public SampleFixture {
   protected:
     LargerDuct() {
         resultswriter::writeDuct(folder + "duct.res", 300);
-        EXPECT_EQ(open("duct.res", "D"), 0);
-        duct = di.getImp("", "D");
-        EXPECT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+        duct = open("duct.res", "D");
+        mesh = duct->getDomainGeometry(domain);
     }
 
     const trovdi::DIFaceSet& facesOf(const std::string& boundary) {
@@ -142,8 +130,7 @@ class LargerDuct : public SampleFixture {
 };
 
 TEST_F(LargerDuct, StandsStillAtItsWalls) {
-    trovdi::DIHybridData data;
-    ASSERT_EQ(duct->readHybridVariable("Velocity", domain, data, -1, nullptr), 0);
+    trovdi::DIHybridData data = duct->readHybridVariable("Velocity", domain);
     ASSERT_FALSE(data.nothing);
     ASSERT_EQ(data.values.size(), data.vertices.size() * 3);
     EXPECT_EQ(*std::max_element(data.values.begin(), data.values.end()), 0);
@@ -151,7 +138,7 @@ TEST_F(LargerDuct, StandsStillAtItsWalls) {
         const float y = mesh.coordinates.at(size_t(vertex) * 3 + 1), z = mesh.coordinates[size_t(vertex) * 3 + 2];
         EXPECT_TRUE(y == 0 || y == 1 || z == 0 || z == 1);
     }
-    ASSERT_EQ(duct->readHybridVariable("Pressure", domain, data, -1, nullptr), 0);
+    data = duct->readHybridVariable("Pressure", domain);
     EXPECT_TRUE(data.nothing);
 }
 
@@ -159,8 +146,7 @@ TEST_F(LargerDuct, BalancesItsFlows) {
     EXPECT_EQ(duct->getFlowVariableNames(trovdi::DIFlowType::mass, "Mass Flow"), std::vector<std::string>{"Mass Flow"});
     EXPECT_TRUE(duct->getFlowVariableNames(trovdi::DIFlowType::heat, "Heat Flux").empty());
     const auto flowInto = [&](const std::string& boundary, trovdi::DIFlowType type) {
-        trovdi::DIFlowData data;
-        EXPECT_EQ(duct->readBoundaryFlow(type, "", domain, facesOf(boundary), -1, data), 0);
+        const trovdi::DIFlowData data = duct->readBoundaryFlow(type, "", domain, facesOf(boundary), -1).value();
         double sum = 0;
         for (size_t i = 0; i < data.values.size(); i += data.isVector ? 3 : 1)
             sum += data.values[i];
@@ -173,8 +159,7 @@ TEST_F(LargerDuct, BalancesItsFlows) {
     EXPECT_NEAR(flowInto("Outlet", trovdi::DIFlowType::momentum), -124, 1e-3);
 
     // What enters a vertex inside the duct leaves it.
-    FieldValues flow;
-    ASSERT_EQ(duct->readEdgeFlow(trovdi::DIFlowType::mass, domain, "", {}, flow), 0);
+    const FieldValues flow = duct->readEdgeFlow(trovdi::DIFlowType::mass, domain, "", {});
     const trovdi::EdgeMap& edges = *duct->getEdgeMap(domain);
     ASSERT_EQ(flow.size(), edges.size());
     std::vector<double> balance(mesh.coordinates.size() / 3);
@@ -187,9 +172,7 @@ TEST_F(LargerDuct, BalancesItsFlows) {
             EXPECT_NEAR(balance[v], 0, 1e-5) << v;
         }
     }
-    trovdi::DIFlowData none;
-    EXPECT_EQ(duct->readBoundaryFlow(trovdi::DIFlowType::heat, "", domain, facesOf("Inlet"), -1, none),
-              trovdi::errorCode::noFlowData);
+    EXPECT_FALSE(duct->readBoundaryFlow(trovdi::DIFlowType::heat, "", domain, facesOf("Inlet"), -1));
 }
 
 TEST_F(LargerDuct, TakesNewValuesAndGivesTheOldOnesBack) {
@@ -198,25 +181,22 @@ TEST_F(LargerDuct, TakesNewValuesAndGivesTheOldOnesBack) {
     EXPECT_TRUE(duct->canWriteFile(folder + "duct.res"));
     EXPECT_FALSE(duct->hasBackup(prefix, "Pressure", domain));
     trovdi::DIFieldData before, after;
-    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, before, -1, nullptr), 0);
-    ASSERT_EQ(duct->createBackup(prefix, "Pressure", domain, {"7 [Pa]"}), 0);
-    ASSERT_EQ(duct->writeVariableData("Pressure", domain, std::vector<float>(vertices, 7), false, 1, -1, ""), 0);
-    ASSERT_EQ(duct->writeTextList(prefix + "EXPRESSIONS", {"Pressure = 7 [Pa]"}), 0);
+    before = duct->readVertexVariable("Pressure", domain);
+    duct->createBackup(prefix, "Pressure", domain, {"7 [Pa]"});
+    duct->writeVariableData("Pressure", domain, std::vector<float>(vertices, 7), 1);
+    duct->writeTextList(prefix + "EXPRESSIONS", {"Pressure = 7 [Pa]"});
     EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 7);
 
     // Another start finds the same.
-    ASSERT_EQ(open("duct.res", "D"), 0);
-    duct = di.getImp("", "D");
+    duct = open("duct.res", "D");
     EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 7);
-    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, after, -1, nullptr), 0);
+    after = duct->readVertexVariable("Pressure", domain);
     EXPECT_EQ(after.values, FieldValues(vertices, 7));
-    std::vector<std::string> expressions;
-    EXPECT_TRUE(duct->getBackupExpressions(prefix, "Pressure", domain, expressions));
-    EXPECT_EQ(expressions, std::vector<std::string>{"7 [Pa]"});
+    EXPECT_EQ(duct->getBackupExpressions(prefix, "Pressure", domain), std::vector<std::string>{"7 [Pa]"});
 
-    EXPECT_TRUE(duct->restoreBackup(prefix, "Pressure", domain));
+    duct->restoreBackup(prefix, "Pressure", domain);
     EXPECT_FALSE(duct->hasBackup(prefix, "Pressure", domain));
-    ASSERT_EQ(duct->readVertexVariable("Pressure", domain, after, -1, nullptr), 0);
+    after = duct->readVertexVariable("Pressure", domain);
     EXPECT_EQ(after.values, before.values);
     EXPECT_EQ(duct->getVariableInfoMap().at("Pressure").ranges.max, 120);
 }
@@ -226,18 +206,14 @@ class ElementDuct : public SampleFixture {};
 
 TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
     resultswriter::writeElementDuct(folder + "duct.res", 60);
-    ASSERT_EQ(open("duct.res", "D"), 0);
-    TROVDIImp* duct = di.getImp("", "D");
+    TROVDIImp* duct = open("duct.res", "D");
     const std::string domain = path("D", "DOMAIN:Duct"), outlet = path("D", "BOUNDARY:Outlet");
     EXPECT_EQ(duct->getInterfaceType(), trovdi::DIInterfaceType::drelin);
     EXPECT_TRUE(di.variableScatteringNeeded(domain));
     EXPECT_EQ(duct->getVariableLocationFlags("Pressure"), 4 | 8);
 
-    trovdi::DIDomainGeometry mesh;
-    ASSERT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
-    std::map<std::string, FieldValues> values;
-    int components = 0;
-    ASSERT_EQ(duct->readElementVariable("Pressure", domain, values, components, -1), 0);
+    trovdi::DIDomainGeometry mesh = duct->getDomainGeometry(domain);
+    std::map<std::string, FieldValues> values = duct->readElementVariable("Pressure", domain).sets;
     ASSERT_EQ(values.size(), mesh.elementSets.size());
     for (const trovdi::DIElementSet& set : mesh.elementSets) {
         const FieldValues& elements = values.at(trovdi::getDIElementSetName(set.number));
@@ -254,10 +230,9 @@ TEST_F(ElementDuct, HasValuesInElementsAndOnFaces) {
         }
     }
 
-    std::vector<std::string> names;
-    duct->getBoundaryFaceSetTypes(outlet, names);
+    const std::vector<std::string> names = duct->getBoundaryFaceSetTypes(outlet);
     ASSERT_FALSE(names.empty());
-    ASSERT_EQ(duct->readFaceVariable("Pressure", domain, values, components, -1), 0);
+    values = duct->readFaceVariable("Pressure", domain).sets;
     for (const std::string& name : names)
         for (const float value : values.at(name))
             EXPECT_FLOAT_EQ(value, 120);

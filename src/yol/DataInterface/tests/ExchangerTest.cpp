@@ -13,8 +13,7 @@ class Exchanger : public SampleFixture {
   protected:
     Exchanger() {
         resultswriter::writeExchanger(folder + "exchanger.res", 500);
-        EXPECT_EQ(open("exchanger.res", "E"), 0);
-        imp = di.getImp("", "E");
+        imp = open("exchanger.res", "E");
     }
 
     std::string domain(const std::string& name) { return path("E", "DOMAIN:" + name); }
@@ -25,8 +24,7 @@ class Exchanger : public SampleFixture {
 TEST_F(Exchanger, ConvertsItsUnits) {
     EXPECT_EQ(di.getFileUnits("E").at(UnitDimensions::LENGTH), "mm");
     std::vector<float> xyz;
-    trovdi::DIDomainGeometry tube;
-    ASSERT_EQ(imp->getDomainGeometry(domain("Tube"), tube, -1), 0);
+    trovdi::DIDomainGeometry tube = imp->getDomainGeometry(domain("Tube"));
     const auto length = [](const std::vector<float>& c) {
         float end = 0;
         for (size_t i = 0; i < c.size(); i += 3)
@@ -40,7 +38,7 @@ TEST_F(Exchanger, ConvertsItsUnits) {
     EXPECT_FLOAT_EQ(pressure, 100);
     UnitsConverter::instance().setBaseUnitFor(UnitDimensions::LENGTH, "mm");
     di.systemBaseUnitsChanged();
-    ASSERT_EQ(imp->getDomainGeometry(domain("Tube"), tube, -1), 0);
+    tube = imp->getDomainGeometry(domain("Tube"));
     EXPECT_FLOAT_EQ(length(tube.coordinates), 100);
     EXPECT_FLOAT_EQ(imp->getVariableInfoMap().at("Pressure").ranges.max, 0.1f); // kg mm^-1 s^-2
     UnitsConverter::instance().setBaseUnitFor(UnitDimensions::LENGTH, "m");
@@ -58,7 +56,7 @@ TEST_F(Exchanger, WarnsOfDamagedParts) {
             file.write({"G/KZFCZFC", interface}, std::vector<int>(12, 99), 12);
         file.close();
     }
-    ASSERT_EQ(open("exchanger.res", "E"), 0);
+    open("exchanger.res", "E");
     ErrorReporter::instance().setSink(&messages);
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(di.getImp("", "E")->getSharedVertexTable().empty());
@@ -74,15 +72,12 @@ TEST_F(Exchanger, KnowsItsPhasesAndRegions) {
     EXPECT_EQ(imp->getPhaseType("Drops"), "PARTICLE");
     EXPECT_TRUE(imp->getDomainInfoMap().at(domain("Probe")).isImmersed);
 
-    std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
-    imp->getPeriodicInfo(interfaces);
+    const std::vector<trovdi::DIDomainInterfaceInfo> interfaces = imp->getPeriodicInfo();
     std::multiset<int> kinds;
     for (const trovdi::DIDomainInterfaceInfo& interface : interfaces)
         kinds.insert(interface.interfaceKind);
     EXPECT_EQ(kinds, (std::multiset{1, 3}));
-    std::vector<std::pair<std::string, std::string>> pairs;
-    EXPECT_TRUE(imp->getConformalInterfacePairs(pairs));
-    EXPECT_EQ(pairs.size(), 1u);
+    EXPECT_EQ(imp->getConformalInterfacePairs().size(), 1u);
     const std::vector<int> shared = imp->getSharedVertexTable();
     EXPECT_FALSE(shared.empty());
     EXPECT_EQ(shared.size() % imp->getDomainNames().size(), 0u);
@@ -102,10 +97,9 @@ TEST_F(Exchanger, HasVariablesWhereTheyAre) {
     EXPECT_TRUE(imp->hasVariable("Temperature", domain("Wall")));
     EXPECT_FALSE(imp->hasVariable("Pressure", domain("Wall")));
     EXPECT_TRUE(imp->hasVariable("Water.Velocity", domain("Tube")));
-    trovdi::DIFieldData data;
-    ASSERT_EQ(imp->readVertexVariable("Water.Velocity", domain("Tube"), data, -1, nullptr), 0);
+    trovdi::DIFieldData data = imp->readVertexVariable("Water.Velocity", domain("Tube"));
     EXPECT_FLOAT_EQ(data.values[0], 1); // m/s, from mm/s
-    ASSERT_EQ(imp->readVertexVariable("Pressure", domain("Wall"), data, -1, nullptr), 0);
+    data = imp->readVertexVariable("Pressure", domain("Wall"));
     EXPECT_TRUE(data.undefined);
 }
 
@@ -120,11 +114,10 @@ TEST_F(Exchanger, TracksItsDrops) {
     const auto read = [&](const std::string& inDomain, const std::string& ending, std::vector<float>& xyz,
                           std::vector<float>& values) {
         const size_t zone = std::stoul(imp->getDomainSolverName(inDomain).substr(2));
-        ASSERT_EQ(imp->readParticleTrackVariable(inDomain, drops.coordinateNames.at(zone), 3, xyz), 0);
+        xyz = imp->readParticleTrackVariable(inDomain, drops.coordinateNames.at(zone), 3);
         for (const trovdi::DIVariableInfo& variable : drops.variables.at(zone))
-            if (variable.name.ends_with(ending)) {
-                ASSERT_EQ(imp->readParticleTrackVariable(inDomain, variable.solverName, variable.type, values), 0);
-            }
+            if (variable.name.ends_with(ending))
+                values = imp->readParticleTrackVariable(inDomain, variable.solverName, variable.type);
         EXPECT_EQ(xyz.size(), (values.size() - 1) * 3 + 1);
         for (size_t node = 1; node < values.size(); ++node)
             EXPECT_NEAR(values[node], xyz[3 * node - 2], 1e-6) << node; // seconds at 1 m/s
@@ -137,12 +130,11 @@ TEST_F(Exchanger, TracksItsDrops) {
 }
 
 TEST_F(Exchanger, ListsItsPhysics) {
-    std::vector<std::pair<std::string, std::string>> listing;
-    ASSERT_EQ(imp->getDomainPhysics(listing), 0);
+    std::vector<std::pair<std::string, std::string>> listing = imp->getDomainPhysics();
     EXPECT_EQ(listing.front(), (std::pair<std::string, std::string>("CONFIGURATION COUNT", "1")));
     EXPECT_EQ(listing.back(), (std::pair<std::string, std::string>("END", "CONFIGURATION")));
     EXPECT_EQ(std::count(listing.begin(), listing.end(), std::pair<std::string, std::string>("DOMAIN", "Tube")), 1);
-    ASSERT_EQ(imp->getBoundaryPhysics(listing), 0);
+    listing = imp->getBoundaryPhysics();
     EXPECT_EQ(std::count(listing.begin(), listing.end(), std::pair<std::string, std::string>("BOUNDARY", "Inlet")), 1);
 }
 

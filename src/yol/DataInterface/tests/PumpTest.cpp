@@ -13,15 +13,11 @@ class Pump : public SampleFixture, public testing::WithParamInterface<bool> {
   protected:
     Pump() {
         (GetParam() ? resultswriter::writePumpFiles : resultswriter::writePump)(folder + "pump.res", 64);
-        EXPECT_EQ(open("pump.res", "P"), 0);
-        pump = di.getImp("", "P");
+        pump = open("pump.res", "P");
     }
 
     float height() {
-        std::vector<float> xyz;
-        bool hasData = false;
-        EXPECT_EQ(pump->readVertexCoordinates(chamber, xyz, hasData), 0);
-        EXPECT_TRUE(hasData);
+        const std::vector<float> xyz = pump->readVertexCoordinates(chamber).value();
         float top = 0;
         for (size_t i = 2; i < xyz.size(); i += 3)
             top = std::max(top, xyz[i]);
@@ -38,8 +34,7 @@ TEST_P(Pump, MovesItsMeshThereAndBack) {
         ASSERT_TRUE(pump->setCurrentTimestep(step));
         const float expected = 1 + 0.2f * std::sin(float(M_PI) * 0.2f * float(step));
         EXPECT_NEAR(height(), expected, 1e-5) << step;
-        trovdi::DIDomainGeometry mesh;
-        ASSERT_EQ(pump->getDomainGeometry(chamber, mesh, -1), 0);
+        trovdi::DIDomainGeometry mesh = pump->getDomainGeometry(chamber);
         EXPECT_NEAR(mesh.coordinates.back(), expected, 1e-5);
     }
 }
@@ -47,22 +42,21 @@ TEST_P(Pump, MovesItsMeshThereAndBack) {
 TEST_P(Pump, ReadsEachStep) {
     trovdi::DIFieldData data;
     for (int step = 0; step <= 10; ++step) {
-        ASSERT_EQ(pump->readVertexVariable("Pressure", chamber, data, step, nullptr), 0);
+        data = pump->readVertexVariable("Pressure", chamber, step);
         EXPECT_FLOAT_EQ(data.values[0], 100 + float(step));
         EXPECT_EQ(pump->getTransientInfoMap().at(step).isFull, step % 5 == 0);
     }
 }
 
 TEST_P(Pump, TakesMissingVariablesFromTheNearestFullStepWhenAsked) {
-    trovdi::DIFieldData data;
-    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, data, 3, nullptr), 0);
+    trovdi::DIFieldData data = pump->readVertexVariable("Velocity", chamber, 3);
     EXPECT_TRUE(data.undefined);
     EXPECT_EQ(data.values, FieldValues{trovdi::undefined});
 
     di.setLoadVarsFromNearestFullTimestepFlag(true);
     trovdi::DIFieldData nearest;
-    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, data, 3, nullptr), 0);
-    ASSERT_EQ(pump->readVertexVariable("Velocity", chamber, nearest, 5, nullptr), 0);
+    data = pump->readVertexVariable("Velocity", chamber, 3);
+    nearest = pump->readVertexVariable("Velocity", chamber, 5);
     di.setLoadVarsFromNearestFullTimestepFlag(false);
     EXPECT_FALSE(data.undefined);
     EXPECT_EQ(data.values, nearest.values);
@@ -73,20 +67,16 @@ TEST_P(Pump, HasParticlesAndASurface) {
     const auto& [spray, info] = *pump->getParticleSetInfoMap().begin();
     EXPECT_EQ(info.domains, std::vector{chamber});
     ASSERT_TRUE(pump->setCurrentTimestep(4));
-    std::vector<float> xyz, radii;
-    ASSERT_EQ(pump->getParticleSetCoordinates(spray, xyz), 0);
+    const std::vector<float> xyz = pump->getParticleSetCoordinates(spray);
     ASSERT_EQ(xyz.size(), 15u);
     EXPECT_FLOAT_EQ(xyz[2], 0.2f);
-    int components = 1;
-    ASSERT_EQ(pump->getParticleSetVariable(spray, "Spray Particle.Radius", components, radii), 0);
-    EXPECT_FLOAT_EQ(radii.at(4), 0.05f);
+    EXPECT_FLOAT_EQ(pump->getParticleSetVariable(spray, "Spray Particle.Radius").values.at(4), 0.05f);
 
     const std::string valve = path("P", "RES SURFACE:Valve");
-    trovdi::DISurfaceGeometry surface;
-    ASSERT_EQ(pump->getSurfaceGeometry(valve, surface, -1), 0);
+    trovdi::DISurfaceGeometry surface = pump->getSurfaceGeometry(valve);
     EXPECT_EQ(surface.coordinates.size(), 12u);
     ASSERT_TRUE(pump->setCurrentTimestep(8));
-    ASSERT_EQ(pump->getSurfaceGeometry(valve, surface, -1), 0);
+    surface = pump->getSurfaceGeometry(valve);
     EXPECT_EQ(surface.coordinates.size(), 9u);
     EXPECT_EQ(surface.connectivity.size(), 3u);
 }
@@ -98,28 +88,25 @@ class PumpSteps : public SampleFixture {};
 TEST_F(PumpSteps, FromOtherFilesAreAddedAndRemoved) {
     resultswriter::writePump(folder + "pump.res", 64);
     resultswriter::writePump(folder + "later.res", 64);
-    ASSERT_EQ(open("pump.res", "P"), 0);
-    trovdi::DITransientInfo info;
-    ASSERT_EQ(TROVDI::getTransientInfo(folder + "later.res", "TROV5", info), 0);
+    TROVDIImp* pump = open("pump.res", "P");
+    const trovdi::DITransientInfo info = TROVDI::getTransientInfo(folder + "later.res");
     EXPECT_EQ(info.timestep, 10);
-    ASSERT_EQ(di.addTimestep(info, "P"), 0);
+    pump->addTimestep(info);
     const auto& steps = di.getTransientInfoMap("P");
     ASSERT_EQ(steps.size(), 12u);
     EXPECT_TRUE(steps.at(11).isAdded); // 10 was taken
-    EXPECT_EQ(di.getImp("", "P")->getTimestepOfFinalState(), 10);
-    trovdi::DIFieldData data;
-    ASSERT_EQ(di.getImp("", "P")->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), data, 11, nullptr), 0);
+    EXPECT_EQ(pump->getTimestepOfFinalState(), 10);
+    trovdi::DIFieldData data = pump->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), 11);
     EXPECT_FLOAT_EQ(data.values[0], 110);
-    EXPECT_NE(di.removeTimestep(10, "P"), 0);
-    EXPECT_EQ(di.removeTimestep(11, "P"), 0);
+    EXPECT_EQ(codeOf([&] { pump->removeTimestep(10); }), trovdi::errorCode::notFound);
+    pump->removeTimestep(11);
     EXPECT_EQ(steps.size(), 11u);
 }
 
 // What a solver writes while a case is open joins it, once it is complete.
 TEST_F(PumpSteps, OfARunningSolverJoinTheCase) {
     resultswriter::writePumpFiles(folder + "pump.res", 64);
-    ASSERT_EQ(open("pump.res", "P"), 0);
-    TROVDIImp* pump = di.getImp("", "P");
+    TROVDIImp* pump = open("pump.res", "P");
     resultswriter::writePump(folder + "next.res", 64);
     std::filesystem::copy_file(folder + "next.res", folder + "partial.res");
     std::filesystem::resize_file(folder + "partial.res", std::filesystem::file_size(folder + "next.res") / 2);
@@ -128,20 +115,16 @@ TEST_F(PumpSteps, OfARunningSolverJoinTheCase) {
     EXPECT_TRUE(pump->updateFromResultsFile(folder + "next.res"));
     EXPECT_EQ(di.getImp("", "P"), pump);
     EXPECT_EQ(pump->getTransientInfoMap().at(10).fileName, folder + "next.res");
-    trovdi::DIFieldData data;
-    ASSERT_EQ(pump->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), data, 10, nullptr), 0);
+    trovdi::DIFieldData data = pump->readVertexVariable("Pressure", path("P", "DOMAIN:Chamber"), 10);
     EXPECT_FLOAT_EQ(data.values[0], 110);
 }
 
 // A file over the results of two runs: a duct, then the pump.
 TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
     resultswriter::writeConfigurations(folder + "both.mres", 64);
-    std::vector<std::string> files;
-    ASSERT_EQ(TROVDI::getMultiConfigurationFileList(folder + "both.mres", "TROV5", files, false), 0);
-    ASSERT_EQ(files.size(), 2u);
+    ASSERT_EQ(TROVDI::getMultiConfigurationFileList(folder + "both.mres").size(), 2u);
 
-    ASSERT_EQ(open("both.mres", "C"), 0);
-    TROVDIImp* both = di.getImp("", "C");
+    TROVDIImp* both = open("both.mres", "C");
     EXPECT_TRUE(both->hasMultiConfigurations());
     EXPECT_EQ(both->getTransientInfoMap().size(), 12u);
     EXPECT_EQ(both->getTransientInfoMap().at(100).configurationName, "Duct");
@@ -149,16 +132,15 @@ TEST_F(PumpSteps, OfSeveralConfigurationsFollowEachOther) {
     EXPECT_EQ(both->getDomainInfoMap().at(duct).timesteps, std::set{100});
     EXPECT_EQ(both->getDomainInfoMap().at(chamber).timesteps.size(), 11u);
     EXPECT_EQ(both->getDomainInfoMap().at(duct).ownTimestep, 100);
-    trovdi::DIDomainGeometry mesh;
-    EXPECT_EQ(both->getDomainGeometry(chamber, mesh, -1), 0);
-    EXPECT_NE(both->getDomainGeometry(duct, mesh, -1), 0);
+    trovdi::DIDomainGeometry mesh = both->getDomainGeometry(chamber);
+    EXPECT_EQ(codeOf([&] { both->getDomainGeometry(duct); }), trovdi::errorCode::notFound);
     const std::string pumpFile = both->getCurrentMeshFile();
     ASSERT_TRUE(both->setCurrentTimestep(100));
-    EXPECT_EQ(both->getDomainGeometry(duct, mesh, -1), 0);
+    mesh = both->getDomainGeometry(duct);
     EXPECT_NE(both->getCurrentMeshFile(), pumpFile);
     EXPECT_TRUE(both->configurationChangedSince(105));
 
-    ASSERT_EQ(open("both.mres", "L", TROVDI::replaceCases, 1), 0); // the last one only
+    open("both.mres", "L", TROVDI::replaceCases, true); // the last one only
     EXPECT_EQ(di.getImp("", "L")->getDomainNames(), std::vector{path("L", "DOMAIN:Chamber")});
 }
 

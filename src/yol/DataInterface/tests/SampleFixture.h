@@ -2,6 +2,7 @@
 
 #include "testing/TestFolder.h"
 #include "yol/DataInterface/TROVDI.h"
+#include "yol/DataInterfaceBase/DIFailure.h"
 #include "yol/DataInterfaceBase/TROVDIImp.h"
 #include "yol/DataInterfaceBase/UserNameGeneratorIF.h"
 
@@ -33,10 +34,23 @@ class SampleFixture : public FolderTest {
   protected:
     ~SampleFixture() override { di.terminate(); }
 
-    int open(const std::string& file, const std::string& caseName, int openMode = TROVDI::replaceCases,
-             int multiConfigMode = 0) {
-        return di.initialize(folder + file, -1, openMode, multiConfigMode, false, false,
-                             trovdi::DIInterfaceType::unknown, new TestNames(caseName), caseName, false);
+    TROVDIImp* open(const std::string& file, const std::string& caseName, TROVDI::OpenMode mode = TROVDI::replaceCases,
+                    bool lastConfigurationOnly = false) {
+        DIOpenOptions options{.file = folder + file, .caseName = caseName};
+        options.generator = std::make_unique<TestNames>(caseName);
+        options.lastConfigurationOnly = lastConfigurationOnly;
+        return &di.initialize(std::move(options), mode);
+    }
+
+    // The code of what the work throws; 0 when it succeeds.
+    template <class F>
+    static int codeOf(F work) {
+        try {
+            work();
+            return 0;
+        } catch (const trovdi::DIFailure& failure) {
+            return failure.code;
+        }
     }
 
     static std::string path(const std::string& caseName, const std::string& rest) {

@@ -75,7 +75,7 @@ TEST_F(Cgns, BecomesDomainsWithElementsTheRightWayRound) {
     double total = 0;
     std::set<int> shapes;
     for (const std::string& domain : duct->getDomainNames()) {
-        ASSERT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+        mesh = duct->getDomainGeometry(domain);
         for (const trovdi::DIElementSet& set : mesh.elementSets)
             for (int element = 0; element < set.count; ++element) {
                 const double size = volume(mesh, set, element);
@@ -91,8 +91,7 @@ TEST_F(Cgns, BecomesDomainsWithElementsTheRightWayRound) {
 TEST_F(Cgns, FindsItsBoundaries) {
     const auto areaOfBoundary = [&](const std::string& boundary) {
         const auto& [domain, numbers] = duct->getBoundaryGeometryInfoMap(true).at(boundary).faceSets.at(0);
-        trovdi::DIDomainGeometry mesh;
-        EXPECT_EQ(duct->getDomainGeometry(domain, mesh, -1), 0);
+        trovdi::DIDomainGeometry mesh = duct->getDomainGeometry(domain);
         const trovdi::DIFaceSet& faces = mesh.faceSets.at(size_t(numbers.at(0)) - 1);
         Point sum = {};
         for (size_t f = 0; f < faces.data.size(); f += 3) {
@@ -108,8 +107,7 @@ TEST_F(Cgns, FindsItsBoundaries) {
     EXPECT_EQ(areaOfBoundary("/Inlet"), (Point{-1, 0, 0}));
     EXPECT_EQ(areaOfBoundary("/Outlet"), (Point{1, 0, 0}));
 
-    std::vector<trovdi::DIDomainInterfaceInfo> interfaces;
-    duct->getPeriodicInfo(interfaces);
+    const std::vector<trovdi::DIDomainInterfaceInfo> interfaces = duct->getPeriodicInfo();
     ASSERT_EQ(interfaces.size(), 1u);
     EXPECT_EQ(areaOfBoundary(interfaces[0].side1.at(0)), (Point{1, 0, 0}));
     EXPECT_EQ(areaOfBoundary(interfaces[0].side2.at(0)), (Point{-1, 0, 0}));
@@ -124,9 +122,9 @@ TEST_F(Cgns, GivesItsFieldsAtEachTimestep) {
     trovdi::DIDomainGeometry mesh;
     for (const auto& [step, info] : duct->getTransientInfoMap())
         for (const std::string& domain : duct->getDomainNames()) {
-            ASSERT_EQ(duct->getDomainGeometry(domain, mesh, step), 0);
-            ASSERT_EQ(duct->readVertexVariable("Pressure", domain, data, step, nullptr), 0);
-            ASSERT_EQ(duct->readVertexVariable("Velocity", domain, velocity, step, nullptr), 0);
+            mesh = duct->getDomainGeometry(domain, step);
+            data = duct->readVertexVariable("Pressure", domain, step);
+            velocity = duct->readVertexVariable("Velocity", domain, step);
             EXPECT_TRUE(std::equal(velocity.values.begin(), velocity.values.end(), mesh.coordinates.begin(),
                                    mesh.coordinates.end()));
             for (size_t v = 0; v < data.values.size(); ++v)
@@ -135,9 +133,7 @@ TEST_F(Cgns, GivesItsFieldsAtEachTimestep) {
 
     // Cell values come by element set, whatever the order of the sections.
     EXPECT_EQ(duct->getVariableLocationFlags("Cell Number"), 8);
-    std::map<std::string, FieldValues> cells;
-    int components = 0;
-    ASSERT_EQ(duct->readElementVariable("Cell Number", "/Cells", cells, components, -1), 0);
+    const auto cells = duct->readElementVariable("Cell Number", "/Cells").sets;
     EXPECT_EQ(cells.at(trovdi::getDIElementSetName(2)), (FieldValues{2, 3}));
     EXPECT_EQ(cells.at(trovdi::getDIElementSetName(3)), (FieldValues{4, 5, 6, 7, 8, 9}));
 }

@@ -141,8 +141,8 @@ TEST_F(CgnsLoad, TakesUnitsForAFileThatHasNone) {
     cg_goto(file, 1, "end");
     ASSERT_EQ(cg_delete_node("DimensionalUnits"), CG_OK);
     cg_close(file);
-    EXPECT_TRUE(TROVDI::doesFileHaveUnits(with, "CGNS"));
-    EXPECT_FALSE(TROVDI::doesFileHaveUnits(without, "CGNS"));
+    EXPECT_TRUE(TROVDI::doesFileHaveUnits(with));
+    EXPECT_FALSE(TROVDI::doesFileHaveUnits(without));
 
     run("> load filename=" + with + "\n> load filename=" + without + ", multifile=append, lengthUnit=mm\n");
     EXPECT_NEAR(volume("/DATA READER/CASE:Case without/DOMAIN:Block"), 2e-9, 1e-13);

@@ -310,11 +310,9 @@ TEST_F(CgnsWriters, FollowLinksAndTellWhatIsLeftOutOrWrong) {
 // A question about a file leaves it open for the load that follows.
 TEST_F(CgnsWriters, ReadAFileAnewWhenItHasChangedSinceSomeoneAsked) {
     const std::string path = folder + "asked.cgns";
-    std::vector<std::string> domains;
     for (const char* name : {"Before", "After"}) {
         writeFile(path, {base("Base", 3, {block(name)})});
-        ASSERT_EQ(TROVDI::getDomainNameList(path, "CGNS", domains), 0);
-        EXPECT_EQ(domains, std::vector<std::string>{name});
+        EXPECT_EQ(TROVDI::getDomainNameList(path), std::vector<std::string>{name});
         run("> load filename=" + path + ", force_reload=true\n");
         EXPECT_NEAR(calculate("volume", name), 12, 1e-5);
     }

@@ -8,6 +8,7 @@
 #include "yol/GeomDataAccess/FunctionCalculator.h"
 #include "yol/Geometry/GeometryIntersector.h"
 #include "yol/Units/Quantity.h"
+#include "yol/Utilities/StringUtilities.h"
 #include "yol/Viewer/ViewerInterface.h"
 
 #include <fstream>
@@ -143,6 +144,66 @@ TEST_F(Load, UndoesALoadThatFailsLate) {
             EXPECT_NE(errors.front().find("damaged-vertex.res"), std::string::npos) << errors.front();
             EXPECT_EQ(getAllObjects(), before) << options << ", clear: " << clear;
         }
+}
+
+// The user reads what is wrong, not just that something is.
+TEST_F(Load, TellsWhatIsDamaged) {
+    struct Fault {
+        std::string (*write)(const std::string&, int64_t);
+        std::function<void(solverfile::DataSetWriter&)> damage;
+        const char* question; // after the load
+        const char* reason;
+    };
+    using File = solverfile::DataSetWriter;
+    const Fault faults[] = {
+        {resultswriter::writeDuct, [&](File& file) { file.write({"R/STEP/TIME"}, std::vector<double>(3)); }, "",
+         "its list of timesteps is wrong"},
+        {resultswriter::writeDuct, [&](File& file) { file.write({"R/VAR/ATTR"}, 1); }, "",
+         "its list of variables is wrong"},
+        {resultswriter::writeDuct, [&](File& file) { file.writeStrings({"R/STEP/FILE"}, {"../other.res"}); }, "",
+         "names the file ../other.res"},
+        {resultswriter::writeDuct,
+         [&](File& file) {
+             file.write({"V/PRESSURE", "ZN1/VX", 100}, std::vector<float>(5));
+         },
+         "Pressure", "V/PRESSURE at ZN1/VX has a wrong length"},
+        {resultswriter::writeTurningAnnulus,
+         [&](File& file) {
+             file.write({"R/TRANSFORM", "ZN2"}, 1);
+         },
+         "", "The transformation of ZN2 is damaged"},
+        {resultswriter::writePump,
+         [&](File& file) {
+             file.erase({"R/SURF/SIZE", "SF1", 0});
+         },
+         "/RES SURFACE:Valve", "The surface"},
+    };
+    for (const Fault& fault : faults) {
+        SCOPED_TRACE(fault.reason);
+        errors.clear();
+        warnings.clear();
+        run("> close\n");
+        fault.write(folder + "damaged.res", 60);
+        {
+            File file(folder + "damaged.res");
+            fault.damage(file);
+            file.close();
+        }
+        run("> load filename=" + folder + "damaged.res\n");
+        const std::string inCase = "/DATA READER/CASE:Case damaged";
+        try {
+            if (*fault.question == '/')
+                dynamic_cast<GeometricZAQObject&>(*ObjectDB::instance()->getObjectByPath(inCase + fault.question))
+                    .getGeometry();
+            else if (*fault.question)
+                store.getVariable(fault.question, inCase + "/DOMAIN:Duct");
+        } catch (const Error& error) {
+            errors.push_back(error.getMessage());
+        }
+        const std::string told =
+            StringUtilities::vectorToString(errors, '|') + StringUtilities::vectorToString(warnings, '|');
+        EXPECT_NE(told.find(fault.reason), std::string::npos) << told;
+    }
 }
 
 TEST_F(Load, KeepsTheTimestepWhenAnotherCantBeRead) {
