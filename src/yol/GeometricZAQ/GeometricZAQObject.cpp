@@ -112,6 +112,9 @@ std::vector<std::string> GeometricZAQObject::getDomainList() const {
     std::vector<std::string> domains;
     for (const auto& [domain, stored] : geometries_)
         domains.push_back(domain);
+    if (domains.empty()) // a domain's mesh lies in the data store
+        for (const Geometry* mesh : getGeometryInStorage())
+            domains.push_back(mesh->getDomain());
     return domains;
 }
 

@@ -34,7 +34,7 @@ bool isCase(const std::string& name) {
     return false;
 }
 
-// In a case: its own regions and domains, and what the user has made.
+// In a case: its own regions and domains, and what the user has made. Also a group of domains.
 ZAQObject* findLocation(const std::string& locator, const std::string& caseName) {
     if (locator.starts_with(internalNameMark))
         return PostWylLocatorsIF::getRegionByInternalName(locator.substr(internalNameMark.size()), caseName);
@@ -42,7 +42,10 @@ ZAQObject* findLocation(const std::string& locator, const std::string& caseName)
     ZAQObject* object = findNamedObject(locator, {"geometry", wanted});
     const std::string own = object ? getPathOfCase(object->getPath()) : "";
     const bool isElsewhere = !wanted.empty() && !own.empty() && own != wanted;
-    return object && object->isA("geometry") && !isElsewhere ? object : nullptr;
+    if (object && object->isA("geometry"))
+        return isElsewhere ? nullptr : object;
+    ZAQObject* const group = findNamedObject(locator, {"DOMAIN GROUP"});
+    return group && group->getType() == "DOMAIN GROUP" ? group : nullptr;
 }
 
 } // namespace

@@ -3,9 +3,11 @@
 #include "Corvane/src/objects/PointCloudGeometricZAQObject.h"
 #include "yol/Error/ErrorReporter.h"
 #include "yol/Error/UserMsg.h"
+#include "yol/GeomDataAccess/Locations.h"
 #include "yol/Geometry/Geometry.h"
 #include "yol/Utilities/ReductionUtility.h"
 #include "yol/Utilities/StringUtilities.h"
+#include "yol/ZAQCore/ObjectNames.h"
 
 namespace yol {
 
@@ -102,9 +104,12 @@ TripletYOLVector getPointsOfLocations(const GeometricZAQObject& object,
 } // namespace
 
 std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& object, const std::string& parameter) {
-    Names unknown;
-    const std::vector<ZAQObject*> named = object.getValueAsObjects(parameter, unknown);
-    if (named.empty())
+    Names unusable;
+    std::vector<GeometricZAQObject*> locators = findLocations(object, parameter, "", unusable);
+    const auto others =
+        std::ranges::partition(unusable, [](const std::string& entry) { return !findNamedObject(entry); });
+    const Names unknown(unusable.begin(), others.begin());
+    if (locators.empty() && others.empty())
         throw data::invalid(className, "getLocatorObjects",
                             UserMsg("No locators provided in location parameter '%1'.").arg(parameter));
     if (!unknown.empty())
@@ -112,31 +117,18 @@ std::vector<GeometricZAQObject*> getLocatorObjects(const GeometricZAQObject& obj
                                                UserMsg("Unable to resolve some entries in locator parameter '%1'.")
                                                    .arg(StringUtilities::vectorToString(unknown, ',')),
                                                errorType::warning});
-    std::vector<GeometricZAQObject*> locators;
-    for (ZAQObject* entry : named)
-        if (auto* locator = dynamic_cast<GeometricZAQObject*>(entry); locator && locator != &object)
-            locators.push_back(locator);
-        else
-            ErrorReporter::instance().reportError(
-                data::notFound(className, "getLocatorObjects",
-                               UserMsg("Object '%1' cannot be used as a locator.").arg(entry->getName())));
+    for (const std::string& entry : others)
+        ErrorReporter::instance().reportError(data::notFound(
+            className, "getLocatorObjects",
+            UserMsg("Object '%1' cannot be used as a locator.").arg(StringUtilities::pathBaseName(entry))));
     return locators;
 }
 
 std::vector<StreamSeed> findSeeds(const PointCloudGeometricZAQObject& object,
                                   std::span<const StreamDomainInfo> domains) {
-    const std::vector<GeometricZAQObject*> locators = getLocatorObjects(object, "Location List");
-    auto counts = object.getLocatorPointAllocationMap(locators, object.getIntValue("Number of Samples"));
     SeedList list(object.getValue("Streamline Direction"));
-    for (GeometricZAQObject* locator : locators) {
-        locator->getGeometry(); // builds a hidden one
-        if (object.usePointsAllocation() && counts[locator->getPath()] == 0)
-            continue; // too small to get a point
-        for (const auto& [domain, count] : object.getDomainPointAllocationMap(*locator, counts[locator->getPath()]))
-            if (const GeometryAutoPtr samples =
-                    object.getLocatorSampleGeometry(*locator->getGeometryInStorage(domain), count))
-                addSeeds(*samples, domains, list);
-    }
+    for (const auto& [domain, samples] : object.getSamples(getLocatorObjects(object, "Location List")))
+        addSeeds(*samples, domains, list);
     return std::move(list.seeds);
 }
 

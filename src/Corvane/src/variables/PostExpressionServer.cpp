@@ -11,6 +11,7 @@
 #include "yol/Utilities/StringUtilities.h"
 #include "yol/Utilities/ZAQPath.h"
 #include "yol/ZAQCore/ObjectDB.h"
+#include "yol/ZAQCore/ObjectNames.h"
 #include "yol/ZAQCore/ZAQObject.h"
 
 namespace yol {
@@ -68,9 +69,10 @@ std::shared_ptr<const ExpressionDef> PostExpressionServer::getExpression(const s
     for (const std::string& candidate : candidates)
         if (const std::string definition = getCaseExpression(name, candidate); !definition.empty())
             return std::make_shared<ExpressionDef>(ExpressionDef{name, definition, ""});
-    ErrorReporter::instance().reportError(
-        {"PostExpressionServer", "getExpression",
-         SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
+    if (ExpressionScope::getDomain().empty()) // else what uses it is undefined in that domain
+        ErrorReporter::instance().reportError(
+            {"PostExpressionServer", "getExpression",
+             SystemMsg("Expression '%1' is not defined for case '%2'.").arg(name).arg(caseName), errorType::warning});
     return nullptr;
 }
 
@@ -81,7 +83,7 @@ std::string PostExpressionServer::getCaseExpression(const std::string& expressio
 }
 
 std::vector<std::string> PostCalcDomainLimiter::getValidDomains(const std::string& locator) {
-    const bool isPath = locator.starts_with('/'); // it names its object whatever case is meant
+    const bool isPath = !getPathOfCase(locator).empty(); // of a part of one case, whichever is meant
     std::vector<std::string> domains;
     const std::vector<std::string> names = StringUtilities::stringToVector(getCaseNameOf(locator), ',');
     for (const ZAQObject* object : CaseObjects::getCases()) {
